@@ -1,0 +1,22 @@
+// The Factor family. Every function consumes its argument, also when it ends in an error.
+#pragma once
+
+#include "engine/terms/term.h"
+
+// Integers into primes, polynomials into linear factors, like powers into one power.
+// The Factor command runs this step with Auto Simplify switched off.
+Term FactorTerm(Term term);
+
+// As Factor, with whole coefficients: x - 1/2 becomes (1/2) (2 x - 1).
+Term FactorNiceTerm(Term term);
+
+// As Factor, with conjugate roots left together in real quadratics.
+Term FactorOverRealsTerm(Term term);
+
+// Factors what stands under roots and in the bases of powers: the first step of Reduce Root.
+Term FactorInsideRoots(Term term);
+
+// The prime factors of a signed integer.
+Term FactorInteger(Term term);
+// The prime factors of a whole real, or of both parts of a real that is a fraction.
+Term FactorReal(Term term);

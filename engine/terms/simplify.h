@@ -1,0 +1,25 @@
+// Simplify, the engine's general clean-up. Every function that takes a term and returns one
+// consumes its argument, also when it ends in an error; the argument must have no parent.
+#pragma once
+
+#include "engine/terms/term.h"
+
+// One pass of the built-in rules and then of the notebook's own Simplify rules.
+Term SimplifyTerm(Term term);
+inline Term SimplifyTermOnce(Term term) { return SimplifyTerm(term); }
+inline Term SimplifyTermTwice(Term term) { return SimplifyTerm(SimplifyTerm(term)); }
+
+// Up to ten passes, until nothing changes; no pass at all while Auto Simplify is off.
+Term SimplifyUntilStable(Term term);
+
+// The step of the Simplify command: until stable, or one pass while Auto Simplify is off.
+Term SimplifyForCommand(Term term);
+
+// Flattens a product or quotient and rebuilds it without sorting or merging its factors.
+Term CollectLikeFactors(Term term);
+
+// The first step of Rationalize Denominator: extends a quotient by its denominator's conjugate.
+Term RationalizeDenominator(Term term);
+
+// True for a summation operator and for a product that has one among its factors.
+bool ContainsSummation(Term term);
