@@ -1,0 +1,21 @@
+// The program's text is one byte a character: Windows-1252, or the symbol encoding in a symbol
+// font.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+char16_t UnicodeOf(uint8_t byte);
+char16_t UnicodeOfSymbol(uint8_t byte);  // 0 where the encoding has no character
+
+std::string ToUtf8(std::string_view programText);
+// A character that Windows-1252 lacks becomes a question mark.
+std::string FromUtf8(std::string_view utf8);
+
+bool IsLetter(uint8_t byte);
+bool IsLetterOrDigit(uint8_t byte);
+
+}  // namespace platform
