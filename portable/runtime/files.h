@@ -1,0 +1,18 @@
+// Files by name (UTF-8). Errors carry the path as their detail.
+#pragma once
+
+#include <string>
+
+#include "portable/runtime/message.h"
+
+bool oFileExists(const std::string& path);
+// The whole file; raises FileNotFound, FileAccessDenied or CannotReadFile.
+std::string oReadFile(const std::string& path);
+// False when there was no such file; raises FileAccessDenied.
+bool oDeleteFile(const std::string& path);
+// A name beside the target that no file has.
+std::string oTempPathForReplace(const std::string& target);
+// Renames in one step. On failure both files stay and CannotWriteFile is raised.
+void oReplaceFile(const std::string& target, const std::string& opened);
+// Raises the message that fits the system's last error, else `otherwise`.
+[[noreturn]] void oRaiseFileError(const std::string& path, Message otherwise);

@@ -1,0 +1,46 @@
+#include "portable/runtime/poll.h"
+
+#include <time.h>
+
+#include "portable/runtime/error.h"
+
+PollCalls gPollCalls;
+std::uint32_t gPollStartTick = 0;
+int gBusyCursorDelay = 350;
+bool gUserBreakSeen = false;
+
+namespace {
+
+// Asking the window system costs microseconds. After the first few looks of a busy period the
+// poll therefore looks only when the clock has moved on.
+bool TimeToLook(std::uint32_t now) {
+  constexpr std::uint32_t kEagerCalls = 128;
+  static std::uint32_t lastLook = 0;
+  if (gPollCount > kEagerCalls && now == lastLook) return false;
+  lastLook = now;
+  return true;
+}
+
+}  // namespace
+
+std::uint32_t oTickCount() {
+  timespec now;
+  clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
+  return static_cast<std::uint32_t>(now.tv_sec * 1000 + now.tv_nsec / 1'000'000);
+}
+
+void oPollUserBreakNow() {
+  const std::uint32_t now = oTickCount();
+  if (gPollCount == 1) {
+    gPollStartTick = now;
+    gUserBreakSeen = false;
+    return;
+  }
+  if (!TimeToLook(now) || gPollCalls.dialogIsUp()) return;
+  if (static_cast<int>(now - gPollStartTick) > gBusyCursorDelay) gPollCalls.showBusyCursor();
+  switch (gPollCalls.takeEscape()) {
+    case WaitingKey::Escape: oRaiseError(Message::UserBreak);
+    case WaitingKey::Other: gUserBreakSeen = true; break;
+    case WaitingKey::None: break;
+  }
+}

@@ -1,0 +1,34 @@
+// The poll that every long loop calls, so that Esc can end it and the busy cursor appears.
+#pragma once
+
+#include <cstdint>
+
+enum class WaitingKey { None, Escape, Other };
+
+// What the poll needs of the windows. Without them no key ever waits.
+struct PollCalls {
+  bool (*dialogIsUp)() = [] { return false; };
+  void (*showBusyCursor)() = [] {};
+  // Looks at the first key press in the queue; takes it out when it is Esc.
+  WaitingKey (*takeEscape)() = [] { return WaitingKey::None; };
+};
+extern PollCalls gPollCalls;
+
+inline std::uint32_t gPollCount = 0;  // calls in this busy period; idle work sets it back to 0
+inline bool gPollingOff = false;
+extern std::uint32_t gPollStartTick;
+extern int gBusyCursorDelay;  // milliseconds
+extern bool gUserBreakSeen;   // a key other than Esc was waiting
+
+// Milliseconds of a steady clock.
+std::uint32_t oTickCount();
+
+void oPollUserBreakNow();
+
+// Raises UserBreak when Esc is waiting. All but every 32nd call only count.
+inline void oPollUserBreak() {
+  if (gPollingOff) return;
+  const std::uint32_t count = ++gPollCount;
+  if (count % 32 == 31 || count == 1) [[unlikely]]
+    oPollUserBreakNow();
+}

@@ -1,0 +1,39 @@
+#include "portable/runtime/scramble.h"
+
+#include <utility>
+
+namespace {
+
+constexpr int kFirst = '!';
+constexpr int kLast = '~';
+constexpr int kCount = kLast - kFirst + 1;
+
+// Moves a printable character round the alphabet by the state, which then takes one step.
+// The constants are part of the file format.
+int Shift(int c, int direction, std::uint32_t& state) {
+  if (c < kFirst || c > kLast) return c;
+  const int distance = static_cast<int>(state % kCount);
+  state = (state * 616'141 + 221'587) & 0xFFFFF;
+  return kFirst + (c - kFirst + kCount + direction * distance) % kCount;
+}
+
+}  // namespace
+
+void EnkryptStream::store(std::string_view bytes) {
+  std::string scrambled(bytes);
+  for (char& c : scrambled) c = static_cast<char>(Shift(c, -1, state_));
+  target_.write(scrambled);
+}
+
+int DekryptStream::readChar() {
+  if (pending_ != kEnd) return std::exchange(pending_, kEnd);
+  return Shift(source_.readChar(), +1, state_);
+}
+
+std::unique_ptr<EnkryptStream> NewEnkryptStream(oOStream& target, std::uint32_t seed) {
+  return std::make_unique<EnkryptStream>(target, seed);
+}
+
+std::unique_ptr<DekryptStream> NewDekryptStream(oIStream& source, std::uint32_t seed) {
+  return std::make_unique<DekryptStream>(source, seed);
+}
