@@ -1,0 +1,32 @@
+// Temporary values of names, on which every iteration rests: give a variable a value, evaluate the
+// same term again, take the value away.
+#pragma once
+
+#include "engine/numeric/valuestack.h"
+#include "engine/terms/names.h"
+#include "engine/terms/term.h"
+
+// These raise when the term is not a user-defined variable.
+void SetNameRealValue(Term variable, double x);
+void SetNameValueFromStack(Term variable);  // pops a scalar
+void ForgetNameValue(Term variable);
+
+// Lends a variable temporary values; at the end it has again what it had before, so iterations over
+// the same name nest.
+class NameValueScope {
+ public:
+  explicit NameValueScope(Term variable);
+  ~NameValueScope();
+  NameValueScope(const NameValueScope&) = delete;
+  NameValueScope& operator=(const NameValueScope&) = delete;
+
+  void set(double x);
+  void setFromStack();
+
+ private:
+  Term variable_;
+};
+
+// False when evaluating the name in a role ('=' its value, 'd' its increment, 'f' as a function)
+// runs into a circular definition.
+bool CanEvaluateInRole(Term name, char role);

@@ -1,0 +1,89 @@
+// The numeric table statement: real or complex values at equally spaced points. Child 0 is its
+// label, child 1 the numeral in which a cell is edited. The values lie in the node itself, so
+// copying and freeing need no help.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "engine/numeric/complex.h"
+#include "engine/terms/term.h"
+
+// A cell is one of these or, from 0 up, an index into TableCells.
+struct TableCell {
+  static constexpr int None = -1;
+  static constexpr int Start = -20;
+  static constexpr int End = -19;
+  static constexpr int Count = -18;
+  static constexpr int Step = -17;
+};
+
+// Kept for the display, in port units.
+struct TableLayout {
+  int sentence[4];
+  int chartWidth, chartHeight, sentenceWidth, headerHeight, cellWidth, labelWidth;
+};
+
+struct TableStatement {
+  bool working;  // the table defines the name in its label
+  bool expanded;
+  bool complex;
+  bool alternativeIcons;
+  bool editPending;  // the edit numeral has changed since its cell was selected
+  int editedCell;
+  int capacity;
+  int count;
+  double start;
+  double step;
+  double smallest;  // of the finite real parts, after UpdateTableRange; NaN when there is none
+  double largest;
+  TableLayout layout;
+
+  double end() const { return start + (count - 1) * step; }
+  int cellsPerEntry() const { return complex ? 2 : 1; }
+};
+
+inline constexpr int kMaxTableCount = 1 << 26;
+
+// A table without entries, with a placeholder as its label.
+Term NewTableTerm(bool working, bool complex, int capacity);
+// `count` entries of NaN, or the given values.
+Term NewRealTable(double start, double step, int count);
+Term NewRealTable(double start, double step, std::span<const double> values);
+Term NewComplexTable(double start, double step, int count);
+Term NewComplexTable(double start, double step, std::span<const Complex> values);
+
+// Both are valid until the table grows. A complex entry is two cells.
+TableStatement& TableOf(Term table);
+std::span<double> TableCells(Term table);
+
+Term TableLabel(Term table);
+Term TableEditNumeral(Term table);
+Complex TableEntry(Term table, int index);
+
+// With `fill`, added entries are NaN; without, they show what the table held there before.
+void SetTableCount(Term table, int count, bool fill);
+void FillTableNaN(Term table, int from, int to);
+void AppendRealValue(Term table, double x);
+void AppendComplexValue(Term table, Complex z);
+void UpdateTableRange(Term table);
+
+// Pushes the interpolated value at the argument, or without one at the table's own variable.
+void EvaluateTableAt(Term argument, Term table);
+
+// Commits a pending edit, then shows the cell's value in the edit numeral.
+void SelectTableCell(Term table, int cell);
+// Stores the value of the edit numeral in the edited cell, if an edit is pending.
+void CommitTableCellEdit(Term table);
+
+// What a key has done to a table, and what is left to the statement editor.
+enum class TableKeyResult {
+  Ignored,
+  SelectText,  // select the whole edit numeral
+  CaretAtEnd,  // put the caret after its text
+  EditText,    // the key is one for the numeral's text editor
+  ToggleSign,  // handle the sign key in the numeral, then CommitTableCellEdit
+};
+// `key` is a character; Tab and the other commands that move on are passed as '\t'.
+TableKeyResult TypeIntoTableCell(Term table, int key);
+TableKeyResult DeleteTableCell(Term table);

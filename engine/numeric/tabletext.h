@@ -1,0 +1,19 @@
+// The values of a table as plain text, one entry a line, as data files, the clipboard and the
+// notebook file hold them.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "engine/terms/term.h"
+#include "portable/runtime/streams.h"
+
+// Commits a pending cell edit first.
+void WriteTableValuesText(Term table, oOutputStream& out);
+
+// Replaces the table's values; an extra first column gives its start and step. With a limit, as
+// inside a notebook, reading stops at that many entries. Values read before an error stay.
+void ReadTableValues(Term table, oInputStream& in, std::optional<int> limit = {});
+
+// A new real table of the text or, when it does not read as one, a complex table.
+Term NewTableFromText(std::string_view text);

@@ -1,0 +1,127 @@
+// The one stack of typed values on which all numeric evaluation works: leaves push their value,
+// operators replace their operands by the result, and the caller pops what it needs.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <limits>
+
+#include "engine/numeric/complex.h"
+#include "engine/terms/term.h"
+
+// Ordered by width: an operation on two types gives the larger.
+enum class ValueType : char { Integer = '1', Real = '2', Complex = '3' };
+
+// Whether declared names and user-defined functions have values, or only the predefined ones.
+enum class EvalMode : uint8_t { Constants, Names };
+
+using Vector2 = std::array<double, 2>;
+using Vector3 = std::array<double, 3>;
+
+inline constexpr double kNoValue = std::numeric_limits<double>::quiet_NaN();
+inline constexpr double kInfiniteValue = std::numeric_limits<double>::infinity();
+inline constexpr int kMaxMatrixSide = 255;
+
+// The type and dimensions of a value. A scalar has no rows; a 1 x 1 matrix is not a scalar.
+struct ValueShape {
+  ValueType type;
+  uint8_t rows;
+  uint8_t columns;
+
+  bool isScalar() const { return rows == 0; }
+  bool isRealScalar() const { return isScalar() && type != ValueType::Complex; }
+  bool isVector() const { return rows == 1 || columns == 1; }
+  int elementCount() const { return isScalar() ? 1 : rows * columns; }
+  int doubleCount() const { return elementCount() * (type == ValueType::Complex ? 2 : 1); }
+};
+
+// An entry is a cell with its shape, then its elements row by row: two cells for a complex
+// element, else one (a double holds every 32-bit integer exactly).
+union StackCell {
+  ValueShape shape;
+  double number;
+};
+
+// An entry where it lies on the stack; valid until it has been popped and something else pushed.
+struct StackValue {
+  StackCell* cells = nullptr;
+
+  explicit operator bool() const { return cells != nullptr; }
+  ValueShape shape() const { return cells->shape; }
+  int cellCount() const { return 1 + shape().doubleCount(); }
+  Complex element(int index) const;
+  void setElement(int index, Complex value) const;
+};
+
+// The stack grows downward from `bottom`, the start of the innermost complete evaluation.
+struct ValueStack {
+  StackCell* top;
+  StackCell* bottom;
+  StackCell* limit;
+};
+extern ValueStack gValueStack;
+extern EvalMode gEvalMode;
+
+// The entries bound to the wildcards 'a' to 'z' while a user-defined function runs.
+using EvalLocals = std::array<StackValue, 26>;
+extern const EvalLocals* gEvalLocals;
+
+// A complete evaluation: it starts on an empty stack above the values of any evaluation under way,
+// and leaves those, the mode and the wildcards as they were on every way out.
+class EvalScope {
+ public:
+  explicit EvalScope(EvalMode mode = EvalMode::Names, const EvalLocals* locals = nullptr);
+  ~EvalScope();
+  EvalScope(const EvalScope&) = delete;
+  EvalScope& operator=(const EvalScope&) = delete;
+
+ private:
+  ValueStack outerStack_;
+  EvalMode outerMode_;
+  const EvalLocals* outerLocals_;
+};
+
+// Empties the stack down to the innermost EvalScope and unbinds the wildcards.
+void ResetValueStack(EvalMode mode);
+
+// Pushes raise "out of calculation space" when the stack is full.
+StackValue PushRawValue(ValueShape shape);                     // the caller fills in the elements
+StackValue PushMatrix(ValueType type, int rows, int columns);  // likewise
+void PushInteger(int32_t n);
+void PushReal(double x);
+void PushComplex(Complex z);     // a real when the imaginary part is 0
+void PushWholeOrReal(double x);  // an integer when x is exactly one
+void PushScalar(ValueType type, Complex value);
+void PushReal2Vector(Vector2 v);
+void PushReal3Vector(Vector3 v);
+void PushCopy(StackValue value);
+void DuplicateTopValue();
+void PushSecondValue();
+
+// Depth 0 is the top.
+StackValue ValueAtDepth(int depth);
+void SwapTopValues();
+// Removes the `dropped` entries that lie under the top `kept` ones.
+void DropValuesBelow(int kept, int dropped);
+// Replaces a matrix by NaN.
+void ScalarizeTopValue();
+
+ValueType TopValueType();
+bool IsTopScalar();
+bool AreTopTwoIntegers();
+bool AreTopTwoRealScalars();
+bool IsTop2Vector();
+bool IsTop3Vector();
+
+// A matrix pops as NaN where a scalar is wanted, and so does a complex number where a real is.
+StackValue PopRawValue();
+int32_t PopInteger();  // rounds; raises when the result does not fit
+double PopReal();
+Complex PopComplex();
+Vector2 Pop2Vector();
+Vector3 Pop3Vector();
+double RealIfImagNegligible(Complex z);
+
+// Pops the top entry into a new number or matrix term.
+Term TopValueToTerm();
+Term NumberToTerm(Complex z);
