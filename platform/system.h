@@ -1,0 +1,78 @@
+// Small services of the desktop: time, colours, cursors, settings, other programs and secrets.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/types.h"
+
+namespace platform {
+
+// Milliseconds; the count wraps around, so compare only differences.
+uint32_t Ticks();
+int CaretBlinkMilliseconds();
+void Beep();
+
+Rect ScreenBox();
+Rect WorkArea();  // the screen without its panels
+
+enum class SystemColor {
+  Window,
+  WindowText,
+  Highlight,
+  HighlightText,
+  GrayText,
+  ButtonFace,
+  ButtonText,
+  ButtonShadow,
+  ButtonHighlight,
+  Menu,
+  MenuText,
+  Tip,
+  TipText,
+  Workspace,
+};
+Rgb ColorOf(SystemColor color);
+
+enum class Cursor {
+  Arrow,
+  IBeam,
+  PointingHand,
+  Cross,
+  Sizing,
+  GrabbingHand,
+  MovingHand,
+  Knife,
+  KnifePlus,
+  Wait,
+};
+// The cursor over all windows that the program draws in.
+void SetCursor(Cursor cursor);
+Cursor CurrentCursor();
+
+// Paths are UTF-8; those of folders end in '/'.
+std::string ProgramFile();
+std::string UserDataFolder();  // may not exist yet
+
+// The user's settings, kept from run to run; '/' in a key makes groups.
+std::optional<std::string> ReadSetting(std::string_view key);
+void WriteSetting(std::string_view key, std::string_view value);
+std::optional<std::string> ReadIniValue(const std::string& path, std::string_view section,
+                                        std::string_view key);
+
+// Opens a file or a web address in the program that the desktop has for it.
+bool OpenWithDesktop(const std::string& pathOrAddress);
+
+// Gives the paths, made absolute, to this user's running instance; false when there is none.
+bool HandOverFiles(const std::vector<std::string>& paths);
+// Makes this the running instance: the frame gets an OpenFile event for each path handed over.
+void AcceptHandedOverFiles();
+
+// PBKDF2-HMAC-SHA256, 32 bytes. Neither needs a display.
+std::string PasswordDigest(std::string_view password, std::string_view salt, int rounds);
+std::string RandomBytes(int count);
+
+}  // namespace platform

@@ -1,0 +1,120 @@
+// The main frame and the windows that the program draws in. Texts for the user are Windows-1252
+// or, as file names are, UTF-8.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/menu.h"
+#include "platform/queue.h"
+#include "platform/types.h"
+
+namespace platform {
+
+class Bitmap;
+class Region;
+class Window;
+
+// Menu bar, document area and status bar. It receives Close, Command, MenuHover, ActivateApp and
+// OpenFile. There is one at most.
+class Frame : public Receiver {
+ public:
+  Frame(std::string_view title, Procedure procedure);
+  ~Frame() override;
+
+  void show();
+  void hide();
+  bool visible() const;
+  void raise();
+  void setTitle(std::string_view title);
+  void setIcon(const Bitmap& icon);
+  void setStatusText(std::string_view text);
+  std::string statusText() const;
+  // The titles of the bar are read now, everything under them whenever it opens.
+  void setMenuBar(std::shared_ptr<Menu> bar);
+  // A key that the claim wants comes as a KeyDown even when a menu or the document area has a use
+  // for it (Alt+F, Ctrl+W). The claim is asked inside the toolkit: it only looks up.
+  void claimKeys(std::function<bool(const KeyPress&)> claim);
+
+  Rect documentArea() const;  // on the screen
+  Window* activeDocument() const;
+
+  struct Native;
+  Native& native() const { return *native_; }
+
+ private:
+  std::unique_ptr<Native> native_;
+};
+
+enum class WindowKind {
+  Document,       // inside the frame, with scroll bars
+  Tool,           // floats above the frame and never takes the keyboard
+  ResizableTool,  // the same with a sizing border
+  Control,        // part of a dialog
+};
+enum class Axis { Horizontal, Vertical };
+enum class Show { Normal, Maximised, WithoutActivating };
+
+// A window owns its pixels: draw on them at any time, then say where with touched().
+class Window : public Receiver {
+ public:
+  // Hidden at first. A document's box is its client area within the frame's document area, a
+  // tool's on the screen.
+  Window(Frame& frame, WindowKind kind, std::string_view title, std::optional<Rect> clientBox,
+         Procedure procedure);
+  ~Window() override;
+
+  WindowKind kind() const;
+  void show(Show how);
+  void hide();
+  void activate();
+  bool visible() const;
+  bool minimised() const;
+  bool maximised() const;
+  void setTitle(std::string_view title);
+  const std::string& title() const;
+  // A disabled window gets no keys, clicks or close requests.
+  void enable(bool on);
+  bool enabled() const;
+
+  Size clientSize() const;
+  Point toScreen(Point inClient) const;
+  Point toClient(Point onScreen) const;
+  // With caption and border, in the coordinates of the constructor's box.
+  Rect outerBox() const;
+  void setOuterBox(Rect box);
+  // The client area with the scroll bars, in the same coordinates.
+  Rect innerBox() const;
+  static Window* at(Point onScreen);
+
+  Bitmap& pixels();
+  void touched(Rect box);
+  void touched();
+
+  // What is invalid brings one Paint event; the region is valid again when that is dispatched, and
+  // is paintRegion() for as long as the procedure runs.
+  void invalidate(Rect box);
+  void invalidate();
+  void validate(Rect box);
+  bool isInvalid(Rect box) const;
+  const Region* paintRegion() const;
+  void updateNow();
+  // Moves the pixels within the box, and what is invalid there; what is uncovered is invalid.
+  void scroll(Rect box, int dx, int dy);
+
+  // A bar whose page covers its total is hidden.
+  void setScrollBar(Axis axis, int position, int page, int total);
+  // Where an input method shows what is being composed.
+  void setCaretPlace(Rect box);
+
+  struct Native;
+  explicit Window(std::unique_ptr<Native> native);
+  Native& native() const { return *native_; }
+
+ private:
+  std::unique_ptr<Native> native_;
+};
+
+}  // namespace platform
