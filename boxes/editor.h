@@ -1,0 +1,67 @@
+// The comment editor. One comment at a time is edited in place; the editor needs neither notebook
+// nor window. Without an open editor every operation here is harmless.
+#pragma once
+
+#include "boxes/expr.h"
+#include "boxes/stops.h"
+
+class oGraphPort;
+
+// Whoever opens the editor. It must outlive the visit.
+struct ExprHost {
+  virtual ~ExprHost() = default;
+  virtual void changed() = 0;             // the comment needs layout and drawing
+  virtual void marksChanged() = 0;        // only carets and ranges moved
+  virtual void setWidth(int points) = 0;  // the ruler's grip was dragged
+};
+
+struct ExprEditor {
+  eMatrix* document = nullptr;
+  ExprHost* host = nullptr;
+  PortColor background{};
+  bool noBackground = true;
+};
+
+extern ExprEditor* gExprEditor;
+// One caret, one range or one chain of paragraphs, then an entry without box. Null without editor.
+extern const ExprRange* gExprSelectionList;
+// The style of what is typed next.
+extern ExprStyle gTypingStyle;
+
+// The text becomes a document and stays the caller's, who ends the editor before freeing it.
+ExprEditor* BeginExprEdit(ExprPtr& text, ExprHost& host);
+void EndExprEdit();
+
+// Runs a character or command code (command_codes.h); false when the editor does not know it.
+bool TypeKeyAtCarets(int code);
+void TypeDoubleByteChar(int character);
+// A copy takes the place of the selection.
+void InsertExprAtCarets(const eExpr& expression);
+// A row with copies of all selected ranges; null without an editor.
+ExprPtr CopyExprSelection();
+// Takes back the last step, or the last Undo; false when there is none.
+bool UndoExprEdit();
+
+// Between the two the host hears nothing, and all changes are one step. They nest.
+void BeginSuppressedEdit();
+void EndSuppressedEdit();
+
+// Sets gTypingStyle to what the selection has in common. A style just chosen at the caret stays.
+void CollectTypingStyle();
+// At a caret the style is laid on gTypingStyle.
+void ApplyStyleToRange(const ExprRange& range, const ExprStyle& style);
+void SetExprBackground(const PortColor& colour);
+
+// Points are in the document's coordinates.
+void ExprMouseDown(int x, int y, bool isDouble, bool shift);
+void ExprMouseDrag(int x, int y);
+// Exclusive-or, for a document drawn at (x, y): a second call removes the marks.
+void DrawExprMarks(oGraphPort& port, int x, int y, bool caretOn);
+
+// In ruler mode a strip of this many points lies right above the edited document.
+inline constexpr int kExprRulerPoints = 12;
+// (x, y) is where the document is drawn: the strip ends at y.
+void DrawExprRuler(oGraphPort& port, int x, int y);
+// In the document's coordinates, so y is negative on the strip. `pressed` is true for the press
+// and false for each move until the release. True when the ruler took it.
+bool ExprRulerMouse(int x, int y, bool pressed);
