@@ -1,0 +1,165 @@
+// All that notebooks ask of the rooms above them and of the user. The owners fill their rows at
+// start-up; the defaults do nothing and answer Cancel, so notebooks work without any window.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/terms/term.h"
+#include "notebook/notebook.h"
+#include "platform/types.h"
+#include "portable/runtime/message.h"
+
+class oWidget;
+struct DerivationStep;
+
+// What the pointer rests on.
+struct NotebookPart {
+  int cursorKind = 0;
+  int helpId = 0;
+  BoxRect box;
+};
+
+// A predefined meaning, or with `number` 0 a name of the user's own of that class.
+struct DeclareAnswer {
+  int number = 0;
+  int nameClass = 0;
+};
+
+enum class SaveAnswer { Cancel, Yes, No };
+enum class PasswordRequest { Lock, Change, Unlock };
+struct Passwords {
+  std::string old;
+  std::string fresh;
+  std::string repeated;
+};
+
+// A row whose default does nothing and gives the empty result: false, null, none, Cancel.
+template <class Signature>
+struct Upcall;
+template <class Result, class... Arguments>
+struct Upcall<Result(Arguments...)> {
+  std::function<Result(Arguments...)> target;
+
+  Upcall& operator=(std::function<Result(Arguments...)> function) {
+    target = std::move(function);
+    return *this;
+  }
+  explicit operator bool() const { return bool(target); }
+  Result operator()(Arguments... arguments) const {
+    return target ? target(std::forward<Arguments>(arguments)...) : Result();
+  }
+};
+
+struct NotebookCalls {
+  // The view: painting and input.
+  Upcall<void(FileView&, const BoxRect&)> paintNotebookView;
+  Upcall<platform::Size(FileView&)> notebookViewExtent;
+  Upcall<NotebookPart(FileView&, BoxPoint)> describeNotebookPart;
+  Upcall<void(FileView&, BoxPoint)> pressInNotebookView;
+  Upcall<void(FileView&, BoxPoint)> rightPressInNotebookView;
+  Upcall<bool(int keyCode)> typeKeyInNotebookView;
+  Upcall<void(FileView&)> blinkNotebookCaret;
+  Upcall<void(FileView&)> drawPageBreakLines;
+  Upcall<bool(BoxPoint)> hitTestSelections;
+  Upcall<void(oWidget&, Term)> drawTermCentered;
+
+  // The view: highlight and layout.
+  Upcall<bool(bool on)> setSelectionHilite;  // answers the old state
+  // Where an entry, or for a comment being edited its caret, stands in the notebook's views.
+  Upcall<std::optional<BoxRect>(const SelectionEntry&)> entryBox;
+  Upcall<void(const NotebookStyles&)> useNotebookStyles;
+  Upcall<void(Notebook&)> relayoutNotebook;
+  Upcall<void(Term)> relayoutTerm;
+  Upcall<void(Term)> relayoutAndRedrawTerm;
+  // Statements of the container came, went, moved or were folded, from this index on.
+  Upcall<void(Term container, int index)> relayoutBody;
+  Upcall<void(Term)> invalidateTermDisplay;
+  Upcall<void(Notebook&)> invalidateNotebookViews;
+
+  // The commands.
+  Upcall<void(Term (*step)(Term), int code)> applyToSelection;
+  // Runs the step function of a derivation code on a part, which it takes over; null, with the part
+  // untouched, for a code without one. Transform and UnCalculate never arrive here.
+  Upcall<Term(int code, Term part, std::span<const std::int32_t> words, Term conclusion)> runStep;
+  // Replays a step that has a re-apply of its own; false for all others.
+  Upcall<bool(int code, std::span<const std::int32_t> words, Term conclusion)> reapplySpecialStep;
+  Upcall<void()> endApplyMode;
+  Upcall<bool()> isApplyModeArmed;
+  Upcall<void(FileView&, BoxPoint)> beginTermDrag;
+  Upcall<bool(int keyCode)> feedTestModeKey;
+
+  // Dialogs of the commands and the shell.
+  Upcall<std::optional<DeclareAnswer>(Term name, std::span<const int> meanings, int proposedClass)>
+      askDeclareName;
+  // Both show `gChoiceCandidates` under the given term and end with a code of rules.h.
+  Upcall<int(Term shown)> runPleaseChooseDialog;
+  Upcall<int(Term label)> runPleaseChooseMoreDialog;
+  Upcall<bool(NotebookFontDialogRecord&)> runNotebookFontDialog;
+  Upcall<bool(KeystrokePrefsRecord&)> runKeystrokePrefsDialog;
+  Upcall<bool(PrefGroup, NotebookPrefs&)> runPreferenceDialog;
+  Upcall<int()> runChooseStarterDialog;
+  Upcall<int()> runAboutDialog;
+  Upcall<void()> runAcknowledgementsDialog;
+
+  // The shell.
+  // Check marks, key commands and palette follow `gCurrentPrefs`, which may be null.
+  Upcall<void()> updateMenus;
+  Upcall<void()> redrawPalettes;
+  Upcall<bool()> isOptionDown;   // Alt
+  Upcall<bool()> isCommandDown;  // Control
+
+  // Graphs and interchange.
+  Upcall<void(Term graph)> updateGraph;
+  Upcall<void(Term root)> updateGraphsIn;
+  Upcall<void(Term graph)> redrawGraph;
+  Upcall<void(Term graph, Term edited)> syncAnimationSettings;
+  Upcall<void(Term graph)> runAnimation;
+  Upcall<bool(Notebook&)> animationStep;
+  Upcall<void(Notebook&)> stopAnimationOf;
+  Upcall<bool(BoxPoint)> stopAnimationForClick;
+  Upcall<void(Term root)> releaseGraphCaches;
+  Upcall<bool()> pastePictureIntoComment;
+  Upcall<void(Notebook&)> copyPluginObjectTag;
+  Upcall<std::string(Notebook&, const std::string& notebookFile)> webPageHtml;
+
+  // The desktop; `ConnectNotebooksToDesktop` fills these.
+  Upcall<void(FileView&, const WindowLayout&)> openWindow;
+  Upcall<bool()> isUserBusy;  // in a dialog or dragging
+  Upcall<void(Message)> showError;
+  Upcall<void(const std::string&)> showInformation;
+  Upcall<void()> beep;
+  Upcall<bool(Message question)> confirm;
+  Upcall<SaveAnswer(const std::string& name)> askSaveChanges;
+  Upcall<std::optional<std::string>()> askOpenFileName;
+  Upcall<std::optional<std::string>(const std::string& proposed)> askSaveFileName;
+  Upcall<std::optional<Passwords>(PasswordRequest)> askPasswords;
+  Upcall<std::optional<platform::Rgb>(platform::Rgb initial)> chooseColour;
+  Upcall<void(const std::string& path)> openInShell;
+  Upcall<std::optional<std::string>()> clipboardText;
+  Upcall<void(std::string_view)> setClipboardText;
+};
+
+extern NotebookCalls gNotebookCalls;
+
+// At start-up, with or without windows: fills the notebook's rows of the engine's host.
+void ConnectNotebooksToEngine();
+// At start-up of the program: notebooks get windows, message boxes, file dialogs and the clipboard.
+void ConnectNotebooksToDesktop();
+
+// The highlight is drawn by inverting, so it is off while the selection or its terms change.
+class ScopedHiliteOff {
+ public:
+  ScopedHiliteOff() : wasOn_(gNotebookCalls.setSelectionHilite(false)) {}
+  ~ScopedHiliteOff() { gNotebookCalls.setSelectionHilite(wasOn_); }
+  ScopedHiliteOff(const ScopedHiliteOff&) = delete;
+  ScopedHiliteOff& operator=(const ScopedHiliteOff&) = delete;
+
+ private:
+  bool wasOn_;
+};

@@ -1,0 +1,46 @@
+// A conclusion keeps the statements it was made from and the steps that made it. When a source
+// changes, the conclusion goes stale and idle work makes it again.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "engine/terms/term.h"
+#include "notebook/selection.h"
+
+// While above zero, edits are not passed on to dependents.
+extern int gCascadeSuspended;
+
+void MakeConclusion(Term statement, Term source);
+void MarkRecipeAsEquationGraph(Term conclusion);
+void ConclusionToAssumption(Term conclusion);
+
+// After every change to a term of the notebook.
+void NoteStatementEdited(Term term);
+// Dependents below the container go stale, or with `breakLinks` stop depending on the statement.
+void NotifyDependents(Term container, Term changed, bool breakLinks = false);
+// Queues the conclusion only when the notebook recomputes by itself.
+void GoStale(Term conclusion);
+// Queues it in every case.
+void MarkConclusionStale(Term conclusion);
+
+// Commands of the Compute menu.
+void QueueStaleConclusionsNow();
+void BreakCascadeAbove();
+void BreakCascadeBelow();
+void DivertCascade();
+
+// Recomputes one queued conclusion of the current notebook; false when there is none to do now.
+bool StepRecompute();
+void RecomputeConclusion(Term conclusion);
+void ReapplyConclusionSteps(Term conclusion);
+
+using StepWords = std::span<const std::int32_t>;
+
+// Finds again what a step was applied to; returns the words after the path.
+StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found);
+Term SourceStatementAt(Term conclusion, int index);
+// Runs the step of a code on a part, which it takes over.
+Term RunDerivationStep(int code, Term part, StepWords words, Term conclusion);
+// Whether a replayed Apply may run this command: recorded codes come from files.
+bool IsReplayableApplyCode(int command);

@@ -1,0 +1,128 @@
+// A notebook is one document: its statements, preferences, selection and pending work. Exactly one
+// notebook, or none, is current, and the commands reach it through the globals below.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "engine/terms/term.h"
+#include "notebook/prefs.h"
+#include "notebook/selection.h"
+#include "platform/types.h"
+#include "portable/runtime/box_rect.h"
+
+class FileView;
+
+struct NotebookLock {
+  int key = 0;  // seeds the scrambling; 0 when unlocked
+  std::array<std::uint8_t, 16> salt{};
+  std::array<std::uint8_t, 32> digest{};
+};
+
+// The face upright at the three sizes and the caption font, as font indexes.
+using NotebookStyles = std::array<int, 4>;
+NotebookStyles BuildNotebookStyles(const NotebookPrefs& prefs);
+
+// Where a window stands and what it shows; all zero for one that is to be placed anew.
+struct WindowLayout {
+  platform::Point corner;
+  platform::Size size;
+  platform::Size content;
+  platform::Point scroll;
+};
+
+// Terms that wait for something, the newest first out.
+class TermStack {
+ public:
+  void push(Term term) { terms_.push_back(term); }
+  Term pop();
+  void remove(Term term) { std::erase(terms_, term); }
+  bool contains(Term term) const;
+  bool isEmpty() const { return terms_.empty(); }
+
+ private:
+  std::vector<Term> terms_;
+};
+
+// The transformation rules of a notebook by their choice, in notebook order.
+struct RuleCache {
+  bool valid = false;
+  std::array<std::vector<Term>, 3> byChoice;
+};
+
+// Who depends on each statement, so that an edit need not search the notebook.
+struct DependentsIndex {
+  std::optional<std::uint64_t> sourceListsVersion;  // none: to be built
+  std::unordered_map<Term, std::vector<Term>> bySource;
+};
+
+class Notebook {
+ public:
+  // Takes the root over; without one it gets an empty root.
+  explicit Notebook(Term root = nullptr);
+  ~Notebook();
+  Notebook(const Notebook&) = delete;
+  Notebook& operator=(const Notebook&) = delete;
+
+  void addView(FileView* view);
+  // Removing the last view destroys the notebook.
+  void removeView(FileView* view);
+
+  void draw(FileView& view, const BoxRect& box);
+  void mouseDown(FileView& view, BoxPoint point);
+  void rightMouseDown(FileView& view, BoxPoint point);
+  bool typeChar(int keyCode);
+  // One step of background work; answers whether there was any.
+  bool idle();
+  bool updatePendingGraphs();
+
+  void setDirty(bool changed);
+  bool isLocked() const { return lock.key != 0; }
+  // The file's name, else the title; in UTF-8.
+  std::string displayName() const;
+  // The same, after a "*" while there are unsaved changes.
+  std::string windowTitle() const;
+
+  Term root = nullptr;
+  std::vector<FileView*> views;  // the first is the main view
+  NotebookPrefs prefs;
+  NotebookStyles styles{};
+  SelectionList selection{};
+  bool dirty = false;
+  std::string path;  // UTF-8, like the title; empty when untitled
+  std::string title;
+  NotebookLock lock;
+
+  std::unordered_set<Term> pendingRecompute;
+  std::unordered_map<Term, int> recomputedInWave;
+  TermStack pendingGraphs;
+  std::vector<Term> runAtFirstDraw;
+  RuleCache ruleCache;
+  DependentsIndex dependents;
+  std::int64_t autoSaveTick = 0;  // when automatic saving is due; 0 when it is not
+};
+
+extern Notebook* gCurrentNotebook;
+extern SelectionEntry* gCurrentSelection;
+extern Term gCurrentNotebookRoot;
+extern NotebookPrefs* gCurrentPrefs;
+extern FileView* gCurrentFileView;
+
+// All notebooks, the oldest first.
+const std::vector<Notebook*>& OpenNotebooks();
+
+// An empty notebook. It lives as long as it has views, so give it one.
+Notebook* NewNotebook();
+FileView* OpenNotebookWindow(Notebook* notebook, const WindowLayout& layout = {});
+// Closes all views without a question, which destroys the notebook.
+void DiscardNotebook(Notebook* notebook);
+
+void MakeNotebookCurrent(Notebook* notebook, FileView* activeView = nullptr);
+void SetNotebookDirty();
+// "Clarify": resolves all names, asking for the undeclared ones, and draws everything anew.
+void RedrawNotebook();

@@ -1,0 +1,46 @@
+// The selection list of the current notebook, and the parts of terms that its entries stand for.
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "engine/terms/selection_entry.h"
+#include "engine/terms/term.h"
+
+inline constexpr int kMaxSelections = 250;
+
+// Ended by an entry whose term is null.
+using SelectionList = std::array<SelectionEntry, kMaxSelections + 1>;
+
+// The entries of the current notebook without the ending one; empty when none is current.
+std::span<SelectionEntry> SelectedEntries();
+// The term of the first entry, or null.
+Term FirstSelectedTerm();
+// The distinct statements that hold the entries, in the order of selecting.
+std::vector<Term> SelectedStatements();
+
+// Toggles: an entry that contains the new one or lies inside it is removed instead.
+void AddToSelection(Term term, int code = kSelectWhole);
+void AddRangeToSelection(Term term, int first, int end);
+// Removes the entries of the term and of all terms inside it.
+void RemoveFromSelection(Term term);
+void ClearSelection();
+// Hands out the entries, without an ending one, and clears the selection.
+std::vector<SelectionEntry> CopySelectionList();
+
+Term StatementOfSelection(const SelectionEntry& entry);
+
+// Scrolls the active view to the first entry or the edited comment.
+void ShowSelection();
+void ShowTermAndRepaint(Term term, int code = kSelectWhole);
+
+// Null for a caret. `strict` refuses an operator without all that it acts on.
+Term CopySelectedPart(Term term, int code, bool strict);
+inline Term CopySelectedPart(const SelectionEntry& entry, bool strict) {
+  return CopySelectedPart(entry.term, entry.code, strict);
+}
+// Takes over a detached term and the replacement; returns what belongs into the term's slot.
+Term ReplaceSelectedPart(Term term, int code, Term replacement);
+// The same for a term that stands in its parent's slot; returns the slot's new term.
+Term ReplaceSelectedPartInPlace(const SelectionEntry& entry, Term replacement);

@@ -1,0 +1,55 @@
+// The statements of a notebook: outline groups, insertion and deletion. The level of each
+// statement alone gives the outline; a group is a statement and the deeper ones that follow it.
+#pragma once
+
+#include <functional>
+
+#include "engine/terms/term.h"
+
+inline constexpr int kDeepestOutlineLevel = 254;
+inline constexpr int kNeverShownLevel = 255;
+
+// The first index after the group that begins at `index`.
+int OutlineGroupEnd(Term container, int index);
+// The first index after `index` whose statement is not of the level that is never shown.
+int NextVisibleIndex(Term container, int index);
+bool IsStatementShown(Term statement);
+// The one that encloses or is the other, else null.
+Term OuterOfNestedTerms(Term a, Term b);
+// Whether `term` lies in the outline group of `head`.
+bool IsInOutlineGroup(Term term, Term head);
+bool ComesBeforeInNotebook(Term a, Term b);
+// Visits the statement and those nested in it, in notebook order.
+void ForEachStatement(Term statement, const std::function<void(Term)>& visit);
+
+// Folds or unfolds the group; the caller lays the container out again.
+void SetGroupCollapsed(Term statement, bool collapsed);
+// Unfolds whatever hides the statement and selects it.
+Term RevealTerm(Term statement);
+
+// All insertions take the statement over, lay it out and mark the notebook changed; none of them
+// is recorded for undo.
+void PlaceStatement(Term statement, Term container, int index, int level);
+void InsertAtSelectionPlace(Term statement, Term anchor = nullptr);
+void InsertAtSelectionPlaceIndented(Term statement, Term anchor = nullptr);
+void InsertStatementAtTop(Term statement, Term container);
+void InsertStatementIntoContainer(Term statement, Term container);
+
+struct StatementPlace {
+  Term container = nullptr;
+  int index = 0;
+  int level = 0;
+};
+// Where `InsertAtSelectionPlace` would put a statement.
+StatementPlace SelectionPlace(Term anchor = nullptr);
+
+// Takes the statement out of the tree and hands it to the caller; nothing of the notebook points
+// into it afterwards but source lists and names.
+Term LiftStatement(Term statement);
+
+// The one way in which the editor removes a statement. It adds to the undo list, which the caller
+// has emptied, and lays the container out again. The statement must not be touched afterwards.
+void DeleteStatement(Term statement);
+
+void InsertCaseTheory();
+void InsertPageBreak();
