@@ -1,0 +1,24 @@
+// Runs the internal command codes that keys, menu items and palette cells send.
+#pragma once
+
+#include "view/command_codes.h"
+#include "view/view_calls.h"
+
+// Shows its errors itself; none reaches the caller. Unknown codes are ignored.
+void ExecuteCommand(int code, int flag = 0);
+
+// The command of a key code, or of a character's key; 0 when it has none.
+int KeystrokeCommandOf(int keyCode);
+int KeyCodeOfChar(char character);
+
+// The next key begins a new step of Undo.
+void EndTypingRun();
+
+// Whether operators leave exponents, indices and denominators by themselves: the notebook's
+// preference, or forced on while the counter is above 0.
+inline bool gFortranish = true;
+inline int gForceFortranish = 0;
+// The character of the last structure typed; '%' is a square root and '$' any other root.
+inline char gLastTypedOperator = 0;
+// Set while one edit is applied to several selected items.
+inline bool gMultiEdit = false;

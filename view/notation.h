@@ -1,0 +1,54 @@
+// The rules of mathematical notation that need no port: special characters, brackets and the gaps
+// between factors.
+#pragma once
+
+#include <string>
+
+#include "engine/terms/term.h"
+
+inline constexpr char kPrimeSign = '\xA2';
+inline constexpr char kScriptL = '\xA9';
+inline constexpr char kHBar = '\xE1';
+
+// Bytes of the symbol font.
+namespace Sign {
+inline constexpr char Plus = '+';
+inline constexpr char Minus = '-';
+inline constexpr char LessOrEqual = '\xA3';
+inline constexpr char Arrow = '\xAE';
+inline constexpr char GreaterOrEqual = '\xB3';
+inline constexpr char Cross = '\xB4';
+inline constexpr char RoundD = '\xB6';
+inline constexpr char NotEqual = '\xB9';
+inline constexpr char Dot = '\xD7';
+inline constexpr char Product = '\xD5';
+inline constexpr char Sum = '\xE5';
+}  // namespace Sign
+
+// A special character has a code in names, a letter by which it is typed after an apostrophe, and
+// a byte in the symbol font. These answer 0 where there is no counterpart.
+char SpecialCharForLetter(char letter);
+char SpecialCharLetter(char code);
+char SpecialCharSymbolByte(char code);
+char SpecialCharOfSymbolByte(char byte);
+bool IsSpecialChar(char code);
+bool IsSmallGreekLetter(char code);
+bool IsRomanLetter(char character);
+bool IsNameCharacter(char character);
+
+// The sign between the operands of a relation, a cross product or a dot product.
+char SignOfKind(Kind kind);
+
+// The characters that a name, a number or a wildcard shows.
+std::string ShownText(Term leaf);
+// Names, declared or not, and numbers: the leaves in which a caret can stand.
+bool HoldsText(Term term);
+bool IsAnyName(Term term);
+bool IsFunctionName(Term term);
+bool IsRowMatrix(Term term);
+
+bool NeedsBrackets(Term parent, int index, Term child);
+
+enum class Gap { None, Thin, Dot };
+// Between two neighbours in a product.
+Gap FactorGap(Term left, Term right);
