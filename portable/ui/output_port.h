@@ -1,0 +1,49 @@
+// Ports whose drawing leaves the program, and among them the port that records a picture.
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "platform/metafile.h"
+#include "portable/ui/native_port.h"
+
+class oOutputPort : public oNativePort {
+ public:
+  using oNativePort::oNativePort;
+};
+
+// The comment at the start of each of the program's pictures.
+struct PictureHeader {
+  platform::Size viewport;  // in screen pixels
+  platform::Size size;      // in the picture's units
+  int resolution = 0;       // of those units, to the inch
+};
+
+std::optional<PictureHeader> FindPictureHeader(const platform::Metafile& metafile);
+
+struct MetafilePicture {
+  platform::Metafile metafile;
+  platform::Size extent;  // in hundredths of a millimetre
+};
+
+// Set while pictures are made that must not ask for a size of their own.
+extern bool gOmitPictureViewport;
+
+class oPictPort : public oOutputPort {
+ public:
+  oPictPort(const BoxRect& box, int kind, int ascent, int resolution);
+
+  platform::Canvas* canvas() override { return &recorder_.canvas(); }
+
+  // Adds a comment to the picture; false when it is too long.
+  bool escape(std::string_view bytes);
+  MetafilePicture closePicture();
+
+  int pictureKind;  // for the creator's own use
+
+ private:
+  platform::MetafileRecorder recorder_;
+};
+
+// A resolution of 0 is the screen's.
+std::unique_ptr<oPictPort> NewPictPort(const BoxRect& box, int kind, int ascent, int resolution);
