@@ -1,7 +1,6 @@
-// Small services of the desktop: time, colours, cursors, settings, other programs and secrets.
+// Small services of the desktop: time, cursors, settings, other programs and secrets.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,31 +10,11 @@
 
 namespace platform {
 
-// Milliseconds; the count wraps around, so compare only differences.
-uint32_t Ticks();
 int CaretBlinkMilliseconds();
 void Beep();
 
 Rect ScreenBox();
 Rect WorkArea();  // the screen without its panels
-
-enum class SystemColor {
-  Window,
-  WindowText,
-  Highlight,
-  HighlightText,
-  GrayText,
-  ButtonFace,
-  ButtonText,
-  ButtonShadow,
-  ButtonHighlight,
-  Menu,
-  MenuText,
-  Tip,
-  TipText,
-  Workspace,
-};
-Rgb ColorOf(SystemColor color);
 
 enum class Cursor {
   Arrow,

@@ -57,7 +57,7 @@ enum class WindowKind {
 enum class Axis { Horizontal, Vertical };
 enum class Show { Normal, Maximised, WithoutActivating };
 
-// A window owns its pixels: draw on them at any time, then say where with touched().
+// A window owns its pixels: draw on them at any time, and the screen follows.
 class Window : public Receiver {
  public:
   // Hidden at first. A document's box is its client area within the frame's document area, a
@@ -90,8 +90,6 @@ class Window : public Receiver {
   static Window* at(Point onScreen);
 
   Bitmap& pixels();
-  void touched(Rect box);
-  void touched();
 
   // What is invalid brings one Paint event; the region is valid again when that is dispatched, and
   // is paintRegion() for as long as the procedure runs.

@@ -1,0 +1,91 @@
+// The library's start and end, the main frame, and all that the library asks of the shell.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "platform/keys.h"
+#include "portable/runtime/box_rect.h"
+
+namespace platform {
+class Frame;
+}
+class oWindow;
+
+// The defaults do what a program without a shell needs.
+struct ShellCalls {
+  // Each stroke for the active window while no dialog is up. Default: the character, or else the
+  // special key's value, goes to keyChar.
+  std::function<void(const platform::KeyPress&)> keyDown;
+  // Whether the stroke has a command, so that the menus must not take it. Only looks up.
+  std::function<bool(const platform::KeyPress&)> claimsKey = [](auto&) { return false; };
+  // A menu item was chosen. Default: oRunMenuCommandCallback.
+  std::function<void(int id)> menuCommand;
+  // The user closes the frame. Default: when all documents agree, they and the frame go.
+  std::function<void()> closeFrame;
+  // Opens a file that another instance handed over.
+  std::function<void(const std::string& path, char kind)> openFile = [](auto&, char) {};
+  std::function<void()> lastDocumentClosed = [] {};
+  std::function<void()> documentActivated = [] {};
+
+  // Hover tips; times are the rest before the next tip, in milliseconds.
+  std::function<void(int rest)> hideTip = [](int) {};
+  std::function<void(int rest)> setTipRest = [](int) {};
+  std::function<void(BoxPoint local)> pointerMoved = [](BoxPoint) {};
+  std::function<void(oWindow&, bool begins)> paneClick = [](oWindow&, bool) {};
+  std::function<void()> tipTrackStart = [] {};
+  std::function<void(BoxPoint client)> tipTrackMove = [](BoxPoint) {};
+  std::function<void()> tipTrackEnd = [] {};
+  // Draws the palette if it has a redraw pending.
+  std::function<void()> refreshPalette = [] {};
+
+  // Asked only of windows with an embedded object.
+  std::function<bool(const oWindow&)> embeddedIsActive = [](auto&) { return false; };
+  std::function<bool(const oWindow&)> embeddedIsShown = [](auto&) { return false; };
+  // Tells the container of a new content size; true when the view must return to its start.
+  std::function<bool(oWindow&)> embeddedResized = [](auto&) { return false; };
+  // Empty when the object lies in no document.
+  std::function<std::string(const oWindow&)> containerName = [](auto&) { return ""; };
+
+  ShellCalls();
+};
+extern ShellCalls gShellCalls;
+
+struct ApplicationState {
+  oWindow* activeDocument = nullptr;  // stays while the program is in the background
+  bool embedding = false;             // started to serve another program's embedded object
+};
+inline ApplicationState gApplication;
+
+inline bool gQuitRequested = false;
+inline bool gAppActive = true;
+inline bool gPainting = false;
+inline bool gTicking = false;
+
+// The modifiers as ReadModifierKeys last found them; the library calls it before each key, click,
+// menu choice and dialog command.
+inline bool gShiftDown = false;
+inline bool gOptionDown = false;  // Alt
+inline bool gCommandDown = false;
+inline bool gControlDown = false;
+inline bool gOptionCommandDown = false;
+inline bool gOptionShiftDown = false;
+inline bool gShiftOptionCommandDown = false;
+void ReadModifierKeys();
+
+// Colours, display, fonts, root pane, cursor and the hooks of the user-break poll. A second call
+// does nothing.
+void oInitLibrary();
+// Destroys the remaining windows and the frame too.
+void oShutdownLibrary();
+
+// Made on first use, hidden. It shows the help of the menu item under the pointer by itself.
+platform::Frame& oMainFrame();
+void SetStatusText(std::string_view text);
+// The product's name and version.
+void ShowDefaultStatusText();
+
+// Shows the error that ends the work, if one does.
+void oRunShowingErrors(const std::function<void()>& work);
