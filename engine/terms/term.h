@@ -50,6 +50,8 @@ inline TermNode& Node(Term term) { return HandleBody<TermNode>(HandleOf(term)); 
 inline Slot* Slots(Term term) { return reinterpret_cast<Slot*>(&Node(term) + 1); }
 
 inline Kind KindOf(Term term) { return Node(term).kind; }
+// The caller sees to it that children and payload suit the new kind.
+inline void SetKind(Term term, Kind kind) { Node(term).kind = kind; }
 // False for null.
 inline bool Is(Term term, Kind kind) { return term && KindOf(term) == kind; }
 inline Term Parent(Term term) { return Node(term).parent; }

@@ -1,0 +1,16 @@
+// Symbolic integration. The functions that return a term take their argument over.
+#pragma once
+
+#include "engine/terms/term.h"
+
+// x of the last product in the integrand that ends in d x, not looking into inner integrals; null
+// when there is none.
+Term FindDifferentialVariable(Term integrand);
+// Whether the term is just d x.
+bool IsDifferentialProduct(Term term);
+
+// Simplify's rule for an integral: its antiderivative, evaluated at the limits if it has any. What
+// cannot be integrated comes back as an integral.
+Term IntegrateIntegral(Term integral);
+// Expand's rule: integrates (p/q) d x by partial fractions; any other integral is left as it is.
+Term IntegrateRationalIntegral(Term integral);

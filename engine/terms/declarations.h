@@ -1,0 +1,62 @@
+// Statements and the declarations among them: building them, finding the declaration of a name,
+// and declaring the names that the engine needs.
+#pragma once
+
+#include <string_view>
+
+#include "engine/terms/payload.h"
+#include "engine/terms/term.h"
+
+// ---- New statements, which take their terms over
+
+Term NewMainTheory(Notebook* notebook = nullptr);
+Term NewCaseTheoryNode();
+Term NewAssumption(Term body);
+Term NewDeclarationStatement(Term name, NameClass nameClass);
+Term NewRuleStatement(Term pattern, Term result, RuleChoice choice = RuleChoice::Simplify);
+Term NewIndependenceStatement(Term variables,
+                              IndependenceScope scope = IndependenceScope::EachOther);
+Term NewPageBreak();
+
+// ---- Names and their declarations
+
+// The text of a name, declared or not, or of the name that a declaration declares; else empty.
+std::string_view NameText(Term term);
+
+// The first declaration of the text in the container, then outward; null when there is none.
+Term FindDeclaration(Term container, std::string_view text);
+// The same for a name; a subscripted one is found by its base.
+Term FindDeclarationOfName(Term container, Term name);
+
+// In place, an undeclared name becomes a declared one if it sees a declaration. Returns its kind.
+Kind BindNameToDeclaration(Term name);
+// The reverse.
+void UnbindVariableReference(Term declaredName);
+Term NewVariableReference(Term declaration);
+
+// Both put a new declaration at the top of the container and return it.
+Term InsertDeclarationWithBehaviour(std::string_view text, Predefined number, Term container);
+Term InsertNewDeclarationNamed(std::string_view text, NameClass nameClass, Term container);
+
+// A name with a subscript that was never used before, such as the constant of an integral.
+enum class ArbitraryKind { Real, Integer, Variable };
+Term NewArbitraryName(ArbitraryKind kind);
+
+// ---- Questions about variables
+
+// Whether an independence declaration holds both, or declares one independent of all variables.
+bool AreIndependent(Term x, Term y);
+
+struct VariableSearch {
+  Term excluded1 = nullptr;
+  Term excluded2 = nullptr;
+  NameClass alsoClass = NameClass::None;  // found besides the class Variable
+  bool allowPredefined = false;
+};
+// The first variable, depth first; null when there is none.
+Term FindVariableInTerm(Term term, const VariableSearch& search = {});
+
+// When the summand at end - 2 is imaginary it changes places with the one after it.
+void OrderLastTwoSummands(Term sum, int end);
+// Takes the product over and opens the products inside it; any other term comes back as it is.
+Term FlattenProductCopy(Term product);

@@ -1,0 +1,31 @@
+// Comparing terms, matching them against patterns with wildcards, and substitution. Parentheses
+// never count. Every comparison binds the names and resolves the numerals that it meets.
+#pragma once
+
+#include "engine/terms/term.h"
+
+// The integer 2 is not the real 2.0, and a placeholder equals nothing.
+bool TermsEqual(Term a, Term b);
+// Integers equal reals of the same value, and placeholders each other.
+bool TermsEqualNumerically(Term a, Term b);
+// Whether both are sums, and each summand of one is the negation of the other's at that place.
+bool SumsEqualTermwise(Term a, Term b);
+
+// The first part of a statement at which comparisons of statements failed since the last call.
+// Call it before a comparison too: what it returns is good only while the compared terms live.
+Term TakeFirstDifference();
+
+// Sums and products match in any order that commuting allows; the outermost one may have a rest
+// that the pattern does not cover. Bindings and rest stay until the next match.
+bool MatchPattern(Term term, Term pattern);
+// Takes the replacement over, fills in the last match's bindings and puts the rest around it.
+Term InstantiatePattern(Term replacement);
+void ClearPatternBindings();
+
+// By the letter: up to h, constants; i to n, integers; o to r, anything; from s on, constants and
+// terms of class Variable.
+bool WildcardAccepts(Term term, Term wildcard);
+
+// Takes the tree over and replaces every subterm equal to `old` by a copy of the replacement. The
+// other two stay the caller's.
+Term SubstituteSubterm(Term tree, Term old, Term replacement);

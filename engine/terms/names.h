@@ -1,0 +1,160 @@
+// What names mean: each theory's table of its variables, the working statements that define them,
+// and the resolution that binds typed names to their declarations.
+#pragma once
+
+#include <compare>
+#include <map>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "engine/terms/payload.h"
+#include "engine/terms/term.h"
+
+// ---- Tables
+
+// The working statement that plays one role for a name.
+struct RoleBinding {
+  Term statement = nullptr;
+  bool searched = false;   // no need to guess (again)
+  bool inclusive = false;  // of a bound
+};
+
+// What an iteration lends a variable.
+struct TemporaryValue {
+  char type = 0;  // a ValueType, or 0 when there is no value
+  double re = 0;
+  double im = 0;
+
+  explicit operator bool() const { return type != 0; }
+};
+
+// An index under which a subscripted name has a record: a user-defined name, or else an integer.
+struct SubscriptKey {
+  Term declaration = nullptr;
+  int number = 0;
+
+  auto operator<=>(const SubscriptKey&) const = default;
+};
+inline constexpr int kMaxSubscript = 30000;
+
+// A record stays where it is until names are resolved again.
+struct VarRecord {
+  Term declaration = nullptr;  // null in the record of a subscripted name
+  RoleBinding value;           // an equation, the definition of a function, or a table
+  RoleBinding lowerBound;
+  RoleBinding upperBound;
+  RoleBinding increment;
+  RoleBinding order;
+  Term independence = nullptr;
+  TemporaryValue temporary;
+  std::map<SubscriptKey, VarRecord> subscripts;
+};
+
+// A record for each user-defined name that a theory sees, those of the outermost theory first.
+struct VarTable {
+  std::vector<std::unique_ptr<VarRecord>> records;
+};
+
+// The theory's table, which is built when it is missing.
+VarTable& EnsureVarTable(Term theory);
+void FreeVarTable(Term theory) noexcept;
+void RebuildVarTables(Term tree);
+
+// The theory in which names are looked up. For a while: ScopedSet(gNameContextTheory, theory).
+inline Term gNameContextTheory = nullptr;
+inline void SetNameContext(Term theory) { gNameContextTheory = theory; }
+inline void ClearNameContext() { gNameContextTheory = nullptr; }
+
+// A declared name (an undeclared one is bound first), or one subscripted by usable indices.
+bool IsVariableTerm(Term term);
+// Raises unless the term is a user-defined variable.
+VarRecord& LookupVarRecord(Term variable);
+// Null where LookupVarRecord raises.
+VarRecord* FindVarRecord(Term variable);
+// The record of name_index, made when it is missing.
+VarRecord& FindOrAddSubscriptRecord(VarRecord& name, SubscriptKey index);
+Term NewIndexTerm(SubscriptKey index);
+
+// ---- Lookups. They may make a statement working ("Guess Working Stmts"), and they record the
+// statement that they use as a source of the computing statement. No term is a copy.
+
+struct NameValue {
+  TemporaryValue temporary;  // comes before the others, which are then not looked for
+  Term value = nullptr;      // the right side of the defining equation
+  Term statement = nullptr;  // that equation's statement, or a table
+
+  bool isTable() const { return Is(statement, Kind::Table); }
+};
+NameValue LookupNameValue(Term variable, bool guess = true);
+
+struct NameBounds {
+  Term lower = nullptr;
+  Term upper = nullptr;
+  bool lowerInclusive = false;
+  bool upperInclusive = false;
+};
+NameBounds LookupNameBounds(Term variable);
+
+// Pushes h of "d x = h" on the value stack. The default is a ten-thousandth of the span between the
+// name's bounds, or of 1; where none is allowed, a missing increment raises.
+enum class DefaultIncrement { Refused, Allowed };
+void PushNameIncrement(Term variable, DefaultIncrement fallback = DefaultIncrement::Refused);
+bool NameIncrementIsZero(Term variable);
+// n of "x^n = 0", or -1.
+int NameOrder(Term variable);
+
+// ---- Working statements
+
+enum class Role : char {
+  Value = '=',      // x = 3
+  Function = 'f',   // f(?a) = ?a + 1
+  Table = 'n',      // a table of values
+  Increment = 'd',  // d x = 0.1
+  Order = 'o',      // x^3 = 0
+  Less = '<',       // the bounds
+  LessOrEqual = '[',
+  Greater = '>',
+  GreaterOrEqual = ']',
+};
+
+// With `check`, a statement that can define nothing shows why and does not become working.
+void MakeWorkingStatement(Term statement, bool on, bool check);
+// Binds the working statements of a theory and of those inside it anew.
+void BindWorkingStatements(Term theory);
+// Makes the statement play the role for the name (null: whichever name it defines), or says why
+// not.
+Message BindStatementRole(Term statement, Term name, Role role);
+// With "Guess Working Stmts" on, makes the first statement working that can play one of the roles
+// for the name, searching from the theory outward.
+bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles);
+
+// ---- Resolution
+
+inline bool gNamesDirty = true;           // working statements must be bound again
+inline bool gDeclarationsChanged = true;  // the next resolution must be a full one
+inline bool gDeclarationCheckOn = true;
+// True while a full resolution runs, which raises what a light one passes over.
+inline bool gFullResolution = false;
+
+inline void MarkNamesDirty() { gNamesDirty = true; }
+inline void MarkDeclarationsChanged() { gNamesDirty = gDeclarationsChanged = true; }
+
+// In place: a name is bound to its declaration, a numeral becomes a number.
+void NormalizeNameOrNumeral(Term term);
+
+// Binds names, and tells f x from f(x) by the class of f. In a full resolution numerals become
+// numbers, parentheses go, and undeclared names are offered to the user. Returns the term, or what
+// has taken its place.
+Term ResolveNamesInTerm(Term term);
+// One walk over a statement tree, then the binding of its working statements.
+void ResolveNamesWalk(Term tree, bool full);
+// New tables and a full walk, until no declaration is added; then the declarations are checked.
+void ResolveNames(Term tree);
+void ResolveNamesQuietly(Term tree);  // without laying anything out; clears both marks
+void CheckDeclarations(Term tree);
+
+// These work on the current notebook.
+void ResolvePendingNames();
+void ResolvePendingNamesWithHilite();
+void ResolveNamesAndRelayout();

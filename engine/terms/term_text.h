@@ -1,0 +1,23 @@
+// Terms as ordinary typed mathematics, for files and the clipboard: "x^2 + Sqrt[y]/2".
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+#include "engine/terms/term.h"
+
+enum class RealText { Exact, Rounded };
+
+// Printable ASCII that reads back to the same tree. It is put in brackets when the term binds no
+// stronger than `strength`. An empty slot is written as a placeholder.
+std::string TermText(Term term, int strength = 0, RealText reals = RealText::Exact);
+
+struct ParsedTerm {
+  Term term = nullptr;  // the caller's; null when the text is no term
+  std::size_t errorPosition = 0;
+};
+inline constexpr int kDeepestTermText = 500;
+
+// Raises nothing and needs no notebook: all names come undeclared.
+ParsedTerm ParseTermText(std::string_view text);
