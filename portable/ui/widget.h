@@ -1,0 +1,48 @@
+// A port that draws in a window and can follow the mouse there.
+#pragma once
+
+#include <functional>
+#include <span>
+#include <string_view>
+
+#include "portable/ui/native_port.h"
+
+namespace platform {
+class Window;
+}
+
+// Gets a point in the widget's own coordinates; may be empty.
+using TrackCallback = std::function<void(BoxPoint)>;
+
+class oWidget : public oNativePort {
+ public:
+  // Null while it is in no window.
+  virtual platform::Window* nativeWindow() const = 0;
+  platform::Canvas* canvas() override;
+
+  // The port's whole area, with the screen's scale and black on white.
+  void setBounds(const BoxRect& box);
+  // Whether the box lies wholly on the screen and nothing covers it.
+  bool isBoxVisible(int x, int y, platform::Size size) const override;
+
+  // Returns when the left button is up: onMove hears of each new place, onEnd of the last one.
+  // A pane that scrolls by itself meanwhile calls onScroll before and after each step.
+  virtual void trackMouse(const TrackCallback& onMove, const TrackCallback& onEnd = {},
+                          const TrackCallback& onScroll = {});
+  BoxPoint mousePosition() const;
+  BoxPoint toLocal(platform::Point client) const {
+    return {client.x - origin.x, client.y - origin.y};
+  }
+
+  // Drawn twice, each leaves no trace.
+  void beginXorLine(int lineWidth);
+  void drawXorString(std::string_view text, FontId font, int x, int y);
+  void xorPolyline(std::span<const BoxPoint> points) { invertPolyline(points); }
+
+  // Moves the pixels within the box; what is uncovered will be painted.
+  void scrollBox(const BoxRect& box, int dx, int dy);
+
+ protected:
+  // Reports the pointer in client coordinates until the release, also while it rests.
+  void followDrag(const std::function<void(platform::Point client, bool moved)>& sample);
+};
