@@ -10,25 +10,20 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/terms/derivation.h"
+#include "engine/terms/predefined.h"
 #include "engine/terms/term.h"
 #include "notebook/notebook.h"
 #include "platform/types.h"
 #include "portable/runtime/message.h"
+#include "portable/ui/cursor.h"
 
 class oWidget;
-struct DerivationStep;
 
-// What the pointer rests on.
-struct NotebookPart {
-  int cursorKind = 0;
-  int helpId = 0;
-  BoxRect box;
-};
-
-// A predefined meaning, or with `number` 0 a name of the user's own of that class.
+// A predefined meaning, or without one a name of the user's own of that class.
 struct DeclareAnswer {
-  int number = 0;
-  int nameClass = 0;
+  Predefined number = Predefined::None;
+  NameClass nameClass = NameClass::Variable;
 };
 
 enum class SaveAnswer { Cancel, Yes, No };
@@ -60,7 +55,7 @@ struct NotebookCalls {
   // The view: painting and input.
   Upcall<void(FileView&, const BoxRect&)> paintNotebookView;
   Upcall<platform::Size(FileView&)> notebookViewExtent;
-  Upcall<NotebookPart(FileView&, BoxPoint)> describeNotebookPart;
+  Upcall<PointDescription(FileView&, BoxPoint)> describeNotebookPart;
   Upcall<void(FileView&, BoxPoint)> pressInNotebookView;
   Upcall<void(FileView&, BoxPoint)> rightPressInNotebookView;
   Upcall<bool(int keyCode)> typeKeyInNotebookView;
@@ -83,19 +78,22 @@ struct NotebookCalls {
   Upcall<void(Notebook&)> invalidateNotebookViews;
 
   // The commands.
-  Upcall<void(Term (*step)(Term), int code)> applyToSelection;
+  Upcall<void(Term (*step)(Term), DerivationCode)> applyToSelection;
   // Runs the step function of a derivation code on a part, which it takes over; null, with the part
   // untouched, for a code without one. Transform and UnCalculate never arrive here.
-  Upcall<Term(int code, Term part, std::span<const std::int32_t> words, Term conclusion)> runStep;
+  Upcall<Term(DerivationCode, Term part, std::span<const std::int32_t> words, Term conclusion)>
+      runStep;
   // Replays a step that has a re-apply of its own; false for all others.
-  Upcall<bool(int code, std::span<const std::int32_t> words, Term conclusion)> reapplySpecialStep;
+  Upcall<bool(DerivationCode, std::span<const std::int32_t> words, Term conclusion)>
+      reapplySpecialStep;
   Upcall<void()> endApplyMode;
   Upcall<bool()> isApplyModeArmed;
   Upcall<void(FileView&, BoxPoint)> beginTermDrag;
   Upcall<bool(int keyCode)> feedTestModeKey;
 
   // Dialogs of the commands and the shell.
-  Upcall<std::optional<DeclareAnswer>(Term name, std::span<const int> meanings, int proposedClass)>
+  Upcall<std::optional<DeclareAnswer>(Term name, std::span<const Predefined> meanings,
+                                      NameClass proposed)>
       askDeclareName;
   // Both show `gChoiceCandidates` under the given term and end with a code of rules.h.
   Upcall<int(Term shown)> runPleaseChooseDialog;
@@ -111,8 +109,6 @@ struct NotebookCalls {
   // Check marks, key commands and palette follow `gCurrentPrefs`, which may be null.
   Upcall<void()> updateMenus;
   Upcall<void()> redrawPalettes;
-  Upcall<bool()> isOptionDown;   // Alt
-  Upcall<bool()> isCommandDown;  // Control
 
   // Graphs and interchange.
   Upcall<void(Term graph)> updateGraph;

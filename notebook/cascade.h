@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <span>
 
+#include "engine/terms/derivation.h"
 #include "engine/terms/term.h"
 #include "notebook/selection.h"
 
@@ -41,6 +42,6 @@ using StepWords = std::span<const std::int32_t>;
 StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found);
 Term SourceStatementAt(Term conclusion, int index);
 // Runs the step of a code on a part, which it takes over.
-Term RunDerivationStep(int code, Term part, StepWords words, Term conclusion);
+Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term conclusion);
 // Whether a replayed Apply may run this command: recorded codes come from files.
 bool IsReplayableApplyCode(int command);

@@ -45,7 +45,3 @@ void RequireUnlockedNotebook(const Notebook* notebook = nullptr);
 void ShowNotebookInfo();
 void ShowAboutBox();
 void ShowAboutVersionText();
-
-// A file or folder that comes with the program: the user's own, else the program's. Empty when
-// there is none.
-std::string FindSharedFile(const std::string& name);

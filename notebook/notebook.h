@@ -19,9 +19,12 @@
 class FileView;
 
 struct NotebookLock {
+  static constexpr std::size_t kSaltBytes = 16;
+  static constexpr std::size_t kDigestBytes = 32;
+
   int key = 0;  // seeds the scrambling; 0 when unlocked
-  std::array<std::uint8_t, 16> salt{};
-  std::array<std::uint8_t, 32> digest{};
+  std::string salt;
+  std::string digest;  // of the password, which is not kept
 };
 
 // The face upright at the three sizes and the caption font, as font indexes.
@@ -109,7 +112,6 @@ class Notebook {
 
 extern Notebook* gCurrentNotebook;
 extern SelectionEntry* gCurrentSelection;
-extern Term gCurrentNotebookRoot;
 extern NotebookPrefs* gCurrentPrefs;
 extern FileView* gCurrentFileView;
 
@@ -123,6 +125,8 @@ FileView* OpenNotebookWindow(Notebook* notebook, const WindowLayout& layout = {}
 void DiscardNotebook(Notebook* notebook);
 
 void MakeNotebookCurrent(Notebook* notebook, FileView* activeView = nullptr);
+// Copies the current notebook's options and fonts to where the engine and the view read them.
+void LoadWorkingPreferences();
 void SetNotebookDirty();
 // "Clarify": resolves all names, asking for the undeclared ones, and draws everything anew.
 void RedrawNotebook();

@@ -7,10 +7,8 @@
 #include <string_view>
 #include <variant>
 
-// The commands that the Return and Enter keys can be given.
-inline constexpr int kKeyNewAssumption = 0x6641;
-inline constexpr int kKeyNewComment = 0x6642;
-inline constexpr int kKeyNewMatrixRow = 0x6603;
+#include "boxes/command_codes.h"
+#include "engine/terms/host.h"
 
 // Values of `showIcons`.
 inline constexpr int kIconsNever = 0;
@@ -31,30 +29,28 @@ inline constexpr int kLeastCommentWidth = 36;
 inline constexpr int kGreatestCommentWidth = 2000;
 inline constexpr int kGreatestSubscriptCounter = 30000;
 
-struct NotebookPrefs {
+// Besides those that the engine reads.
+struct NotebookPrefs : EngineOptions {
   std::string face = "Times New Roman";
   int mainSize = 12;
   int smallerSize = 9;
   int smallestSize = 7;
   bool italics = true;
   bool useGlyfonFont = false;
-  int displayDigits = 15;
   int showIcons = kIconsAlways;
   int paletteKind = 0;  // none, full, small
 
-  int returnCommand = kKeyNewAssumption;
-  int enterCommand = kKeyNewComment;
-  int shiftReturnCommand = kKeyNewMatrixRow;
-  int shiftEnterCommand = kKeyNewComment;
+  int returnCommand = Command::NewAssumption;
+  int enterCommand = Command::NewComment;
+  int shiftReturnCommand = Command::NewMatrixRow;
+  int shiftEnterCommand = Command::NewComment;
   bool hyphenSubtracts = false;
   bool fortranish = true;
 
   bool rippleChangesImmediately = true;
   bool alwaysRecompute = true;
-  bool guessWorkingStatements = true;
   bool alwaysRedraw = true;
   bool autoSimplify = true;
-  bool autoCasing = false;
   bool autoCollapsar = false;
   bool copyNumbersRounded = false;
 
@@ -69,25 +65,12 @@ struct NotebookPrefs {
   bool animationParameter = false;
   int graphSaving = 0;
 
-  int maxDepth = 43;
-  int minDepth = 1;
-  double tolerance1 = 1e-8;
-  double tolerance2 = 1e-4;
-  double tolerance3 = 1e-2;
-
-  std::string realName = "C";
-  std::string integerName = "k";
-  std::string variableName = "n";
-  int subscriptCounter = 0;
-
   bool showRulers = false;
   int commentWidth = 432;
   int commentUnit = 0;  // inches, centimetres, points, picas
   int commentImages = kCommentImageBlackAndWhite;
   std::string pageHeader = "?n   ?p";
   bool autoSave = false;
-
-  bool operator==(const NotebookPrefs&) const = default;
 };
 
 // One preference as files and checks see it. Its default is that of a new `NotebookPrefs`.

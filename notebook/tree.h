@@ -7,7 +7,8 @@
 #include "engine/terms/term.h"
 
 inline constexpr int kDeepestOutlineLevel = 254;
-inline constexpr int kNeverShownLevel = 255;
+// Of theories inside each other; files with more are refused.
+inline constexpr int kDeepestNesting = 50;
 
 // The first index after the group that begins at `index`.
 int OutlineGroupEnd(Term container, int index);

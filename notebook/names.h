@@ -1,0 +1,32 @@
+// Declaring names in the current notebook, and the lists of its names that dialogs offer.
+#pragma once
+
+#include <vector>
+
+#include "engine/terms/term.h"
+
+class oListBox;
+
+// Off while a file is read, a step is replayed or text is pasted: nobody is asked then.
+extern bool gAutoDeclare;
+
+// Binds the name; when it has no declaration and `ask` is set, asks the user for one. Returns the
+// name's kind afterwards. Cancel raises.
+Kind AutoDeclareName(Term name, bool ask, bool show);
+
+struct UserNameFilter {
+  bool subscripted = false;
+  bool constants = false;
+  bool matrices = false;
+  bool leadingEntry = false;  // the lists begin with an item that is no name
+};
+
+// Copies the names of the current notebook's variables, and of what the filter adds.
+void CollectUserDefinedNames(const UserNameFilter& filter);
+// A new copy; null for the leading entry and outside the list.
+Term UserNameAt(int index);
+// Makes the list of a control in the current dialog. `leading` is drawn as the leading entry, and
+// must live as long as the list.
+oListBox* ShowUserNameList(int control, Term current, Term leading = nullptr);
+// Before a declaration that they may refer to is freed.
+void ForgetUserDefinedNames();
