@@ -29,8 +29,8 @@ class oOMemoryStream;
 class oOStream;
 
 struct ExprCodeOptions {
-  std::string_view lineBreak;  // empty: all on one line
-  PortColor background{};      // written when set
+  std::string_view lineBreak;            // empty: all on one line
+  PortColor background = kNoBackground;  // written when set
   PictureEncoding pictures;
   bool resolveStyles = false;  // against the default style
 };

@@ -18,7 +18,7 @@ struct ExprHost {
 struct ExprEditor {
   eMatrix* document = nullptr;
   ExprHost* host = nullptr;
-  PortColor background{};
+  PortColor background = kNoBackground;
   bool noBackground = true;
 };
 

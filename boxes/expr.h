@@ -22,6 +22,7 @@ inline constexpr int kMaxTemplateDepth = 100;
 inline constexpr int kMaxWordLength = 32000;
 inline constexpr int kMaxMatrixSide = 10000;
 inline constexpr int kMaxTabStops = 16;
+inline constexpr PortColor kNoBackground{255, 255, 255, 0};
 
 enum class BoxClass {
   Word,
@@ -100,7 +101,7 @@ class eExpr {
   const BoxClass boxClass;
   int variant = 0;  // of templates: see variants.h
   eExpr* parent = nullptr;
-  PortColor background{};  // of roots
+  PortColor background = kNoBackground;  // of roots
 
   // The results of layout.
   BoxRect box{};  // left and top are 0; ascent and descent count from the axis

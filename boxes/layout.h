@@ -27,6 +27,4 @@ void LayoutComment(ExprPtr& text, oMeasurePort& port, int width, const ExprStyle
 // Catches up with edits, in the setting of the last layout.
 void RefreshLayout(eExpr& root);
 
-// Device units of a length in points.
-constexpr int PointsToUnits(int points, int scale) { return points * scale / 16; }
 inline constexpr int kDefaultTabSpacing = 36;  // points
