@@ -38,6 +38,8 @@ struct ExprCodeOptions {
 // The stream that the writers of codes and of catalog text share; set by whoever makes it.
 extern oOMemoryStream* gExprCodeOut;
 
+// Whether the tree is within the depth and size that the reader accepts.
+bool FitsExprCode(const eExpr& box);
 // A null stream is gExprCodeOut. Raises rather than write what could not be read again.
 void WriteExprCode(oOStream* out, const eExpr& box, const ExprCodeOptions& options = {});
 std::string ExprCodeText(const eExpr& box, const ExprCodeOptions& options = {});

@@ -22,6 +22,7 @@ inline constexpr int kMaxTemplateDepth = 100;
 inline constexpr int kMaxWordLength = 32000;
 inline constexpr int kMaxMatrixSide = 10000;
 inline constexpr int kMaxTabStops = 16;
+inline constexpr int kMaxTabPlace = 32000;  // points
 inline constexpr PortColor kNoBackground{255, 255, 255, 0};
 
 enum class BoxClass {
