@@ -22,10 +22,10 @@ inline constexpr int kMaxStyles = 1000;
 inline constexpr int kMaxBoxes = 1'000'000;
 
 inline constexpr std::pair<BoxClass, char> kClassLetters[] = {
-    {BoxClass::Word, 'w'},     {BoxClass::Asian, 'a'},    {BoxClass::Pseudo, 'p'},
-    {BoxClass::Picture, 'U'},  {BoxClass::Header, 'H'},   {BoxClass::Fence, 'K'},
-    {BoxClass::Fraction, 'Q'}, {BoxClass::Root, 'R'},     {BoxClass::Mark, 'M'},
-    {BoxClass::Integral, 'I'}, {BoxClass::Scripts, 'X'},  {BoxClass::Matrix, 'G'},
+    {BoxClass::Word, 'w'},     {BoxClass::Asian, 'a'},   {BoxClass::Pseudo, 'p'},
+    {BoxClass::Picture, 'U'},  {BoxClass::Header, 'H'},  {BoxClass::Fence, 'K'},
+    {BoxClass::Fraction, 'Q'}, {BoxClass::Root, 'R'},    {BoxClass::Mark, 'M'},
+    {BoxClass::Integral, 'I'}, {BoxClass::Scripts, 'X'}, {BoxClass::Matrix, 'G'},
     {BoxClass::Document, 'P'}};
 
 inline constexpr std::pair<PseudoKind, char> kPseudoLetters[] = {

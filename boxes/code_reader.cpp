@@ -113,7 +113,8 @@ class Reader {
     switch (boxClass) {
       case BoxClass::Word:
       case BoxClass::Asian: return readWord(boxClass);
-      case BoxClass::Pseudo: return NewPseudoBox(MeaningOf(kPseudoLetters, next()), styles_[style_]);
+      case BoxClass::Pseudo:
+        return NewPseudoBox(MeaningOf(kPseudoLetters, next()), styles_[style_]);
       case BoxClass::Picture: {
         ExprPtr box = NewPictureBox(gBoxCalls.readPictureRecords(in_));
         Require(next() == kSlotsEnd);

@@ -64,8 +64,9 @@ Outline& Outline::mirrorAtX(double x) {
 }
 
 Outline& Outline::halfTurn(Vertex centre) {
-  return goOn(
-      Mapped(points_, [centre](Vertex v) { return Vertex{2 * centre.x - v.x, 2 * centre.y - v.y}; }));
+  return goOn(Mapped(points_, [centre](Vertex v) {
+    return Vertex{2 * centre.x - v.x, 2 * centre.y - v.y};
+  }));
 }
 
 Outline& Outline::cutOut(const Outline& hole) {
@@ -79,8 +80,10 @@ Outline& Outline::flip(double width) {
 }
 
 void Outline::fill(oGraphPort& port, BoxPoint origin, const PortColor& colour) const {
-  const auto fine = [](double value) { return static_cast<int>(std::lround(value * kOutlineUnit)); };
-  std::vector<Point> path;
+  const auto fine = [](double value) {
+    return static_cast<int>(std::lround(value * kOutlineUnit));
+  };
+  std::vector<BoxPoint> path;
   path.reserve(points_.size());
   for (const Vertex& v : points_) path.push_back({fine(origin.x + v.x), fine(origin.y + v.y)});
   port.fillOutline(path, colour);

@@ -13,9 +13,9 @@ constexpr std::array kSizeLadder = {6,  7,  8,  9,  10, 11, 12, 14, 16, 18, 20, 
                                     28, 32, 36, 42, 48, 56, 64, 72, 84, 96, 112, kMaxPoints};
 
 constexpr auto kKnownFunctions = std::to_array<std::string_view>(
-    {"lim",    "ln",     "log",     "exp",     "sin",     "cos",     "tan",
-     "sec",    "csc",    "cot",     "sinh",    "cosh",    "tanh",    "sech",
-     "csch",   "coth",   "arcsin",  "arccos",  "arctan",  "arcsec",  "arccsc",
+    {"lim",    "ln",      "log",     "exp",     "sin",     "cos",     "tan",
+     "sec",    "csc",     "cot",     "sinh",    "cosh",    "tanh",    "sech",
+     "csch",   "coth",    "arcsin",  "arccos",  "arctan",  "arcsec",  "arccsc",
      "arccot", "arcsinh", "arccosh", "arctanh", "arcsech", "arccsch", "arccoth"});
 
 constexpr int kMaxInk = 7;
@@ -44,7 +44,8 @@ StyleTable& Styles() {
 }
 
 int StepSize(int size, int steps) {
-  if (size < 0) return kOpenSize + std::clamp(size - kOpenSize + steps, -kMaxSizeSteps, kMaxSizeSteps);
+  if (size < 0)
+    return kOpenSize + std::clamp(size - kOpenSize + steps, -kMaxSizeSteps, kMaxSizeSteps);
   for (; steps > 0 && size < kSizeLadder.back(); --steps)
     size = *std::ranges::upper_bound(kSizeLadder, size);
   for (; steps < 0 && size > kSizeLadder.front(); ++steps)
