@@ -58,6 +58,6 @@ enum class SysColor {
 };
 inline constexpr int kSysColorCount = int(SysColor::WindowText) + 1;
 
-Rgb SystemColor(SysColor which);
+Rgb ColorOf(SysColor which);
 
 }  // namespace platform

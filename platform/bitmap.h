@@ -59,6 +59,9 @@ class Bitmap {
   // The three bytes a pixel of one row of a Bgr24 bitmap.
   std::span<uint8_t> row(int y);
 
+  // A copy of the screen's kind in which white has become `paper` and all else `ink`.
+  Bitmap twoColored(Rgb ink, Rgb paper) const;
+
   // Equal in size, ratio and every pixel of the image.
   bool operator==(const Bitmap& other) const;
 

@@ -1,0 +1,95 @@
+#include "platform/application.h"
+
+#include <QApplication>
+#include <QPalette>
+#include <QScreen>
+#include <array>
+#include <clocale>
+#include <cmath>
+
+#include "platform/qt_graphics.h"
+
+namespace platform {
+namespace {
+
+constexpr char kPlatformVariable[] = "QT_QPA_PLATFORM";
+constexpr char kNoScreen[] = "offscreen";
+
+struct ThemeColor {
+  QPalette::ColorRole role;
+  QPalette::ColorGroup group = QPalette::Active;
+};
+
+// In the order of SysColor.
+constexpr std::array<ThemeColor, kSysColorCount> kThemeColors{{
+    {QPalette::Shadow},
+    {QPalette::Midlight},
+    {QPalette::Mid},
+    {QPalette::Highlight},
+    {QPalette::Dark},
+    {QPalette::Dark},
+    {QPalette::Button},
+    {QPalette::Light},
+    {QPalette::Dark},
+    {QPalette::ButtonText},
+    {QPalette::HighlightedText},
+    {QPalette::Highlight},
+    {QPalette::Mid, QPalette::Inactive},
+    {QPalette::Text, QPalette::Disabled},
+    {QPalette::Highlight},
+    {QPalette::HighlightedText},
+    {QPalette::Link},
+    {QPalette::Mid, QPalette::Inactive},
+    {QPalette::Window, QPalette::Inactive},
+    {QPalette::WindowText, QPalette::Inactive},
+    {QPalette::ToolTipBase},
+    {QPalette::ToolTipText},
+    {QPalette::Window},
+    {QPalette::WindowText},
+    {QPalette::Window},
+    {QPalette::Base},
+    {QPalette::Shadow},
+    {QPalette::Text},
+}};
+
+}  // namespace
+
+bool HasDisplay() {
+  if (!qEnvironmentVariableIsEmpty(kPlatformVariable))
+    return !qgetenv(kPlatformVariable).startsWith(kNoScreen);
+  return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
+}
+
+void EnsureApplication() {
+  if (QCoreApplication::instance()) return;
+  if (!HasDisplay() && qEnvironmentVariableIsEmpty(kPlatformVariable))
+    qputenv(kPlatformVariable, kNoScreen);
+
+  static char name[] = "quorvane";
+  static char* arguments[] = {name, nullptr};
+  static int count = 1;
+  // Never destroyed: static objects that hold fonts and images outlive any place to do it.
+  new QApplication(count, arguments);
+  QApplication::setQuitOnLastWindowClosed(false);
+  // The toolkit has just switched to the user's locale.
+  std::setlocale(LC_NUMERIC, "C");
+}
+
+int PixelRatio() {
+  EnsureApplication();
+  return std::max(1, int(std::ceil(qApp->devicePixelRatio())));
+}
+
+DisplayInfo Display() {
+  EnsureApplication();
+  const QScreen* screen = QGuiApplication::primaryScreen();
+  return {{screen->size().width(), screen->size().height()}, screen->depth()};
+}
+
+Rgb ColorOf(SysColor which) {
+  EnsureApplication();
+  const ThemeColor& color = kThemeColors[size_t(which)];
+  return graphics::FromQt(QApplication::palette().color(color.group, color.role));
+}
+
+}  // namespace platform

@@ -1,0 +1,53 @@
+// The canvas of everything that the toolkit can paint on. For this layer only.
+#pragma once
+
+#include <QPainter>
+#include <QPainterPath>
+
+#include "platform/canvas.h"
+#include "platform/region.h"
+
+namespace platform {
+
+class PainterCanvas : public Canvas {
+ public:
+  void fillRect(const Rect& rect, Rgb color) override;
+  void fillPolygon(std::span<const Point> corners, const Brush& brush) override;
+  void fillEllipse(const Rect& rect, Rgb color) override;
+  void polyline(std::span<const Point> points, Rgb color, PenStyle style) override;
+  void fillBezier(std::span<const Point> path, Rgb color) override;
+  void strokeBezier(std::span<const Point> path, Rgb color) override;
+  void fillOutline(std::span<const Point> path, Rgb color) override;
+  void text(const Font& font, std::string_view text, Point start, Rgb color, int angle) override;
+  void stretch(const Rect& to, const Bitmap& source, const Rect& from, bool smooth) override;
+
+  // The painter stays open from one operation to the next, since opening it costs more than most
+  // of them. `area` is in the canvas's units, each of which is `ratio` pixels of the device.
+  bool open(QPaintDevice& device, const Rect& area, int ratio);
+  bool close();
+  bool isOpen() const { return painter_.isActive(); }
+
+  void setLimit(std::optional<Region> limit);
+
+ protected:
+  // Called before drawing while the painter is closed.
+  virtual void reopen() {}
+  virtual void touched(const Rect&) {}
+
+ private:
+  // Runs a drawing that stays within `reach`, unless all of that is clipped away.
+  template <class Drawing>
+  void paint(const Rect& reach, bool antialiased, Drawing drawing);
+  void applyClip(const Rect& visible);
+  void applyRop();
+  QPen unitPen(Rgb color, PenStyle style) const;
+
+  QPainter painter_;
+  Rect area_;
+  int ratio_ = 1;
+  bool hasRops_ = false;
+  std::optional<Region> limit_;
+  std::optional<Rect> appliedClip_;
+};
+
+}  // namespace platform

@@ -1,0 +1,124 @@
+#include "platform/printer.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QPrinter>
+#include <cstdio>
+
+#include "platform/application.h"
+#include "platform/painter_canvas.h"
+#include "platform/qt_graphics.h"
+
+namespace platform {
+namespace {
+
+// Fine enough for any paper, and a page's coordinates stay small.
+constexpr int kDotsPerInch = 600;
+
+// The toolkit does not notice a full disk; a whole PDF file ends in a mark.
+bool IsWholePdf(const QString& path) {
+  constexpr qint64 kTail = 16;
+  QFile file(path);
+  return file.open(QIODevice::ReadOnly) && file.seek(std::max<qint64>(0, file.size() - kTail)) &&
+         file.readAll().contains("%%EOF");
+}
+
+}  // namespace
+
+QPrinter& PrintSetup::native() {
+  if (!device_) {
+    EnsureApplication();
+    device_ = std::make_shared<QPrinter>(QPrinter::HighResolution);
+  }
+  return *device_;
+}
+
+PrintSetup PrintSetup::forPdf(const std::string& path) {
+  PrintSetup setup;
+  setup.native().setOutputFormat(QPrinter::PdfFormat);
+  setup.native().setOutputFileName(QString::fromStdString(path));
+  return setup;
+}
+
+struct Printer::Impl {
+  PrintResult state() const {
+    switch (device->printerState()) {
+      case QPrinter::Error: return PrintResult::Failed;
+      case QPrinter::Aborted: return PrintResult::Aborted;
+      default: return PrintResult::Done;
+    }
+  }
+
+  // Leaves no unfinished file, and the setup as the user chose it.
+  void forgetDraft() {
+    if (target.isEmpty()) return;
+    QFile::remove(device->outputFileName());
+    device->setOutputFileName(std::exchange(target, {}));
+  }
+
+  std::shared_ptr<QPrinter> device;
+  PainterCanvas canvas;
+  QString target;  // while a draft is written beside it
+  int pages = 0;
+};
+
+std::unique_ptr<Printer> Printer::open(PrintSetup& setup) {
+  QPrinter& device = setup.native();
+  if (device.printerName().isEmpty() && device.outputFileName().isEmpty()) return nullptr;
+  if (device.printerState() != QPrinter::Active) device.setResolution(kDotsPerInch);
+  auto impl = std::make_unique<Impl>();
+  impl->device = setup.device_;
+  return std::unique_ptr<Printer>(new Printer(std::move(impl)));
+}
+
+Printer::Printer(std::unique_ptr<Impl> impl) : impl_(std::move(impl)) {}
+Printer::~Printer() { abortDocument(); }
+
+Size Printer::dots() const { return {impl_->device->width(), impl_->device->height()}; }
+Size Printer::millimetres() const { return {impl_->device->widthMM(), impl_->device->heightMM()}; }
+bool Printer::printsColor() const { return impl_->device->colorMode() == QPrinter::Color; }
+Canvas& Printer::canvas() { return impl_->canvas; }
+
+PrintResult Printer::startDocument(const std::string& title) {
+  QPrinter& device = *impl_->device;
+  device.setDocName(QString::fromStdString(title));
+  impl_->pages = 0;
+  impl_->target = device.outputFileName();
+  if (!impl_->target.isEmpty())
+    device.setOutputFileName(
+        QString("%1.%2.part").arg(impl_->target).arg(QCoreApplication::applicationPid()));
+  if (impl_->canvas.open(device, Rect::at({}, dots()), 1)) return PrintResult::Done;
+  impl_->forgetDraft();
+  return PrintResult::Failed;
+}
+
+PrintResult Printer::startPage() {
+  if (!impl_->canvas.isOpen()) return PrintResult::Failed;
+  // The first page is open from the start.
+  if (impl_->pages++ > 0 && !impl_->device->newPage()) return PrintResult::Failed;
+  return impl_->state();
+}
+
+PrintResult Printer::endPage() {
+  return impl_->canvas.isOpen() ? impl_->state() : PrintResult::Failed;
+}
+
+PrintResult Printer::endDocument() {
+  bool done = impl_->canvas.close() && impl_->state() == PrintResult::Done;
+  if (done && !impl_->target.isEmpty()) {
+    const QString draft = impl_->device->outputFileName();
+    done = IsWholePdf(draft) && std::rename(QFile::encodeName(draft).constData(),
+                                            QFile::encodeName(impl_->target).constData()) == 0;
+  }
+  impl_->forgetDraft();
+  return done ? PrintResult::Done : PrintResult::Failed;
+}
+
+void Printer::abortDocument() {
+  if (!impl_->canvas.isOpen()) return;
+  impl_->device->abort();
+  impl_->canvas.close();
+  impl_->forgetDraft();
+}
+
+}  // namespace platform

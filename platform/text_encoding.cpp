@@ -1,0 +1,71 @@
+#include "platform/text_encoding.h"
+
+#include <QList>
+#include <QString>
+
+namespace platform {
+namespace {
+
+constexpr int kFirstPrintable = 0x20;
+constexpr int kFirstNonAscii = 0x80;
+constexpr int kFirstHigh = 0xA0;
+constexpr int kByteValues = 256;
+
+// The bytes from 0x80, where Windows-1252 differs from Latin-1. Its five gaps stand for themselves.
+constexpr std::u16string_view kWindowsRow = u"€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8DŽ\x8F\x90‘’“”•–—˜™š›œ\x9DžŸ";
+static_assert(kWindowsRow.size() == kFirstHigh - kFirstNonAscii);
+
+// The symbol encoding from 0x20 and from 0xA0, sixteen bytes a line.
+constexpr char16_t kSymbolLow[] =
+    u" !∀#∃%&∋()∗+,−./"
+    u"0123456789:;<=>?"
+    u"≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟ"
+    u"ΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_"
+    u"‾αβχδεϕγηιφκλμνο"
+    u"πθρστυϖωξψζ{|}∼";
+constexpr char16_t kSymbolHigh[] =
+    u"€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓"
+    u"°±″≥×∝∂•÷≠≡≈…⏐⎯↵"
+    u"ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉"
+    u"∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓"
+    u"◊⟨®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪"
+    u"\0⟩∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭";
+static_assert(std::size(kSymbolLow) == kFirstNonAscii - kFirstPrintable);
+static_assert(std::size(kSymbolHigh) == kByteValues - kFirstHigh);
+
+char ByteOf(char32_t code) {
+  if (code < kFirstNonAscii || (code >= kFirstHigh && code < kByteValues)) return char(code);
+  const size_t place = QChar::requiresSurrogates(code) ? kWindowsRow.npos : kWindowsRow.find(code);
+  return place == kWindowsRow.npos ? '?' : char(kFirstNonAscii + place);
+}
+
+}  // namespace
+
+char16_t UnicodeOf(uint8_t byte) {
+  return byte >= kFirstNonAscii && byte < kFirstHigh ? kWindowsRow[byte - kFirstNonAscii] : byte;
+}
+
+char16_t UnicodeOfSymbol(uint8_t byte) {
+  if (byte >= kFirstHigh) return kSymbolHigh[byte - kFirstHigh];
+  if (byte >= kFirstPrintable && byte < kFirstNonAscii) return kSymbolLow[byte - kFirstPrintable];
+  return 0;
+}
+
+std::string ToUtf8(std::string_view programText) {
+  QString text;
+  for (const uint8_t byte : programText) text += QChar(UnicodeOf(byte));
+  return text.toStdString();
+}
+
+std::string FromUtf8(std::string_view utf8) {
+  const QString text = QString::fromUtf8(utf8.data(), qsizetype(utf8.size()));
+  std::string result;
+  for (const char32_t code : text.normalized(QString::NormalizationForm_C).toUcs4())
+    result += ByteOf(code);
+  return result;
+}
+
+bool IsLetter(uint8_t byte) { return QChar(UnicodeOf(byte)).isLetter(); }
+bool IsLetterOrDigit(uint8_t byte) { return QChar(UnicodeOf(byte)).isLetterOrNumber(); }
+
+}  // namespace platform
