@@ -43,7 +43,7 @@ class Receiver;
 
 struct Event {
   EventKind kind;
-  Receiver* to = nullptr;
+  Receiver* to = nullptr;  // null: the document that is active when its turn comes
   int id = 0;
   int value = 0;
   Point point;
@@ -63,7 +63,10 @@ class Receiver {
   Receiver& operator=(const Receiver&) = delete;
   virtual ~Receiver();
 
+  virtual void deliver(const Event& event);
+
   Procedure procedure;
+  Receiver* owner = nullptr;  // the dialog that it is a part of
 };
 
 void Post(Event event);

@@ -11,6 +11,8 @@
 #include "platform/queue.h"
 #include "platform/types.h"
 
+class QWidget;
+
 namespace platform {
 
 class Bitmap;
@@ -66,6 +68,8 @@ class Window : public Receiver {
          Procedure procedure);
   ~Window() override;
 
+  void deliver(const Event& event) override;
+
   WindowKind kind() const;
   void show(Show how);
   void hide();
@@ -107,8 +111,9 @@ class Window : public Receiver {
   // Where an input method shows what is being composed.
   void setCaretPlace(Rect box);
 
+  // For this layer only: a control of a dialog.
+  Window(QWidget& dialog, Rect box);
   struct Native;
-  explicit Window(std::unique_ptr<Native> native);
   Native& native() const { return *native_; }
 
  private:

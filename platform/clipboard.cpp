@@ -1,0 +1,53 @@
+#include "platform/clipboard.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
+
+#include "platform/text_encoding.h"
+#include "platform/toolkit.h"
+
+namespace platform {
+namespace {
+
+QString MimeTypeOf(std::string_view format) {
+  const QString name = ShownText(format);
+  return name.contains('/') ? name : "application/x-" + name.toLower().replace(' ', '-');
+}
+
+QString WithLineFeeds(QString text) { return text.replace("\r\n", "\n").replace('\r', '\n'); }
+
+const QMimeData* Contents() {
+  EnsureWidgets();
+  return QGuiApplication::clipboard()->mimeData();
+}
+
+}  // namespace
+
+void SetClipboard(std::optional<std::string_view> text, const std::vector<ClipboardData>& data) {
+  EnsureWidgets();
+  auto* contents = new QMimeData;
+  if (text) contents->setText(WithLineFeeds(QString::fromStdString(ToUtf8(*text))));
+  for (const auto& [format, bytes] : data)
+    contents->setData(MimeTypeOf(format), QByteArray::fromStdString(bytes));
+  QGuiApplication::clipboard()->setMimeData(contents);
+}
+
+std::optional<std::string> ClipboardText() {
+  const QMimeData* contents = Contents();
+  if (!contents || !contents->hasText()) return std::nullopt;
+  return ProgramText(WithLineFeeds(contents->text()));
+}
+
+bool ClipboardHas(std::string_view format) {
+  const QMimeData* contents = Contents();
+  return contents && contents->hasFormat(MimeTypeOf(format));
+}
+
+std::optional<std::string> ClipboardBytes(std::string_view format) {
+  const QMimeData* contents = Contents();
+  if (!contents || !contents->hasFormat(MimeTypeOf(format))) return std::nullopt;
+  return contents->data(MimeTypeOf(format)).toStdString();
+}
+
+}  // namespace platform

@@ -1,0 +1,127 @@
+#include "platform/menu.h"
+
+#include <QMenu>
+#include <QProxyStyle>
+#include <QStyleOptionMenuItem>
+
+#include "platform/bitmap.h"
+#include "platform/script.h"
+#include "platform/toolkit.h"
+
+namespace platform {
+namespace {
+
+// Hands the items of one menu to its painter. The text of each action is the item's position.
+class PainterStyle : public QProxyStyle {
+ public:
+  explicit PainterStyle(Menu menu) : menu_(std::move(menu)) {}
+
+  QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                         const QWidget* widget) const override {
+    const MenuItem* item = type == CT_MenuItem ? itemOf(option) : nullptr;
+    if (!item) return QProxyStyle::sizeFromContents(type, option, contents, widget);
+    Size size;
+    CallFromToolkit([&] { size = menu_.painter->measure(menu_, *item); });
+    return {size.width, size.height};
+  }
+
+  void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                   const QWidget* widget) const override {
+    const MenuItem* item = element == CE_MenuItem ? itemOf(option) : nullptr;
+    if (!item) return QProxyStyle::drawControl(element, option, painter, widget);
+    Bitmap bitmap(AsRect(option->rect).size());
+    const bool selected = option->state.testFlag(State_Selected);
+    CallFromToolkit([&] { menu_.painter->draw(menu_, *item, selected, bitmap); });
+    PaintBitmap(*painter, option->rect.topLeft(), bitmap);
+  }
+
+ private:
+  const MenuItem* itemOf(const QStyleOption* option) const {
+    const auto* entry = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+    bool isPosition = false;
+    const size_t position = entry ? entry->text.toUInt(&isPosition) : 0;
+    return isPosition && position < menu_.items.size() ? &menu_.items[position] : nullptr;
+  }
+
+  Menu menu_;
+};
+
+template <class Test>
+Menu* FindMenu(Menu& menu, const Test& test) {
+  if (test(menu)) return &menu;
+  for (const MenuItem& item : menu.items)
+    if (Menu* found = item.popup ? FindMenu(*item.popup, test) : nullptr) return found;
+  return nullptr;
+}
+
+MenuItem* OwnItem(Menu& menu, int id) {
+  for (MenuItem& item : menu.items)
+    if (item.id == id && !item.popup) return &item;
+  return nullptr;
+}
+
+}  // namespace
+
+Menu* Menu::findMenu(int wanted) {
+  return FindMenu(*this, [wanted](const Menu& menu) { return menu.number == wanted; });
+}
+
+Menu* Menu::findMenuHolding(int id) {
+  return FindMenu(*this, [id](Menu& menu) { return OwnItem(menu, id) != nullptr; });
+}
+
+MenuItem* Menu::findItem(int id) {
+  Menu* holder = findMenuHolding(id);
+  return holder ? OwnItem(*holder, id) : nullptr;
+}
+
+void FillMenu(QMenu& native, const Menu& menu, const MenuListener& listener) {
+  native.clear();
+  qDeleteAll(native.findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
+  qDeleteAll(native.findChildren<QStyle*>(Qt::FindDirectChildrenOnly));
+  if (menu.painter) {
+    auto* style = new PainterStyle(menu);
+    style->setParent(&native);
+    native.setStyle(style);
+  }
+
+  for (const MenuItem& item : menu.items) {
+    if (item.isSeparator()) {
+      native.addSeparator();
+      continue;
+    }
+    const QString text =
+        menu.painter ? QString::number(&item - menu.items.data()) : ShownText(item.text);
+    QAction* action = nullptr;
+    if (item.popup) {
+      QMenu* nested = native.addMenu(text);
+      FillMenu(*nested, *item.popup, listener);
+      action = nested->menuAction();
+    } else {
+      action = native.addAction(text);
+      action->setCheckable(item.checked);
+      action->setChecked(item.checked);
+      QObject::connect(action, &QAction::triggered,
+                       [listener, id = item.id] { listener.chosen(id); });
+    }
+    action->setEnabled(item.enabled);
+    QObject::connect(action, &QAction::hovered,
+                     [listener, id = item.popup ? 0 : item.id] { listener.hovered(id); });
+  }
+}
+
+int RunPopupMenu(const Menu& menu, Point onScreen) {
+  const std::string question = "popup menu " + std::to_string(menu.number);
+  ForgetMouseButton();
+  if (auto* script = testing::ScriptFor(question))
+    return testing::NextAnswer(script->popups, question);
+
+  int choice = 0;
+  QMenu native(QuestionParent());
+  FillMenu(native, menu, {.chosen = [&choice](int id) { choice = id; }, .hovered = [](int) {}});
+  native.popup(AsQPoint(onScreen));
+  RunModalLoop(nullptr, [&native] { return !native.isVisible(); });
+  return choice;
+}
+
+}  // namespace platform

@@ -1,0 +1,58 @@
+// The toolkit's side of the frame and of a window.
+#pragma once
+
+#include <QMainWindow>
+#include <QPointer>
+#include <array>
+
+#include "platform/bitmap.h"
+#include "platform/region.h"
+#include "platform/window.h"
+
+class QLabel;
+class QMdiArea;
+class QMdiSubWindow;
+class QScrollBar;
+
+namespace platform {
+
+struct Frame::Native {
+  std::unique_ptr<QMainWindow> main;
+  QMdiArea* area = nullptr;
+  QLabel* status = nullptr;
+  std::function<bool(const KeyPress&)> claim;
+  Window* active = nullptr;
+};
+
+struct Window::Native {
+  Native(Window& window, WindowKind kind, QWidget* parent);
+
+  // Places the client area and the bars; a new size brings a Size event.
+  void layOut();
+  // Brings the toolkit's sizes up to date, which for a hidden window it would put off.
+  void settle();
+  void requestPaint();
+
+  Window& window;
+  const WindowKind kind;
+  QPointer<QWidget> outer;  // with caption and border; the view itself unless it is a document
+  QWidget* view;            // holds the client area and the bars
+  QWidget* client;
+  std::array<QScrollBar*, 2> bars;  // by Axis
+
+  std::string title;
+  bool enabled = true;
+  Bitmap pixels;
+  Rect unshown;  // drawn, but not yet given to the toolkit
+  Region invalid;
+  bool paintPosted = false;
+  const Region* painting = nullptr;
+  Rect caret;
+};
+
+// All windows that exist.
+std::vector<Window*>& LiveWindows();
+// The widget that shows the window's pixels and turns its input into events.
+QWidget* NewClientWidget(Window::Native& native, QWidget* parent);
+
+}  // namespace platform

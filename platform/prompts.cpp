@@ -1,0 +1,118 @@
+#include "platform/prompts.h"
+
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QMessageBox>
+
+#include "platform/script.h"
+#include "platform/toolkit.h"
+
+namespace platform {
+namespace {
+
+using testing::NextAnswer;
+using testing::ScriptFor;
+
+// Like exec(), but in the program's own loop, so that its windows stay painted.
+int Ask(QDialog& dialog) {
+  std::optional<int> result;
+  const QObject listener;
+  QObject::connect(&dialog, &QDialog::finished, &listener, [&result](int code) { result = code; });
+  dialog.setWindowModality(Qt::ApplicationModal);
+  dialog.show();
+  RunModalLoop(nullptr, [&result] { return result.has_value(); });
+  return *result;
+}
+
+QMessageBox::Icon NativeIcon(BoxIcon icon) {
+  switch (icon) {
+    case BoxIcon::Error: return QMessageBox::Critical;
+    case BoxIcon::Warning: return QMessageBox::Warning;
+    case BoxIcon::Information: return QMessageBox::Information;
+    case BoxIcon::Question: return QMessageBox::Question;
+    default: return QMessageBox::NoIcon;
+  }
+}
+
+QMessageBox::StandardButtons NativeButtons(BoxButtons buttons) {
+  switch (buttons) {
+    case BoxButtons::OkCancel: return QMessageBox::Ok | QMessageBox::Cancel;
+    case BoxButtons::YesNo: return QMessageBox::Yes | QMessageBox::No;
+    case BoxButtons::YesNoCancel: return QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
+    default: return QMessageBox::Ok;
+  }
+}
+
+Answer AnswerOf(QMessageBox::StandardButton button) {
+  switch (button) {
+    case QMessageBox::Ok: return Answer::Ok;
+    case QMessageBox::Yes: return Answer::Yes;
+    case QMessageBox::No: return Answer::No;
+    default: return Answer::Cancel;
+  }
+}
+
+// The toolkit takes the patterns from the last parentheses, and can leave them unshown.
+QStringList NativeFilters(const std::vector<FileFilter>& filters) {
+  QStringList texts;
+  for (const FileFilter& filter : filters) {
+    const QString pattern = filter.pattern == "*.*" ? "*" : ShownText(filter.pattern);
+    texts << ShownText(filter.name) + " (" + pattern + ")";
+  }
+  texts.removeDuplicates();
+  return texts;
+}
+
+std::optional<std::string> AskFile(const FileQuestion& question, QFileDialog::AcceptMode mode) {
+  const std::string name = "the file dialog \"" + question.title + "\"";
+  if (auto* script = ScriptFor(name)) return NextAnswer(script->files, name);
+
+  QFileDialog dialog(QuestionParent(), ShownText(question.title),
+                     QString::fromStdString(question.folder));
+  dialog.setAcceptMode(mode);
+  dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
+                                                     : QFileDialog::AnyFile);
+  dialog.setOption(QFileDialog::HideNameFilterDetails);
+  dialog.setNameFilters(NativeFilters(question.filters));
+  dialog.setDefaultSuffix(QString::fromStdString(question.defaultExtension));
+  if (!question.name.empty()) dialog.selectFile(ShownText(question.name));
+  if (Ask(dialog) != QDialog::Accepted || dialog.selectedFiles().isEmpty()) return std::nullopt;
+  return dialog.selectedFiles().constFirst().toStdString();
+}
+
+}  // namespace
+
+Answer ShowMessageBox(const MessageBox& box) {
+  const std::string question = "the box \"" + box.text + "\"";
+  ForgetMouseButton();
+  if (auto* script = ScriptFor(question)) {
+    script->messages.push_back(box);
+    return box.buttons == BoxButtons::Ok ? Answer::Ok : NextAnswer(script->buttons, question);
+  }
+
+  QMessageBox native(NativeIcon(box.icon), ShownText(box.caption), ShownText(box.text).trimmed(),
+                     NativeButtons(box.buttons), QuestionParent());
+  native.setTextFormat(Qt::PlainText);
+  Ask(native);
+  return AnswerOf(native.standardButton(native.clickedButton()));
+}
+
+std::optional<std::string> AskFileToOpen(const FileQuestion& question) {
+  return AskFile(question, QFileDialog::AcceptOpen);
+}
+
+std::optional<std::string> AskFileToSave(const FileQuestion& question) {
+  return AskFile(question, QFileDialog::AcceptSave);
+}
+
+std::optional<Rgb> AskColor(Rgb preset) {
+  const std::string question = "the colour dialog";
+  if (auto* script = ScriptFor(question)) return NextAnswer(script->colors, question);
+
+  QColorDialog dialog(QColor(RedOf(preset), GreenOf(preset), BlueOf(preset)), QuestionParent());
+  if (Ask(dialog) != QDialog::Accepted) return std::nullopt;
+  const QColor color = dialog.currentColor();
+  return MakeRgb(color.red(), color.green(), color.blue());
+}
+
+}  // namespace platform

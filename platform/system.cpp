@@ -1,0 +1,159 @@
+#include "platform/system.h"
+
+#include <QApplication>
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QLocalServer>
+#include <QLocalSocket>
+#include <QPasswordDigestor>
+#include <QRandomGenerator>
+#include <QScreen>
+#include <QSettings>
+#include <QStandardPaths>
+#include <QStyleHints>
+#include <QUrl>
+#include <algorithm>
+
+#include "platform/script.h"
+#include "platform/toolkit.h"
+#include "platform/window.h"
+
+namespace platform {
+namespace {
+
+constexpr char kFolderName[] = "quorvane";
+
+QString FromBytes(std::string_view utf8) { return QString::fromUtf8(utf8.data(), utf8.size()); }
+
+QSettings UserSettings() {
+  return QSettings(QSettings::IniFormat, QSettings::UserScope, kFolderName, kFolderName);
+}
+
+std::optional<std::string> ValueIn(const QSettings& settings, const QString& key) {
+  if (!settings.contains(key)) return std::nullopt;
+  // A value with commas comes taken apart.
+  return settings.value(key).toStringList().join(", ").toStdString();
+}
+
+const QScreen& MainScreen() {
+  EnsureWidgets();
+  return *QGuiApplication::primaryScreen();
+}
+
+// In a folder that only this user can enter. One for each display, so that files open on the
+// screen from which they were asked for.
+QString HandOverSocket() {
+  EnsureWidgets();
+  const QString display = qEnvironmentVariable("WAYLAND_DISPLAY", qEnvironmentVariable("DISPLAY"));
+  return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + '/' + kFolderName +
+         '-' + QString::number(qChecksum(display.toUtf8()));
+}
+
+bool ConnectToInstance(QLocalSocket& socket) {
+  constexpr int kPatience = 2000;
+  socket.connectToServer(HandOverSocket());
+  return socket.waitForConnected(kPatience);
+}
+
+// Each path ends in a NUL; what follows the last one was cut off.
+void ReceivePaths(QLocalSocket& socket) {
+  QList<QByteArray> paths = socket.readAll().split('\0');
+  paths.removeLast();
+  socket.deleteLater();
+  if (!CurrentFrame()) return;
+  for (const QByteArray& path : paths)
+    Post({.kind = EventKind::OpenFile, .to = CurrentFrame(), .text = path.toStdString()});
+}
+
+}  // namespace
+
+int CaretBlinkMilliseconds() {
+  constexpr int kUsual = 500;
+  EnsureWidgets();
+  const int cycle = QGuiApplication::styleHints()->cursorFlashTime();
+  return cycle > 0 ? cycle / 2 : kUsual;
+}
+
+void Beep() {
+  EnsureWidgets();
+  QApplication::beep();
+}
+
+Rect ScreenBox() { return AsRect(MainScreen().virtualGeometry()); }
+Rect WorkArea() { return AsRect(MainScreen().availableGeometry()); }
+
+std::string ProgramFile() { return QFileInfo("/proc/self/exe").canonicalFilePath().toStdString(); }
+
+std::string UserDataFolder() {
+  const QString shared = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+  return (shared + '/' + kFolderName + '/').toStdString();
+}
+
+std::optional<std::string> ReadSetting(std::string_view key) {
+  return ValueIn(UserSettings(), FromBytes(key));
+}
+
+void WriteSetting(std::string_view key, std::string_view value) {
+  UserSettings().setValue(FromBytes(key), FromBytes(value));
+}
+
+std::optional<std::string> ReadIniValue(const std::string& path, std::string_view section,
+                                        std::string_view key) {
+  return ValueIn(QSettings(FromBytes(path), QSettings::IniFormat),
+                 FromBytes(section) + '/' + FromBytes(key));
+}
+
+bool OpenWithDesktop(const std::string& pathOrAddress) {
+  if (auto* script = testing::CurrentScript()) {
+    script->opened.push_back(pathOrAddress);
+    return true;
+  }
+  EnsureWidgets();
+  const QString text = FromBytes(pathOrAddress);
+  const QUrl address(text);
+  return QDesktopServices::openUrl(address.scheme().isEmpty()
+                                       ? QUrl::fromLocalFile(QFileInfo(text).absoluteFilePath())
+                                       : address);
+}
+
+bool HandOverFiles(const std::vector<std::string>& paths) {
+  EnsureWidgets();
+  QLocalSocket socket;
+  if (!ConnectToInstance(socket)) return false;
+  for (const std::string& path : paths)
+    socket.write(QFileInfo(FromBytes(path)).absoluteFilePath().toUtf8() + '\0');
+  while (socket.bytesToWrite() > 0)
+    if (!socket.waitForBytesWritten()) return false;
+  return true;
+}
+
+void AcceptHandedOverFiles() {
+  EnsureWidgets();
+  if (QLocalSocket probe; ConnectToInstance(probe)) return;
+  QLocalServer::removeServer(HandOverSocket());  // left behind by an instance that crashed
+
+  auto* server = new QLocalServer(qApp);
+  server->setSocketOptions(QLocalServer::UserAccessOption);
+  QObject::connect(server, &QLocalServer::newConnection, [server] {
+    while (QLocalSocket* socket = server->nextPendingConnection())
+      QObject::connect(socket, &QLocalSocket::readChannelFinished,
+                       [socket] { ReceivePaths(*socket); });
+  });
+  server->listen(HandOverSocket());
+}
+
+std::string PasswordDigest(std::string_view password, std::string_view salt, int rounds) {
+  constexpr auto kHash = QCryptographicHash::Sha256;
+  return QPasswordDigestor::deriveKeyPbkdf2(kHash, QByteArray(password.data(), password.size()),
+                                            QByteArray(salt.data(), salt.size()), rounds,
+                                            QCryptographicHash::hashLength(kHash))
+      .toStdString();
+}
+
+std::string RandomBytes(int count) {
+  std::string bytes(count, '\0');
+  std::ranges::generate(bytes, [] { return char(QRandomGenerator::system()->generate()); });
+  return bytes;
+}
+
+}  // namespace platform

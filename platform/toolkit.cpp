@@ -1,0 +1,60 @@
+#include "platform/toolkit.h"
+
+#include <QApplication>
+#include <QImage>
+#include <QPainter>
+#include <QProxyStyle>
+#include <QStringDecoder>
+
+#include "platform/application.h"
+#include "platform/bitmap.h"
+#include "platform/text_encoding.h"
+
+namespace platform {
+namespace {
+
+class ProgramStyle : public QProxyStyle {
+ public:
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* result) const override {
+    switch (hint) {
+      // Alt changes what a command does, so by itself it must neither open nor close a menu.
+      case SH_MenuBar_AltKeyNavigation: return false;
+      case SH_Menu_Scrollable: return true;
+      case SH_MessageBox_TextInteractionFlags: return Qt::TextSelectableByMouse;
+      case SH_DialogButtonBox_ButtonsHaveIcons: return false;
+      default: return QProxyStyle::styleHint(hint, option, widget, result);
+    }
+  }
+};
+
+}  // namespace
+
+void EnsureWidgets() {
+  [[maybe_unused]] static const bool started = [] {
+    EnsureApplication();
+    QApplication::setStyle(new ProgramStyle);
+    QApplication::setQuitOnLastWindowClosed(false);
+    return true;
+  }();
+}
+
+QString ShownText(std::string_view text) {
+  QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+  const QString decoded = decoder(QByteArrayView(text.data(), text.size()));
+  return decoder.hasError() ? QString::fromStdString(ToUtf8(text)) : decoded;
+}
+
+std::string ProgramText(const QString& text) {
+  return FromUtf8(text.normalized(QString::NormalizationForm_C).toStdString());
+}
+
+void PaintBitmap(QPainter& painter, QPoint corner, const Bitmap& bitmap) {
+  painter.save();
+  painter.setRenderHint(QPainter::SmoothPixmapTransform,
+                        painter.device()->devicePixelRatio() != bitmap.ratio());
+  painter.drawImage(AsQRect(bitmap.bounds()).translated(corner), bitmap.image());
+  painter.restore();
+}
+
+}  // namespace platform

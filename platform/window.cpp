@@ -1,0 +1,322 @@
+#include "platform/window.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QLayout>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QScrollBar>
+#include <QStyle>
+#include <utility>
+
+#include "platform/application.h"
+#include "platform/native_window.h"
+#include "platform/toolkit.h"
+
+namespace platform {
+namespace {
+
+class ViewWidget : public QWidget {
+ public:
+  ViewWidget(Window::Native& native, QWidget* parent) : QWidget(parent), native_(native) {
+    setAutoFillBackground(true);
+  }
+
+ protected:
+  void resizeEvent(QResizeEvent*) override { native_.layOut(); }
+  void closeEvent(QCloseEvent* event) override {
+    event->ignore();
+    if (native_.enabled) Post({EventKind::Close, &native_.window});
+  }
+
+ private:
+  Window::Native& native_;
+};
+
+QScrollBar* NewBar(Window::Native& native, Axis axis) {
+  auto* bar = new QScrollBar(axis == Axis::Vertical ? Qt::Vertical : Qt::Horizontal, native.view);
+  bar->hide();
+  QObject::connect(bar, &QScrollBar::valueChanged, [&native, axis](int position) {
+    PostLatest({EventKind::Scroll, &native.window, int(axis), position});
+  });
+  return bar;
+}
+
+// Each new document stands a step further down and right, and leaves room for a few more.
+Rect DefaultDocumentBox(const QMdiArea& area) {
+  constexpr int kStep = 28;
+  constexpr int kSteps = 5;
+  constexpr Size kLeast{320, 200};
+  const int offset = kStep * int((area.subWindowList().size() - 1) % kSteps);
+  return Rect::at({offset, offset}, {std::max(kLeast.width, area.width() - kSteps * kStep),
+                                     std::max(kLeast.height, area.height() - kSteps * kStep)});
+}
+
+void MakeDocument(Window::Native& native, QMdiArea& area, std::optional<Rect> clientBox) {
+  constexpr QSize kLeastView(120, 60);
+  native.view->setMinimumSize(kLeastView);
+  native.view->setFocusProxy(native.client);
+  auto* sub = new QMdiSubWindow;
+  sub->setWidget(native.view);
+  native.outer = area.addSubWindow(sub);
+  sub->hide();
+  sub->ensurePolished();
+  sub->setGeometry(clientBox ? AsQRect(*clientBox).marginsAdded(sub->contentsMargins())
+                             : AsQRect(DefaultDocumentBox(area)));
+  QObject::connect(sub, &QMdiSubWindow::windowStateChanged, native.view,
+                   [&native](Qt::WindowStates before, Qt::WindowStates now) {
+                     if ((before ^ now).testFlag(Qt::WindowMinimized))
+                       PostLatest({EventKind::Size, &native.window});
+                   });
+}
+
+void MakeTool(Window::Native& native, std::optional<Rect> clientBox) {
+  native.view->setWindowFlags(Qt::Tool | Qt::WindowDoesNotAcceptFocus);
+  native.view->setAttribute(Qt::WA_ShowWithoutActivating);
+  if (clientBox) native.view->setGeometry(AsQRect(*clientBox));
+  if (native.kind == WindowKind::Tool) native.view->setFixedSize(native.view->size());
+}
+
+// The document that was in use before the one that has just gone.
+Window* PreviousDocument(const QMdiArea& area) {
+  Window* previous = nullptr;
+  for (const QMdiSubWindow* sub : area.subWindowList(QMdiArea::ActivationHistoryOrder))
+    for (Window* window : LiveWindows())
+      if (window->native().outer == sub && window->visible()) previous = window;
+  return previous;
+}
+
+}  // namespace
+
+std::vector<Window*>& LiveWindows() {
+  static auto* const windows = new std::vector<Window*>;
+  return *windows;
+}
+
+void FlushWindows() {
+  for (Window* window : LiveWindows()) {
+    Window::Native& native = window->native();
+    // One pixel more, for the smoothing on screens of a fractional ratio.
+    if (!native.unshown.empty())
+      native.client->update(AsQRect(std::exchange(native.unshown, {}).grown(1)));
+  }
+}
+
+void ApplyCursorToWindows() {
+  for (Window* window : LiveWindows())
+    window->native().client->setCursor(NativeCursor(CurrentCursor()));
+}
+
+Window::Native::Native(Window& window, WindowKind kind, QWidget* parent)
+    : window(window), kind(kind) {
+  outer = view = new ViewWidget(*this, parent);
+  client = NewClientWidget(*this, view);
+  bars = {NewBar(*this, Axis::Horizontal), NewBar(*this, Axis::Vertical)};
+  pixels.setObserver([this](const Rect& touched) { unshown = unshown.united(touched); });
+  LiveWindows().push_back(&window);
+}
+
+void Window::Native::layOut() {
+  const auto [horizontal, vertical] = bars;
+  const int thickness = view->style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+  const Size size{std::max(0, view->width() - (vertical->isHidden() ? 0 : thickness)),
+                  std::max(0, view->height() - (horizontal->isHidden() ? 0 : thickness))};
+  client->setGeometry(0, 0, size.width, size.height);
+  horizontal->setGeometry(0, size.height, size.width, thickness);
+  vertical->setGeometry(size.width, 0, thickness, size.height);
+
+  if (size == pixels.size() && pixels.ratio() == PixelRatio()) return;
+  pixels.resize(size, PixelRatio());
+  invalid.add(pixels.bounds());
+  requestPaint();
+  PostLatest({EventKind::Size, &window});
+}
+
+void Window::Native::settle() {
+  if (QLayout* layout = outer->layout()) {
+    layout->invalidate();
+    layout->activate();
+  }
+  layOut();
+}
+
+void Window::Native::requestPaint() {
+  if (!invalid.empty() && !std::exchange(paintPosted, true)) Post({EventKind::Paint, &window});
+}
+
+Window::Window(Frame& frame, WindowKind kind, std::string_view title, std::optional<Rect> clientBox,
+               Procedure procedure)
+    : Receiver(std::move(procedure)),
+      native_(std::make_unique<Native>(*this, kind, frame.native().main.get())) {
+  if (kind == WindowKind::Document)
+    MakeDocument(*native_, *frame.native().area, clientBox);
+  else
+    MakeTool(*native_, clientBox);
+  setTitle(title);
+  native_->settle();
+}
+
+Window::Window(QWidget& dialog, Rect box)
+    : Receiver({}), native_(std::make_unique<Native>(*this, WindowKind::Control, &dialog)) {
+  native_->view->setGeometry(AsQRect(box));
+  native_->settle();
+}
+
+Window::~Window() {
+  std::erase(LiveWindows(), this);
+  Frame* frame = CurrentFrame();
+  const bool wasActive = frame && frame->activeDocument() == this;
+  const bool wasMaximised = wasActive && maximised();
+  if (wasActive) frame->native().active = nullptr;
+  delete native_->outer;
+  if (!wasActive) return;
+  if (Window* previous = PreviousDocument(*frame->native().area)) {
+    if (wasMaximised) previous->show(Show::Maximised);
+    previous->activate();
+  }
+}
+
+void Window::deliver(const Event& event) {
+  if (event.kind == EventKind::Paint) {
+    native_->paintPosted = false;
+    updateNow();
+    return;
+  }
+  const bool overtaken = event.kind == EventKind::Activate && kind() == WindowKind::Document &&
+                         CurrentFrame()->activeDocument() != this;
+  if (!overtaken) Receiver::deliver(event);
+}
+
+WindowKind Window::kind() const { return native_->kind; }
+
+void Window::show(Show how) {
+  QWidget& outer = *native_->outer;
+  switch (how) {
+    case Show::Normal: outer.showNormal(); break;
+    case Show::Maximised: outer.showMaximized(); break;
+    case Show::WithoutActivating: outer.show(); break;
+  }
+  native_->view->setVisible(!minimised());
+  native_->settle();
+}
+
+void Window::hide() { native_->outer->hide(); }
+
+void Window::activate() {
+  native_->outer->raise();
+  auto* sub = qobject_cast<QMdiSubWindow*>(native_->outer);
+  if (!sub) return;
+  Frame::Native& frame = CurrentFrame()->native();
+  frame.area->setActiveSubWindow(sub);
+  native_->client->setFocus();
+  if (std::exchange(frame.active, this) != this) Post({EventKind::Activate, this});
+}
+
+bool Window::visible() const { return !native_->outer->isHidden(); }
+bool Window::minimised() const { return native_->outer->isMinimized(); }
+bool Window::maximised() const { return native_->outer->isMaximized(); }
+
+void Window::setTitle(std::string_view title) {
+  native_->title = title;
+  native_->outer->setWindowTitle(ShownText(title));
+}
+
+const std::string& Window::title() const { return native_->title; }
+void Window::enable(bool on) { native_->enabled = on; }
+bool Window::enabled() const { return native_->enabled; }
+
+Size Window::clientSize() const { return native_->pixels.size(); }
+
+Point Window::toScreen(Point inClient) const {
+  return AsPoint(native_->client->mapToGlobal(AsQPoint(inClient)));
+}
+
+Point Window::toClient(Point onScreen) const {
+  return AsPoint(native_->client->mapFromGlobal(AsQPoint(onScreen)));
+}
+
+Rect Window::outerBox() const { return AsRect(native_->outer->frameGeometry()); }
+
+void Window::setOuterBox(Rect box) {
+  QWidget& outer = *native_->outer;
+  outer.resize(AsQRect(box).size() - (outer.frameSize() - outer.size()));
+  outer.move(AsQPoint(box.topLeft()));
+  native_->settle();
+}
+
+Rect Window::innerBox() const {
+  const QWidget& outer = *native_->outer;
+  if (&outer == native_->view) return AsRect(outer.geometry());
+  return AsRect(native_->view->geometry().translated(outer.pos()));
+}
+
+Window* Window::at(Point onScreen) {
+  const QWidget* widget = QApplication::widgetAt(AsQPoint(onScreen));
+  for (Window* window : LiveWindows())
+    if (window->native_->client == widget) return window;
+  return nullptr;
+}
+
+Bitmap& Window::pixels() { return native_->pixels; }
+
+void Window::invalidate(Rect box) {
+  box = box.intersected(native_->pixels.bounds());
+  if (!box.empty()) native_->invalid.add(box);
+  native_->requestPaint();
+}
+
+void Window::invalidate() { invalidate(native_->pixels.bounds()); }
+void Window::validate(Rect box) { native_->invalid.subtract(box); }
+bool Window::isInvalid(Rect box) const { return native_->invalid.meets(box); }
+const Region* Window::paintRegion() const { return native_->painting; }
+
+void Window::updateNow() {
+  Native& native = *native_;
+  if (native.invalid.empty() || native.painting) return;
+
+  const Region region = std::exchange(native.invalid, {});
+  native.painting = &region;
+  native.pixels.limitDrawing(region);
+  const auto finish = [](Native* painted) {
+    painted->painting = nullptr;
+    painted->pixels.limitDrawing(std::nullopt);
+    painted->requestPaint();
+  };
+  const std::unique_ptr<Native, decltype(finish)> finisher(&native);
+  Receiver::deliver({EventKind::Paint, this});
+}
+
+void Window::scroll(Rect box, int dx, int dy) {
+  Native& native = *native_;
+  box = box.intersected(native.pixels.bounds());
+  if (box.empty()) return;
+  native.pixels.scroll(box, dx, dy);
+
+  // Valid is only what was valid inside the box before it moved.
+  Region valid(box);
+  valid.subtract(native.invalid);
+  valid.offset(dx, dy);
+  valid.intersect(box);
+  native.invalid.add(box);
+  native.invalid.subtract(valid);
+  native.requestPaint();
+}
+
+void Window::setScrollBar(Axis axis, int position, int page, int total) {
+  QScrollBar& bar = *native_->bars[int(axis)];
+  const QSignalBlocker quiet(bar);
+  bar.setRange(0, std::max(0, total - page));
+  bar.setPageStep(page);
+  bar.setValue(position);
+  if (const bool needed = total > page; needed == bar.isHidden()) {
+    bar.setVisible(needed);
+    native_->layOut();
+  }
+}
+
+void Window::setCaretPlace(Rect box) {
+  if (std::exchange(native_->caret, box) != box)
+    QGuiApplication::inputMethod()->update(Qt::ImCursorRectangle);
+}
+
+}  // namespace platform
