@@ -16,6 +16,9 @@ extern bool gPaletteDrawing;
 // With the top left corner at (x, y). The background is the caller's to fill.
 void DrawExprAt(eExpr& box, oGraphPort& port, bool showInvisibles, int x, int y);
 
+// The brackets, bars and signs that belong to the box itself.
+void DrawShapesOf(const eExpr& box, oGraphPort& port, BoxPoint origin, const PortColor& colour);
+
 // Coordinates are the root's in all of the following.
 
 // The caret nearest to the point; its box is null when the root holds no row.

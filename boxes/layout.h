@@ -27,4 +27,7 @@ void LayoutComment(ExprPtr& text, oMeasurePort& port, int width, const ExprStyle
 // Catches up with edits, in the setting of the last layout.
 void RefreshLayout(eExpr& root);
 
+// The whole device units in a length of so many points.
+int UnitsInPoints(int points, int scale);
+
 inline constexpr int kDefaultTabSpacing = 36;  // points

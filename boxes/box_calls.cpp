@@ -1,0 +1,13 @@
+#include "boxes/box_calls.h"
+
+#include "boxes/editor.h"
+#include "boxes/layout.h"
+#include "portable/ui/port.h"
+
+void InitExprState() {
+  BuildSizeLadder();
+  gExprMeasurePort = &ScreenMeasurePort();
+  gBoxCalls.newDefaultCatalog();
+}
+
+void FreeExprState() { EndExprEdit(); }
