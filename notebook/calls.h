@@ -125,7 +125,7 @@ struct NotebookCalls {
   Upcall<std::string(Notebook&, const std::string& notebookFile)> webPageHtml;
 
   // The desktop; `ConnectNotebooksToDesktop` fills these.
-  Upcall<void(FileView&, const WindowLayout&)> openWindow;
+  Upcall<void(FileView&)> openWindow;
   Upcall<bool()> isUserBusy;  // in a dialog or dragging
   Upcall<void(Message)> showError;
   Upcall<void(const std::string&)> showInformation;

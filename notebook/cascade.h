@@ -4,6 +4,8 @@
 
 #include <cstdint>
 #include <span>
+#include <unordered_set>
+#include <vector>
 
 #include "engine/terms/derivation.h"
 #include "engine/terms/term.h"
@@ -16,6 +18,15 @@ void MakeConclusion(Term statement, Term source);
 void MarkRecipeAsEquationGraph(Term conclusion);
 void ConclusionToAssumption(Term conclusion);
 
+// The conclusions and graphs that were made from the statement, in notebook order.
+std::vector<Term> DependentsOf(Term statement);
+// Its sources, theirs, and so on.
+std::unordered_set<Term> AllSourcesOf(Term statement);
+// A conclusion becomes an assumption, a graph loses the source; recorded for undo.
+void BreakLink(Term dependent, Term source);
+
+// Whether it holds what is still as typed: undeclared names, numerals or parentheses.
+bool NeedsFullResolution(Term statement);
 // After every change to a term of the notebook.
 void NoteStatementEdited(Term term);
 // Dependents below the container go stale, or with `breakLinks` stop depending on the statement.
@@ -24,6 +35,8 @@ void NotifyDependents(Term container, Term changed, bool breakLinks = false);
 void GoStale(Term conclusion);
 // Queues it in every case.
 void MarkConclusionStale(Term conclusion);
+// For a statement that comes back into a notebook: a stale conclusion is queued as before.
+void KeepStaleness(Term statement);
 
 // Commands of the Compute menu.
 void QueueStaleConclusionsNow();
@@ -31,8 +44,9 @@ void BreakCascadeAbove();
 void BreakCascadeBelow();
 void DivertCascade();
 
-// Recomputes one queued conclusion of the current notebook; false when there is none to do now.
-bool StepRecompute();
+// Recomputes one queued conclusion of the current notebook, and more while the time lasts; false
+// when there is none to do now.
+bool StepRecompute(int milliseconds = 0);
 void RecomputeConclusion(Term conclusion);
 void ReapplyConclusionSteps(Term conclusion);
 

@@ -40,8 +40,7 @@ class FileView : public oScrollPane {
 
  private:
   void restoreScrolling();
-  void listInMenu();
 
   WindowLayout layout_;
-  std::string listedName_;
+  std::optional<std::string> listedName_;  // in the menu of open notebooks
 };

@@ -14,6 +14,9 @@ extern bool gAutoDeclare;
 // name's kind afterwards. Cancel raises.
 Kind AutoDeclareName(Term name, bool ask, bool show);
 
+// Makes the selected statements working, or stops them being so.
+void SetSelectionWorking(bool on);
+
 struct UserNameFilter {
   bool subscripted = false;
   bool constants = false;

@@ -4,7 +4,6 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -60,14 +59,16 @@ struct RuleCache {
 
 // Who depends on each statement, so that an edit need not search the notebook.
 struct DependentsIndex {
-  std::optional<std::uint64_t> sourceListsVersion;  // none: to be built
+  bool valid = false;
+  std::uint64_t sourcesAppended = 0;  // `gSourcesAppended` when it was built
+  std::unordered_set<Term> members;
   std::unordered_map<Term, std::vector<Term>> bySource;
 };
 
 class Notebook {
  public:
   // Takes the root over; without one it gets an empty root.
-  explicit Notebook(Term root = nullptr);
+  explicit Notebook(Term mainTheory = nullptr, NotebookPrefs preferences = {});
   ~Notebook();
   Notebook(const Notebook&) = delete;
   Notebook& operator=(const Notebook&) = delete;
@@ -84,6 +85,8 @@ class Notebook {
   bool idle();
   bool updatePendingGraphs();
 
+  // Takes the statement out of all pending work.
+  void dequeue(Term statement);
   void setDirty(bool changed);
   bool isLocked() const { return lock.key != 0; }
   // The file's name, else the title; in UTF-8.
@@ -109,6 +112,9 @@ class Notebook {
   DependentsIndex dependents;
   std::int64_t autoSaveTick = 0;  // when automatic saving is due; 0 when it is not
 };
+
+// The milliseconds in which `autoSaveTick` counts.
+std::int64_t NotebookClock();
 
 extern Notebook* gCurrentNotebook;
 extern SelectionEntry* gCurrentSelection;

@@ -69,6 +69,8 @@ inline Term CopySelectedPart(const SelectionEntry& entry, bool strict) {
   return CopySelectedPart(entry.term, entry.code, strict);
 }
 // Takes over a detached term and the replacement; returns what belongs into the term's slot.
+// The replacement may have been dissolved into it.
 Term ReplaceSelectedPart(Term term, int code, Term replacement);
-// The same for a term that stands in its parent's slot; returns the slot's new term.
-Term ReplaceSelectedPartInPlace(const SelectionEntry& entry, Term replacement);
+// The same for a term that stands in its parent's slot; returns where the replacement now is, which
+// is a range when it was spliced into a sum or product.
+SelectionEntry ReplaceSelectedPartInPlace(const SelectionEntry& entry, Term replacement);

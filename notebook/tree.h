@@ -28,6 +28,9 @@ void SetGroupCollapsed(Term statement, bool collapsed);
 // Unfolds whatever hides the statement and selects it.
 Term RevealTerm(Term statement);
 
+// Raises unless the statement fits into the container with so many new theories between them.
+void RequireNestingRoom(Term container, Term statement, int between = 0);
+
 // All insertions take the statement over, lay it out and mark the notebook changed; none of them
 // is recorded for undo.
 void PlaceStatement(Term statement, Term container, int index, int level);
@@ -47,6 +50,13 @@ StatementPlace SelectionPlace(Term anchor = nullptr);
 // Takes the statement out of the tree and hands it to the caller; nothing of the notebook points
 // into it afterwards but source lists and names.
 Term LiftStatement(Term statement);
+
+// Before a statement leaves for good: nothing else in its notebook refers to it afterwards.
+void CutLinksTo(Term statement);
+// After statements changed their container: names that no longer see their declaration lose it.
+void UnbindNamesOutOfSight(Term root);
+// The tables point to statements; they are built again when names are next resolved.
+void DropNameTables(Term root);
 
 // The one way in which the editor removes a statement. It adds to the undo list, which the caller
 // has emptied, and lays the container out again. The statement must not be touched afterwards.

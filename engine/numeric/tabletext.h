@@ -9,11 +9,11 @@
 #include "portable/runtime/streams.h"
 
 // Commits a pending cell edit first.
-void WriteTableValuesText(Term table, oOutputStream& out);
+void WriteTableValuesText(Term table, oOStream& out);
 
 // Replaces the table's values; an extra first column gives its start and step. With a limit, as
 // inside a notebook, reading stops at that many entries. Values read before an error stay.
-void ReadTableValues(Term table, oInputStream& in, std::optional<int> limit = {});
+void ReadTableValues(Term table, oIStream& in, std::optional<int> limit = {});
 
 // A new real table of the text or, when it does not read as one, a complex table.
 Term NewTableFromText(std::string_view text);

@@ -11,6 +11,7 @@
 #include "engine/terms/term.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/memory.h"
+#include "portable/runtime/modifiers.h"
 #include "portable/runtime/poll.h"
 
 // ---- Options
@@ -41,7 +42,6 @@ inline EngineOptions* gEngineOptions = &gDefaultEngineOptions;
 inline Term gCurrentNotebookRoot = nullptr;
 inline bool gRepeatSimplify = true;  // "Auto Simplify"
 inline bool gAutoCasing = false;
-inline bool gOptionCommandDown = false;  // Alt and Control were held when the command was given
 
 // ---- Calls upward
 

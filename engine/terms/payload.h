@@ -123,6 +123,8 @@ inline bool HasSource(Term statement, Term source) {
   return SourceIndex(statement, source) < std::ssize(Sources(statement));
 }
 void AppendSource(Term statement, Term source);
+// Counts its calls, so that whoever keeps an index of dependents sees when it is out of date.
+inline std::uint64_t gSourcesAppended = 0;
 void RemoveSource(Term statement, Term source);
 // Frees the list; the next AppendSource makes a new one.
 void ClearDependencies(Term statement);

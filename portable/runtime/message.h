@@ -149,4 +149,5 @@ enum class Message : int {
   WrongPassword = 903,
   DivertNeedsTwo = 904,
   PasswordsDiffer = 905,
+  NestedTooDeeply = 906,
 };

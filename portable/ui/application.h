@@ -8,6 +8,7 @@
 
 #include "platform/keys.h"
 #include "portable/runtime/box_rect.h"
+#include "portable/runtime/modifiers.h"
 
 namespace platform {
 class Frame;
@@ -70,7 +71,6 @@ inline bool gShiftDown = false;
 inline bool gOptionDown = false;  // Alt
 inline bool gCommandDown = false;
 inline bool gControlDown = false;
-inline bool gOptionCommandDown = false;
 inline bool gOptionShiftDown = false;
 inline bool gShiftOptionCommandDown = false;
 void ReadModifierKeys();

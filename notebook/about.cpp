@@ -1,0 +1,37 @@
+#include "notebook/calls.h"
+#include "notebook/files.h"
+#include "notebook/record_text.h"
+#include "notebook/strings.h"
+#include "notebook/text_format.h"
+#include "platform/text_encoding.h"
+#include "portable/ui/dialog.h"
+
+namespace {
+
+constexpr int kAcknowledgementsCode = 2;
+constexpr int kVersionControl = 53862;
+
+std::string VersionText(int format) {
+  // The first release that read the plain format.
+  if (format == kPlainFormat) return "2.50";
+  return oFormat("%d.%d.%d", format / 100, format / 10 % 10, format % 10);
+}
+
+}  // namespace
+
+void ShowNotebookInfo() {
+  if (!gCurrentNotebook) return;
+  const std::string version = VersionText(NotebookFormatNumber(*gCurrentNotebook));
+  gNotebookCalls.showInformation(
+      platform::FromUtf8(gCurrentNotebook->displayName()) + "\n\n" +
+      oFormat(oLoadResString(NotebookString::OldestReader), version.c_str()));
+}
+
+void ShowAboutBox() {
+  if (gNotebookCalls.runAboutDialog() == kAcknowledgementsCode)
+    gNotebookCalls.runAcknowledgementsDialog();
+}
+
+void ShowAboutVersionText() {
+  oSetDlgText(kVersionControl, oLoadResString(ProductString::Version));
+}

@@ -1,0 +1,107 @@
+#include <algorithm>
+#include <unordered_map>
+
+#include "boxes/code.h"
+#include "boxes/editor.h"
+#include "engine/terms/build.h"
+#include "engine/terms/declarations.h"
+#include "notebook/calls.h"
+#include "notebook/cascade.h"
+#include "notebook/files.h"
+#include "notebook/paste.h"
+#include "notebook/record_text.h"
+#include "notebook/text_format.h"
+#include "notebook/tree.h"
+
+namespace {
+
+using Copies = std::unordered_map<Term, Term>;
+
+std::string TextOf(Term term, bool statementData) {
+  StringStream out;
+  const bool rounded = gCurrentPrefs && gCurrentPrefs->copyNumbersRounded;
+  WriteNotebookTerm(out, term, false, {statementData, rounded});
+  return out.text;
+}
+
+Term CopyOrPlaceholder(const SelectionEntry& entry) {
+  const Term part = CopySelectedPart(entry, false);
+  return part ? part : NewPlaceholderTerm();
+}
+
+void PairUp(Term statement, Term copy, Copies& copies) {
+  copies[statement] = copy;
+  if (!IsTheoryTerm(statement)) return;
+  for (int i = FirstBodyStatementIndex(statement); i < ChildCount(statement); ++i)
+    PairUp(Child(statement, i), Child(copy, i), copies);
+}
+
+void AppendGroup(Term theory, Term head, Copies& copies) {
+  const Term container = Parent(head);
+  const int end = OutlineGroupEnd(container, IndexInParent(head));
+  for (int i = IndexInParent(head); i < end; ++i) {
+    const Term copy = CopyTerm(Child(container, i));
+    const int level = Node(Child(container, i)).level;
+    Node(copy).level = level == kHiddenLevel ? level : level - Node(head).level;
+    AppendChild(theory, copy);
+    PairUp(Child(container, i), copy, copies);
+  }
+}
+
+// The copies follow each other; one whose source stayed behind follows nothing.
+void RemapCopiedSourceLists(Term theory, const Copies& copies) {
+  ForEachStatement(theory, [&](Term statement) {
+    if (!HasSourceList(statement)) return;
+    if (std::ranges::all_of(Sources(statement),
+                            [&](Term source) { return copies.contains(source); })) {
+      for (Term& source : Sources(statement)) source = copies.at(source);
+    } else {
+      ClearDependencies(statement);
+      ConclusionToAssumption(statement);
+    }
+  });
+}
+
+}  // namespace
+
+std::string NotebookTextOfTerm(Term term) { return TextOf(term, false); }
+
+std::string NotebookTextOfSelectedStatements() {
+  const OwnedTerm theory(NewMainTheory());
+  Copies copies;
+  for (const SelectionEntry& entry : SelectedEntries()) {
+    if (!IsStatementTerm(entry.term))
+      AppendChild(theory, NewAssumption(CopyOrPlaceholder(entry)));
+    else if (Parent(entry.term))
+      AppendGroup(theory, entry.term, copies);
+  }
+  RemapCopiedSourceLists(theory, copies);
+  return TextOf(theory, true);
+}
+
+std::string SelectionAsNotebookText() {
+  const std::span<SelectionEntry> entries = SelectedEntries();
+  if (entries.empty()) return {};
+  RequireUnlockedNotebook();
+  if (std::ranges::any_of(entries, IsStatementTerm, &SelectionEntry::term))
+    return NotebookTextOfSelectedStatements();
+  if (entries.size() == 1) {
+    const OwnedTerm part(CopySelectedPart(entries.front(), false));
+    return part ? NotebookTextOfTerm(part) : "";
+  }
+  const OwnedTerm row(NewMatrixTerm(1, int(entries.size())));
+  for (int i = 0; i < std::ssize(entries); ++i) SetChild(row, i, CopyOrPlaceholder(entries[i]));
+  return NotebookTextOfTerm(row);
+}
+
+void CopySelectionAsNotebookText() {
+  const std::string text = SelectionAsNotebookText();
+  if (!text.empty()) gNotebookCalls.setClipboardText(text);
+}
+
+void CopyCommentSelection() {
+  const ExprPtr row = CopyExprSelection();
+  if (!row || row->childCount() == 0) return;
+  RequireUnlockedNotebook();
+  gNotebookCalls.setClipboardText(ExprCodeText(*row, {.lineBreak = "\n"}));
+}

@@ -1,0 +1,51 @@
+// What the engine needs of the notebook that it computes in.
+#include <algorithm>
+
+#include "engine/terms/host.h"
+#include "notebook/calls.h"
+#include "notebook/cascade.h"
+#include "notebook/comments.h"
+#include "notebook/names.h"
+#include "notebook/rules.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+
+namespace {
+
+void InsertDeclaration(Term declaration, Term container) {
+  InsertStatementAtTop(declaration, container);
+  ShiftUndoIndexes(container, IndexInParent(declaration));
+}
+
+void MoveSelectionTo(Term old, Term replacement) {
+  for (SelectionEntry& entry : SelectedEntries())
+    if (entry.term == old) entry = {replacement};
+}
+
+void ForgetStatement(Term statement) {
+  if (Is(statement, Kind::Declaration)) ForgetUserDefinedNames();
+  for (Notebook* notebook : OpenNotebooks()) {
+    notebook->dequeue(statement);
+    if (notebook->dependents.members.erase(statement)) notebook->dependents.valid = false;
+    if (Is(statement, Kind::Rule)) notebook->ruleCache.valid = false;
+  }
+  ForgetUndoOf(statement);
+}
+
+}  // namespace
+
+void ConnectNotebooksToEngine() {
+  EngineHost& host = gEngineHost;
+  host.showError = [](Message id) { gNotebookCalls.showError(id); };
+  host.applyNotebookRules = ApplyNotebookRules;
+  host.offerDeclaration = [](Term name, bool show) { AutoDeclareName(name, true, show); };
+  host.insertDeclaration = InsertDeclaration;
+  host.termReplaced = MoveSelectionTo;
+  host.revealStatement = [](Term statement) { RevealTerm(statement); };
+  host.notifyDependents = [](Term container, Term changed) {
+    NotifyDependents(container, changed);
+  };
+  host.forgetStatement = ForgetStatement;
+  host.copyComment = CopyCommentRecord;
+  host.freeComment = FreeCommentRecord;
+}

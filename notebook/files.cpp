@@ -1,0 +1,228 @@
+#include "notebook/files.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "notebook/calls.h"
+#include "notebook/comments.h"
+#include "notebook/file_view.h"
+#include "notebook/starters.h"
+#include "notebook/strings.h"
+#include "notebook/text_format.h"
+#include "platform/text_encoding.h"
+#include "portable/runtime/files.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
+#include "portable/ui/file_kinds.h"
+#include "portable/ui/window.h"
+
+bool gQuitSaving = false;
+
+namespace {
+
+constexpr std::string_view kTemplateName = "NewNote.vdn";
+constexpr std::string_view kRecoveryExtension = ".rec";
+constexpr std::string_view kPluginTypeLine = "AddType plugin/x-veridane .vdp";
+
+Notebook* FindOpenNotebook(const std::string& path) {
+  for (Notebook* notebook : OpenNotebooks()) {
+    std::error_code missing;
+    if (std::filesystem::equivalent(notebook->path, path, missing)) return notebook;
+  }
+  return nullptr;
+}
+
+void BringToFront(Notebook& notebook) {
+  MakeNotebookCurrent(&notebook);
+  if (gCurrentFileView && gCurrentFileView->hasWindow()) gCurrentFileView->activateWindow();
+  UpdateNotebookMenus();
+}
+
+// A sound file opens as itself also with Alt held, which may only have chosen the menu item.
+NotebookData ReadNotebookFile(const std::string& path, bool mayForce) {
+  const std::string text = oReadFile(path);
+  try {
+    return ReadNotebook(text);
+  } catch (const oError& error) {
+    if (!mayForce || error.id == Message::UserBreak) throw;
+  }
+  ClearErrorDetail();
+  return ReadNotebook(text, true);
+}
+
+// The old file stays until the new one is complete. A failure is shown.
+template <class Write>
+bool WriteFile(const std::string& path, Write write) {
+  const Message error = oCatchError([&] {
+    const ScopedSet pollingOff(gPollingOff, true);
+    oOFileStream file(path, true);
+    write(file);
+    file.close();
+  });
+  if (error == Message::None) return true;
+  SetErrorDetail(platform::FromUtf8(path));
+  gNotebookCalls.showError(Message::SaveFailed);
+  return false;
+}
+
+bool WriteNotebookFile(Notebook& notebook, const std::string& path) {
+  const FileView* view = notebook.views.empty() ? nullptr : notebook.views.front();
+  return WriteFile(path, [&](oOStream& out) { WriteNotebookText(out, view, notebook, path); });
+}
+
+bool AskAndSave(Notebook& notebook, char kind) {
+  std::string path = notebook.path.empty() ? notebook.title : notebook.path;
+  oSetFileExtension(path, kind);
+  for (std::optional<std::string> chosen; (chosen = gNotebookCalls.askSaveFileName(path));) {
+    path = *chosen;
+    oSetFileExtension(path, kind);
+    // The dialog has asked about replacing only the name that it saw.
+    if (path == *chosen || !oFileExists(path)) return SaveNotebookTo(notebook, path);
+  }
+  return false;
+}
+
+bool Save(Notebook& notebook) {
+  return notebook.path.empty() ? AskAndSave(notebook, FileKind::Notebook)
+                               : SaveNotebookTo(notebook, notebook.path);
+}
+
+std::string FreeRecoveryPath() {
+  const std::string& folder = gProgramPaths.preferencesFolder;
+  std::error_code shownWhenWriting;
+  std::filesystem::create_directories(folder, shownWhenWriting);
+  for (int number = 1;; ++number) {
+    const std::string path =
+        oBuildPath(folder, "Untitled-" + std::to_string(number), kRecoveryExtension);
+    if (!oFileExists(path)) return path;
+  }
+}
+
+bool IsBeingEditedInPlace(const Notebook& notebook) {
+  if (gEditedComment && NotebookOfTerm(gEditedComment) == &notebook) return true;
+  const Term selected = notebook.selection.front().term;
+  return selected && Is(Parent(selected), Kind::Table) &&
+         selected == TableEditNumeral(Parent(selected));
+}
+
+bool IsEmbedded(const Notebook& notebook) {
+  return std::ranges::any_of(notebook.views, [](const FileView* view) {
+    return view->hasWindow() && view->window()->embeddedObject;
+  });
+}
+
+bool AddPluginType(const std::string& path) {
+  return WriteFile(path, [&](oOFileStream& out) {
+    const std::string old = oFileExists(path) ? oReadFile(path) : "";
+    out.writeRaw(old);
+    if (old.find(kPluginTypeLine) != old.npos) return;
+    if (!old.empty() && !old.ends_with('\n')) out.writeChar('\n');
+    out.writeLine(kPluginTypeLine);
+  });
+}
+
+}  // namespace
+
+Notebook* NewNotebookFromTemplate() {
+  const std::string path = oFindProgramFile(kTemplateName);
+  NotebookData data;
+  const Message error = oFileExists(path)
+                            ? oCatchError([&] { data = ReadNotebookFile(path, false); })
+                            : Message::None;
+  if (error != Message::None) gNotebookCalls.showError(error);
+  return InstallNotebook(std::move(data), {});
+}
+
+Notebook* OpenNotebookByName(const std::string& path, OpenMode mode) {
+  const char kind = oFileTypeOfPath(path);
+  if (kind == FileKind::Catalog) return nullptr;
+  if (kind == kWebPageKind) {
+    gNotebookCalls.openInShell(path);
+    StartFromStarter();
+    return nullptr;
+  }
+  const bool untitled = mode == OpenMode::AsUntitledCopy || kind == FileKind::Stationery;
+  if (Notebook* open = untitled ? nullptr : FindOpenNotebook(path)) {
+    BringToFront(*open);
+    return open;
+  }
+  return InstallNotebook(ReadNotebookFile(path, gOptionDown),
+                         untitled ? "" : std::filesystem::absolute(path).string());
+}
+
+void AskAndOpenNotebook() {
+  if (const std::optional<std::string> path = gNotebookCalls.askOpenFileName())
+    OpenNotebookByName(*path);
+}
+
+bool SaveNotebookTo(Notebook& notebook, const std::string& path) {
+  notebook.autoSaveTick = 0;
+  if (!WriteNotebookFile(notebook, path)) return false;
+  notebook.path = path;
+  notebook.setDirty(false);
+  return true;
+}
+
+bool SaveNotebook() { return gCurrentNotebook && Save(*gCurrentNotebook); }
+
+bool SaveNotebookAs() {
+  return gCurrentNotebook && AskAndSave(*gCurrentNotebook, FileKind::Notebook);
+}
+
+bool SaveNotebookAsPlugIn() {
+  if (!gCurrentNotebook || !AskAndSave(*gCurrentNotebook, FileKind::PluginNotebook)) return false;
+  gNotebookCalls.copyPluginObjectTag(*gCurrentNotebook);
+  return true;
+}
+
+bool SaveWebPage(const std::string& basePath) {
+  if (!gCurrentNotebook) return false;
+  const auto beside = [&](std::string_view extension) {
+    return oBuildPath(basePath, CopyFileNamePart(basePath), extension);
+  };
+  const std::string notebookPath = beside(oFileExtensionOfKind(FileKind::PluginNotebook));
+  const std::string page =
+      gNotebookCalls.webPageHtml(*gCurrentNotebook, CopyFileNamePart(notebookPath));
+  if (page.empty()) RaiseUnimplementedError();
+  return WriteNotebookFile(*gCurrentNotebook, notebookPath) &&
+         WriteFile(beside(".html"), [&](oOStream& out) { out.write(page); }) &&
+         AddPluginType(oBuildPath(basePath, ".htaccess"));
+}
+
+bool WriteRecoveryCopy(Notebook& notebook) {
+  const std::string& path = notebook.path;
+  return WriteNotebookFile(
+      notebook, path.empty() ? FreeRecoveryPath()
+                             : oBuildPath(path, CopyFileNamePart(path), kRecoveryExtension));
+}
+
+void RevertNotebook() {
+  if (!gCurrentNotebook || gCurrentNotebook->path.empty() || !gCurrentNotebook->dirty ||
+      !gNotebookCalls.confirm(Message::ConfirmRevert))
+    return;
+  const std::string path = gCurrentNotebook->path;
+  const std::vector<FileView*> views = gCurrentNotebook->views;
+  FileView* const active = gCurrentFileView;
+  Notebook* saved = InstallNotebook(ReadNotebookFile(path, false), path, active);
+  for (FileView* view : views)
+    if (view != active) view->show(*saved, view->windowLayout());
+}
+
+bool AgreeToCloseNotebook(Notebook& notebook) {
+  if (!notebook.dirty) return true;
+  if (gQuitSaving) {
+    WriteRecoveryCopy(notebook);
+    return true;
+  }
+  const SaveAnswer answer = gNotebookCalls.askSaveChanges(notebook.displayName());
+  return answer == SaveAnswer::No || (answer == SaveAnswer::Yes && Save(notebook));
+}
+
+bool AutoSaveWhenDue(Notebook& notebook) {
+  if (!notebook.prefs.autoSave || notebook.path.empty() || notebook.autoSaveTick == 0 ||
+      NotebookClock() < notebook.autoSaveTick || IsBeingEditedInPlace(notebook) ||
+      IsEmbedded(notebook))
+    return false;
+  SaveNotebookTo(notebook, notebook.path);
+  return true;
+}

@@ -1,0 +1,241 @@
+#include "notebook/notebook.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "boxes/layout.h"
+#include "engine/terms/declarations.h"
+#include "engine/terms/names.h"
+#include "notebook/calls.h"
+#include "notebook/cascade.h"
+#include "notebook/comments.h"
+#include "notebook/file_view.h"
+#include "notebook/files.h"
+#include "notebook/strings.h"
+#include "notebook/text_format.h"
+#include "notebook/undo.h"
+#include "platform/text_encoding.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
+#include "portable/ui/file_kinds.h"
+#include "portable/ui/fonts.h"
+
+NotebookCalls gNotebookCalls;
+Notebook* gCurrentNotebook = nullptr;
+SelectionEntry* gCurrentSelection = nullptr;
+NotebookPrefs* gCurrentPrefs = nullptr;
+FileView* gCurrentFileView = nullptr;
+
+namespace {
+
+// Ticks come every 100 ms; half of that goes to recomputing.
+constexpr int kRecomputeMilliseconds = 50;
+constexpr int kAutoSaveMilliseconds = 60'000;
+
+// Never destroyed: freeing a statement looks into it, also while the program ends.
+std::vector<Notebook*>& gNotebooks = *new std::vector<Notebook*>;
+
+}  // namespace
+
+std::int64_t NotebookClock() {
+  using namespace std::chrono;
+  return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+NotebookStyles BuildNotebookStyles(const NotebookPrefs& prefs) {
+  const auto upright = [&](int size) { return FindFontForSpec({prefs.face, size}); };
+  return {upright(prefs.mainSize), upright(prefs.smallerSize), upright(prefs.smallestSize),
+          FindOrAddFontEntry({StandardFamily(FamilySlot::Sans), prefs.smallerSize})};
+}
+
+Term TermStack::pop() {
+  const Term term = terms_.back();
+  terms_.pop_back();
+  return term;
+}
+
+bool TermStack::contains(Term term) const { return std::ranges::count(terms_, term) > 0; }
+
+Notebook::Notebook(Term mainTheory, NotebookPrefs preferences)
+    : root(mainTheory ? mainTheory : NewMainTheory()),
+      prefs(std::move(preferences)),
+      styles(BuildNotebookStyles(prefs)),
+      title(platform::ToUtf8(oLoadResString(NotebookString::Untitled))) {
+  NotebookOfRoot(root) = this;
+  gNotebooks.push_back(this);
+}
+
+Notebook::~Notebook() {
+  gNotebookCalls.stopAnimationOf(*this);
+  if (gCurrentNotebook == this) {
+    MakeNotebookCurrent(nullptr);
+    UpdateNotebookMenus();
+  }
+  ForgetUndoOf(*this);
+  std::erase(gNotebooks, this);
+  NotebookOfRoot(root) = nullptr;
+  FreeTerm(root);
+}
+
+void Notebook::addView(FileView* view) { views.push_back(view); }
+
+void Notebook::removeView(FileView* view) {
+  std::erase(views, view);
+  if (gCurrentFileView == view) gCurrentFileView = views.empty() ? nullptr : views.front();
+  if (views.empty()) delete this;
+}
+
+void Notebook::draw(FileView& view, const BoxRect& box) {
+  gNotebookCalls.paintNotebookView(view, box);
+  for (Term graph : std::exchange(runAtFirstDraw, {})) gNotebookCalls.runAnimation(graph);
+}
+
+void Notebook::mouseDown(FileView& view, BoxPoint point) {
+  if (gNotebookCalls.stopAnimationForClick(point)) return;
+  if (gCommandDown && gNotebookCalls.hitTestSelections(point))
+    return gNotebookCalls.beginTermDrag(view, point);
+  gNotebookCalls.endApplyMode();
+  gNotebookCalls.pressInNotebookView(view, point);
+
+  // The saved error invites a click, which brings back the real one.
+  for (const SelectionEntry& entry : SelectedEntries()) {
+    if (HasFailed(entry.term) && ConclusionError(entry.term) == Message::ErrorWhenSaved)
+      MarkConclusionStale(entry.term);
+  }
+}
+
+void Notebook::rightMouseDown(FileView& view, BoxPoint point) {
+  if (!gNotebookCalls.stopAnimationForClick(point))
+    gNotebookCalls.rightPressInNotebookView(view, point);
+}
+
+bool Notebook::typeChar(int keyCode) {
+  return gNotebookCalls.feedTestModeKey(keyCode) || gNotebookCalls.typeKeyInNotebookView(keyCode);
+}
+
+bool Notebook::idle() {
+  if (gReplayingDerivation || gNotebookCalls.isUserBusy()) return false;
+  // A replayed Apply would end the one that is being typed.
+  const bool mayCompute = gCurrentNotebook == this && !gNotebookCalls.isApplyModeArmed();
+  return (mayCompute && StepRecompute(kRecomputeMilliseconds)) || updatePendingGraphs() ||
+         AutoSaveWhenDue(*this);
+}
+
+bool Notebook::updatePendingGraphs() {
+  if (pendingGraphs.isEmpty()) return gNotebookCalls.animationStep(*this);
+  if (const Term graph = pendingGraphs.pop(); IsGraphTerm(graph)) gNotebookCalls.redrawGraph(graph);
+  return true;
+}
+
+void Notebook::dequeue(Term statement) {
+  pendingRecompute.erase(statement);
+  recomputedInWave.erase(statement);
+  pendingGraphs.remove(statement);
+  std::erase(runAtFirstDraw, statement);
+}
+
+void Notebook::setDirty(bool changed) {
+  if (!changed)
+    autoSaveTick = 0;
+  else if (autoSaveTick == 0)
+    autoSaveTick = NotebookClock() + kAutoSaveMilliseconds;
+  if (std::exchange(dirty, changed) && changed) return;
+  for (FileView* view : views) view->updateTitle();
+}
+
+std::string Notebook::displayName() const { return path.empty() ? title : CopyFileNamePart(path); }
+
+std::string Notebook::windowTitle() const { return (dirty ? "*" : "") + displayName(); }
+
+const std::vector<Notebook*>& OpenNotebooks() { return gNotebooks; }
+
+Notebook* NewNotebook() { return new Notebook; }
+
+FileView* OpenNotebookWindow(Notebook* notebook, const WindowLayout& layout) {
+  auto* view = new FileView(*notebook, layout);
+  MakeNotebookCurrent(notebook, view);
+  gNotebookCalls.openWindow(*view);
+  UpdateNotebookMenus();
+  return view;
+}
+
+void DiscardNotebook(Notebook* notebook) {
+  if (notebook->views.empty()) return delete notebook;
+  for (FileView* view : std::vector(notebook->views)) view->discard();
+}
+
+Notebook* InstallNotebook(NotebookData data, const std::string& path, FileView* view) {
+  auto* notebook = new Notebook(data.root.release(), std::move(data.prefs));
+  notebook->path = data.forced ? "" : path;
+  notebook->lock = std::move(data.lock);
+  if (!data.title.empty()) notebook->title = std::move(data.title);
+  MakeNotebookCurrent(notebook);
+
+  const Message error = oCatchError([&] {
+    const ScopedSet pollingOff(gPollingOff, true);
+    RebuildVarTables(notebook->root);
+    ResolveNamesWalk(notebook->root, false);
+  });
+  MarkDeclarationsChanged();
+
+  if (view) {
+    view->show(*notebook, data.window);
+    MakeNotebookCurrent(notebook, view);
+    UpdateNotebookMenus();
+  } else {
+    OpenNotebookWindow(notebook, data.window);
+  }
+  if (notebook->prefs.alwaysRecompute) QueueStaleConclusionsNow();
+  notebook->setDirty(data.forced);
+  if (error != Message::None) gNotebookCalls.showError(error);
+  return notebook;
+}
+
+void MakeNotebookCurrent(Notebook* notebook, FileView* activeView) {
+  if (notebook == gCurrentNotebook) {
+    if (activeView) gCurrentFileView = activeView;
+    return LoadWorkingPreferences();
+  }
+  const ScopedHiliteOff hiliteOff;
+  gNotebookCalls.endApplyMode();
+  EndCommentEdit();
+  ClearNameContext();
+  // The marks are the engine's, and said nothing of this notebook.
+  MarkDeclarationsChanged();
+
+  gCurrentNotebook = notebook;
+  gCurrentSelection = notebook ? notebook->selection.data() : nullptr;
+  gCurrentNotebookRoot = notebook ? notebook->root : nullptr;
+  gCurrentPrefs = notebook ? &notebook->prefs : nullptr;
+  gEngineOptions = notebook ? gCurrentPrefs : &gDefaultEngineOptions;
+  const bool takeFirst = !activeView && notebook && !notebook->views.empty();
+  gCurrentFileView = takeFirst ? notebook->views.front() : activeView;
+  LoadWorkingPreferences();
+}
+
+void LoadWorkingPreferences() {
+  if (!gCurrentNotebook) return;
+  gRepeatSimplify = gCurrentPrefs->autoSimplify;
+  gAutoCasing = gCurrentPrefs->autoCasing;
+  gUseOwnSymbolFont = gCurrentPrefs->useGlyfonFont;
+  ExprDrawOptions options = GetExprDrawOptions();
+  options.rulerMode = gCurrentPrefs->showRulers;
+  SetExprDrawOptions(options);
+  gNotebookCalls.useNotebookStyles(gCurrentNotebook->styles);
+}
+
+void SetNotebookDirty() {
+  if (gCurrentNotebook) gCurrentNotebook->setDirty(true);
+}
+
+void RedrawNotebook() {
+  if (!gCurrentNotebook) return;
+  {
+    const ScopedHiliteOff hiliteOff;
+    ResolveNames(gCurrentNotebookRoot);
+    gNotebookCalls.relayoutNotebook(*gCurrentNotebook);
+    gNotebookCalls.updateGraphsIn(gCurrentNotebookRoot);
+  }
+  ShowSelection();
+  ResetUndoList();
+}

@@ -1,0 +1,160 @@
+#include "notebook/paste.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "boxes/code.h"
+#include "boxes/editor.h"
+#include "engine/numeric/tabletext.h"
+#include "engine/terms/build.h"
+#include "engine/terms/declarations.h"
+#include "engine/terms/term_text.h"
+#include "notebook/calls.h"
+#include "notebook/cascade.h"
+#include "notebook/comments.h"
+#include "notebook/record_text.h"
+#include "notebook/text_format.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+
+namespace {
+
+constexpr std::string_view kBlanks = " \t\r\n";
+
+std::string_view Trimmed(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+  return text.substr(0, text.find_last_not_of(kBlanks) + 1);
+}
+
+bool IsNumberToken(std::string_view token) {
+  if (token.starts_with('+') || token.starts_with('-')) token.remove_prefix(1);
+  if (token == "?" || token == std::string_view(&kInfinitySign, 1)) return true;
+  if (token.empty() || token.find_first_not_of("0123456789.+-eE") != token.npos) return false;
+  double value;
+  return std::from_chars(token.begin(), token.end(), value).ptr == token.end();
+}
+
+bool IsTableData(std::string_view text) {
+  if (text.find_first_of("\t\n") == text.npos) return false;
+  while (!text.empty()) {
+    const std::string_view token = text.substr(0, text.find_first_of(kBlanks));
+    if (!IsNumberToken(token)) return false;
+    text = Trimmed(text.substr(token.size()));
+  }
+  return true;
+}
+
+void PasteIntoComment(std::string_view text) {
+  if (!HasExprCode(text)) return TypeTextAtCarets(text);
+  const ExprPtr expression = ReadExprCodeFromBytes(text);
+  if (!expression) oRaiseError(Message::DamagedExpressionText);
+  InsertExprAtCarets(*expression);
+}
+
+Term InsertPasted(Term statement) {
+  ResetUndoList();
+  InsertAtSelectionPlace(statement);
+  RecordUndoInsert(statement);
+  ClearSelection();
+  return statement;
+}
+
+void PasteStatements(std::string_view text) {
+  const OwnedTerm theory = ReadTheoryText(text);
+  const std::vector<Term> statements(BodyStatements(theory).begin(), BodyStatements(theory).end());
+  StatementPlace place = SelectionPlace();
+  for (Term statement : statements) RequireNestingRoom(place.container, statement);
+
+  ClearSelection();
+  ResetUndoList();
+  for (Term statement : statements) {
+    const int level = Node(statement).level;
+    PlaceStatement(
+        DetachFromParent(statement), place.container, place.index++,
+        level == kHiddenLevel ? level : std::min(level + place.level, kDeepestOutlineLevel));
+    RecordUndoInsert(statement);
+  }
+  for (Term statement : statements) {
+    WalkTermTree(statement, [](Term term) {
+      if (Is(term, Kind::Name)) BindNameToDeclaration(term);
+      SetFlag(term, TermFlag::LayoutValid, false);
+    });
+    // A selected statement stands for its group.
+    const std::span<SelectionEntry> selected = SelectedEntries();
+    if (selected.size() < kMaxSelections &&
+        (selected.empty() || !IsInOutlineGroup(statement, selected.back().term)))
+      AddToSelection(statement);
+  }
+  if (!statements.empty())
+    gNotebookCalls.relayoutBody(place.container, IndexInParent(statements.front()));
+}
+
+// Where a formula goes for an entry: a statement stands for its formula, and a caret in a name or
+// number for the place beside it. Nowhere for statements without one and for the cells of tables.
+SelectionEntry PasteTarget(SelectionEntry entry, Term formula) {
+  const Term term = entry.term;
+  if (IsStatementTerm(term))
+    return {IsAssumptionOrConclusion(term) ? StatementBody(term) : nullptr};
+  if (Is(Parent(term), Kind::Table) && term == TableEditNumeral(Parent(term))) return {};
+  const bool caretInLeaf = IsAtomTerm(term) && !IsPlaceholderTerm(term) && entry.code >= 0 &&
+                           SelectionRangeStart(entry, 0) == SelectionRangeEnd(entry, 0);
+  if (caretInLeaf && !(Is(term, Kind::Name) && Is(formula, Kind::Name)))
+    entry.code = SelectionRangeStart(entry, 0) == 0 ? kCaretBefore : kCaretAfter;
+  return entry;
+}
+
+void PasteFormula(OwnedTerm formula) {
+  std::vector<SelectionEntry> targets;
+  for (const SelectionEntry& entry : SelectedEntries())
+    if (const SelectionEntry target = PasteTarget(entry, formula); target.term)
+      targets.push_back(target);
+  if (targets.empty())
+    return AddToSelection(StatementBody(InsertPasted(NewAssumption(formula.release()))));
+
+  ClearSelection();
+  ResetUndoList();
+  for (const SelectionEntry& target : targets) {
+    const Term statement = StatementOfSelection(target);
+    RecordUndoReplace(statement);
+    const SelectionEntry result = ReplaceSelectedPartInPlace(target, CopyTerm(formula));
+    gNotebookCalls.relayoutTerm(result.term);
+    ConclusionToAssumption(statement);
+    NoteStatementEdited(result.term);
+    AddToSelection(result.term, result.code);
+  }
+}
+
+void PasteText(const std::string& text) {
+  const std::string_view trimmed = Trimmed(text);
+  if (trimmed.empty()) return;
+  if (trimmed.starts_with(kRootRecord)) return PasteStatements(std::string(trimmed) + '\n');
+  if (IsTableData(trimmed))
+    return AddToSelection(TableLabel(InsertPasted(NewTableFromText(std::string(trimmed) + '\n'))));
+  if (const Term formula = ParseTermText(WithoutContinuations(trimmed)).term)
+    return PasteFormula(OwnedTerm(formula));
+  BeginCommentEdit(InsertPasted(NewCommentFromText({})));
+  PasteIntoComment(text);
+}
+
+}  // namespace
+
+void PasteClipboard() {
+  if (!gCurrentNotebook) return;
+  const ScopedHiliteOff hiliteOff;
+  const std::string text = WithLineFeeds(gNotebookCalls.clipboardText().value_or(""));
+  if (!gEditedComment)
+    PasteText(text);
+  else if (HasExprCode(text) || !gNotebookCalls.pastePictureIntoComment())
+    PasteIntoComment(text);
+  ShowSelection();
+}
+
+void TypeTextAtCarets(std::string_view text) {
+  BeginSuppressedEdit();
+  const Message error = oCatchError([&] {
+    for (const unsigned char character : text)
+      if (character >= ' ') TypeKeyAtCarets(Command::Key + character);
+  });
+  EndSuppressedEdit();
+  RaiseIfError(error);
+}

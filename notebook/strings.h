@@ -1,0 +1,15 @@
+// The texts of this room that are no messages.
+#pragma once
+
+#include "portable/runtime/resources.h"
+
+enum class NotebookString {
+  ChooseNotebook = 555,
+  Line = 910,
+  Untitled = 911,
+  SaveAs = 912,
+  OldestReader = 913,
+  LockCaption = 914,
+  ChangePasswordCaption = 915,
+  UnlockCaption = 916,
+};

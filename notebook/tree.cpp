@@ -1,0 +1,326 @@
+#include "notebook/tree.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "engine/terms/build.h"
+#include "engine/terms/declarations.h"
+#include "engine/terms/names.h"
+#include "notebook/calls.h"
+#include "notebook/cascade.h"
+#include "notebook/comments.h"
+#include "notebook/undo.h"
+
+namespace {
+
+int LevelOf(Term statement) { return Node(statement).level; }
+
+// The nearest earlier statement whose group holds this one; null when there is none.
+Term HeadAbove(Term statement) {
+  const Term container = Parent(statement);
+  if (!container || LevelOf(statement) == 0) return nullptr;
+  for (int i = IndexInParent(statement) - 1; i >= FirstBodyStatementIndex(container); --i)
+    if (LevelOf(Child(container, i)) < LevelOf(statement)) return Child(container, i);
+  return nullptr;
+}
+
+// The statement's level, or the one it gets when it is brought out of hiding.
+int ShownLevelOf(Term statement) {
+  if (LevelOf(statement) != kHiddenLevel) return LevelOf(statement);
+  const Term head = HeadAbove(statement);
+  return head ? std::min(LevelOf(head) + 1, kDeepestOutlineLevel) : 0;
+}
+
+int DepthOf(Term term) {
+  int depth = 0;
+  while ((term = Parent(term))) ++depth;
+  return depth;
+}
+
+// What a notebook has derived from its tree is out of date when the statement comes or goes.
+void NoteTreeChanged(Notebook& notebook, Term statement) {
+  MarkNamesDirty();
+  ForEachStatement(statement, [&](Term inner) {
+    if (Is(inner, Kind::Declaration) || IsTheoryTerm(inner) || NeedsFullResolution(inner))
+      MarkDeclarationsChanged();
+    if (Is(inner, Kind::Rule)) notebook.ruleCache.valid = false;
+    if (HasSourceList(inner)) notebook.dependents.valid = false;
+  });
+  notebook.setDirty(true);
+}
+
+void UnbindNamesIf(Term tree, const std::function<bool(Term name)>& test) {
+  WalkTermTree(tree, [&](Term term) {
+    if (Is(term, Kind::DeclaredName) && test(term)) UnbindVariableReference(term);
+  });
+}
+
+// The selected statements with their groups and the conclusions that follow from them.
+std::vector<Term> StatementsToEnclose(const std::vector<Term>& selected, Term container) {
+  std::unordered_set<Term> collected;
+  std::vector<Term> statements;
+  const auto collect = [&](Term statement) {
+    if (collected.insert(statement).second) statements.push_back(statement);
+  };
+  for (Term head : selected) {
+    const int end = OutlineGroupEnd(container, IndexInParent(head));
+    for (int i = IndexInParent(head); i < end; ++i) collect(Child(container, i));
+  }
+  for (std::size_t i = 0; i < statements.size(); ++i) {
+    for (Term dependent : DependentsOf(statements[i]))
+      if (Is(dependent, Kind::Conclusion) && Parent(dependent) == container) collect(dependent);
+  }
+  std::ranges::sort(statements, {}, IndexInParent);
+  return statements;
+}
+
+void InsertEmptyCaseTheory() {
+  const Term placeholder = NewPlaceholderTerm();
+  const Term theory = NewCaseTheoryNode();
+  AppendChild(theory, NewAssumption(placeholder));
+  ResetUndoList();
+  InsertAtSelectionPlace(theory);
+  RecordUndoInsert(theory);
+  AddToSelection(placeholder);
+}
+
+void EncloseInCaseTheory(const std::vector<Term>& selected) {
+  const Term last = selected.back();
+  const Term container = Parent(last);
+  if (!container || std::ranges::count(selected, container, Parent) != std::ssize(selected))
+    oRaiseError(Message::NotInSameTheory);
+  const std::vector<Term> statements = StatementsToEnclose(selected, container);
+  for (Term statement : statements) RequireNestingRoom(container, statement, 1);
+  const int lowest = LevelOf(std::ranges::min(statements, {}, LevelOf));
+
+  ClearSelection();
+  ResetUndoList();
+  const Term theory = NewCaseTheoryNode();
+  PlaceStatement(theory, container, IndexInParent(last), ShownLevelOf(last));
+  RecordUndoInsert(theory);
+  for (Term statement : statements) {
+    const int level = LevelOf(statement);
+    RecordUndoMove(statement);
+    PlaceStatement(LiftStatement(statement), theory, ChildCount(theory),
+                   level == kHiddenLevel ? level : level - lowest);
+  }
+  UnbindNamesOutOfSight(gCurrentNotebookRoot);
+  for (Term statement : statements)
+    if (Is(statement, Kind::Conclusion)) GoStale(statement);
+  AddToSelection(theory);
+}
+
+}  // namespace
+
+int OutlineGroupEnd(Term container, int index) {
+  const int level = LevelOf(Child(container, index));
+  do {
+    ++index;
+  } while (index < ChildCount(container) && LevelOf(Child(container, index)) > level);
+  return index;
+}
+
+int NextVisibleIndex(Term container, int index) {
+  do {
+    ++index;
+  } while (index < ChildCount(container) && LevelOf(Child(container, index)) == kHiddenLevel);
+  return std::min(index, ChildCount(container));
+}
+
+bool IsStatementShown(Term statement) {
+  for (; Parent(statement); statement = Parent(statement)) {
+    if (LevelOf(statement) == kHiddenLevel) return false;
+    for (Term head = HeadAbove(statement); head; head = HeadAbove(head))
+      if (HasFlag(head, TermFlag::Collapsed)) return false;
+  }
+  return true;
+}
+
+Term OuterOfNestedTerms(Term a, Term b) {
+  return Encloses(a, b) ? a : Encloses(b, a) ? b : nullptr;
+}
+
+bool IsInOutlineGroup(Term term, Term head) {
+  const Term container = Parent(head);
+  if (!container) return Encloses(head, term);
+  while (term && Parent(term) != container) term = Parent(term);
+  if (!term || IndexInParent(term) < IndexInParent(head)) return false;
+  return IndexInParent(term) < OutlineGroupEnd(container, IndexInParent(head));
+}
+
+bool ComesBeforeInNotebook(Term a, Term b) {
+  const int deeper = DepthOf(a) - DepthOf(b);
+  for (int i = deeper; i > 0; --i) a = Parent(a);
+  for (int i = deeper; i < 0; ++i) b = Parent(b);
+  if (a == b) return deeper < 0;
+  while (Parent(a) != Parent(b)) a = Parent(a), b = Parent(b);
+  return IndexInParent(a) < IndexInParent(b);
+}
+
+void ForEachStatement(Term statement, const std::function<void(Term)>& visit) {
+  visit(statement);
+  if (!IsTheoryTerm(statement)) return;
+  for (int i = FirstBodyStatementIndex(statement); i < ChildCount(statement); ++i)
+    ForEachStatement(Child(statement, i), visit);
+}
+
+void SetGroupCollapsed(Term statement, bool collapsed) {
+  const Term container = Parent(statement);
+  if (!container || HasFlag(statement, TermFlag::Locked)) return;
+  const int first = IndexInParent(statement) + 1;
+  const int end = OutlineGroupEnd(container, first - 1);
+  if (first == end && collapsed) return;
+  SetFlag(statement, TermFlag::Collapsed, collapsed);
+  for (int i = first; i < end && !collapsed; ++i) {
+    std::uint8_t& level = Node(Child(container, i)).level;
+    if (level == kHiddenLevel) level = std::min(LevelOf(statement) + 1, kDeepestOutlineLevel);
+  }
+}
+
+Term RevealTerm(Term statement) {
+  const ScopedHiliteOff hiliteOff;
+  ClearSelection();
+  const bool wasShown = IsStatementShown(statement);
+  for (Term inner = statement; Parent(inner); inner = Parent(inner)) {
+    Node(inner).level = ShownLevelOf(inner);
+    for (Term head = HeadAbove(inner); head; head = HeadAbove(head))
+      SetFlag(head, TermFlag::Collapsed, false);
+  }
+  Notebook* notebook = NotebookOfTerm(statement);
+  if (notebook && !wasShown) gNotebookCalls.relayoutNotebook(*notebook);
+  AddToSelection(statement);
+  return statement;
+}
+
+void RequireNestingRoom(Term container, Term statement, int between) {
+  const int outside = DepthOf(container) + between + 1 - DepthOf(statement);
+  ForEachStatement(statement, [&](Term inner) {
+    if (IsTheoryTerm(inner) && outside + DepthOf(inner) > kDeepestNesting)
+      oRaiseError(Message::NestedTooDeeply);
+  });
+  if (DepthOf(container) + between > kDeepestNesting) oRaiseError(Message::NestedTooDeeply);
+}
+
+void PlaceStatement(Term statement, Term container, int index, int level) {
+  const ScopedHiliteOff hiliteOff;
+  Node(statement).level = level;
+  InsertTermChild(container, index, statement);
+  Notebook* notebook = NotebookOfTerm(container);
+  if (!notebook) return;
+  NoteTreeChanged(*notebook, statement);
+  gNotebookCalls.relayoutBody(container, index);
+  ForEachStatement(statement, KeepStaleness);
+}
+
+StatementPlace SelectionPlace(Term anchor) {
+  if (!anchor) anchor = gEditedComment ? gEditedComment : FirstSelectedTerm();
+  if (!anchor) anchor = gCurrentNotebookRoot;
+  const Term statement = anchor ? EnclosingStatement(anchor) : nullptr;
+  if (statement && statement == anchor && IsTheoryTerm(anchor) &&
+      (!Parent(anchor) || BodyStatements(anchor).empty()))
+    return {anchor, ChildCount(anchor), 0};
+  if (!statement || !Parent(statement)) oRaiseError(Message::DamagedNotebook);
+  const Term container = Parent(statement);
+  return {container, OutlineGroupEnd(container, IndexInParent(statement)), ShownLevelOf(statement)};
+}
+
+void InsertAtSelectionPlace(Term statement, Term anchor) {
+  const StatementPlace place = SelectionPlace(anchor);
+  PlaceStatement(statement, place.container, place.index, place.level);
+}
+
+void InsertAtSelectionPlaceIndented(Term statement, Term anchor) {
+  const StatementPlace place = SelectionPlace(anchor);
+  PlaceStatement(statement, place.container, place.index,
+                 std::min(place.level + 1, kDeepestOutlineLevel));
+}
+
+void InsertStatementAtTop(Term statement, Term container) {
+  const int top = FirstBodyStatementIndex(container);
+  if (top < ChildCount(container) && Is(Child(container, top), Kind::Comment))
+    PlaceStatement(statement, container, OutlineGroupEnd(container, top), 1);
+  else
+    PlaceStatement(statement, container, top, 0);
+}
+
+void InsertStatementIntoContainer(Term statement, Term container) {
+  PlaceStatement(statement, container, ChildCount(container), 0);
+}
+
+Term LiftStatement(Term statement) {
+  const ScopedHiliteOff hiliteOff;
+  if (gEditedComment && Encloses(statement, gEditedComment)) EndCommentEdit();
+  RemoveFromSelection(statement);
+  const Term container = Parent(statement);
+  const int index = IndexInParent(statement);
+  RemoveChild(container, index);
+  if (Notebook* notebook = NotebookOfTerm(container)) {
+    ForEachStatement(statement, [&](Term inner) { notebook->dequeue(inner); });
+    NoteTreeChanged(*notebook, statement);
+    gNotebookCalls.relayoutBody(container, index);
+  }
+  return statement;
+}
+
+void UnbindNamesOutOfSight(Term root) {
+  UnbindNamesIf(root, [](Term name) {
+    const Term home = Parent(DeclarationOf(name));
+    return !home || !Encloses(home, name);
+  });
+}
+
+void CutLinksTo(Term statement) {
+  Term root = statement;
+  while (Parent(root)) root = Parent(root);
+
+  std::vector<std::pair<Term, Term>> links;
+  bool declares = false;
+  ForEachStatement(statement, [&](Term inner) {
+    declares |= Is(inner, Kind::Declaration);
+    for (Term dependent : DependentsOf(inner))
+      if (!Encloses(statement, dependent)) links.emplace_back(dependent, inner);
+  });
+  for (const auto& [dependent, source] : links) BreakLink(dependent, source);
+
+  if (declares) {
+    const auto declaredInside = [&](Term name) { return Encloses(statement, DeclarationOf(name)); };
+    UnbindNamesIf(root, declaredInside);
+    ForEachTermHeldForUndo([&](Term held) { UnbindNamesIf(held, declaredInside); });
+    if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
+  }
+  DropNameTables(root);
+}
+
+void DropNameTables(Term root) {
+  ForEachStatement(root, [](Term inner) {
+    if (IsTheoryTerm(inner)) FreeVarTable(inner);
+  });
+  MarkNamesDirty();
+}
+
+void DeleteStatement(Term statement) {
+  const ScopedHiliteOff hiliteOff;
+  CutLinksTo(statement);
+  RecordUndoDelete(statement);
+}
+
+void InsertCaseTheory() {
+  if (!gCurrentNotebook) return;
+  const ScopedHiliteOff hiliteOff;
+  EndCommentEdit();
+  const std::vector<Term> selected = SelectedStatements();
+  if (selected.empty())
+    InsertEmptyCaseTheory();
+  else
+    EncloseInCaseTheory(selected);
+  ShowSelection();
+}
+
+void InsertPageBreak() {
+  if (!gCurrentNotebook) return;
+  const StatementPlace place = SelectionPlace();
+  const Term pageBreak = NewPageBreak();
+  ResetUndoList();
+  PlaceStatement(pageBreak, place.container, place.index, 0);
+  RecordUndoInsert(pageBreak);
+}

@@ -1,0 +1,249 @@
+#include "notebook/undo.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "boxes/editor.h"
+#include "engine/terms/build.h"
+#include "engine/terms/declarations.h"
+#include "engine/terms/names.h"
+#include "engine/terms/owned.h"
+#include "notebook/calls.h"
+#include "notebook/cascade.h"
+#include "notebook/comments.h"
+#include "notebook/tree.h"
+#include "portable/runtime/scoped.h"
+
+bool gUndoRecording = true;
+
+namespace {
+
+constexpr std::size_t kMaxUndoEntries = 251;
+
+enum class Change { Replaced, Deleted, Moved, Inserted };
+
+struct UndoEntry {
+  Change change;
+  Term statement;
+  OwnedTerm held;        // the statement's earlier body, or the deleted statement itself
+  StatementPlace place;  // where a deleted or moved one stood
+};
+
+struct UndoList {
+  const Notebook* owner = nullptr;
+  std::vector<UndoEntry> entries;
+  bool overflow = false;
+  bool redo = false;
+};
+
+// Never destroyed: freeing a statement looks into the list, also while the program ends.
+UndoList& gUndo = *new UndoList;
+// The entries that Undo has still to put back, while it fills the list with their inverses.
+std::vector<UndoEntry>* gUndoing = nullptr;
+
+// Whether the statement's notebook can have one more entry.
+bool MakeRoomFor(Term statement) {
+  const Notebook* notebook = NotebookOfTerm(statement);
+  if (!gUndoRecording || !notebook || !Parent(statement)) return false;
+  if (gUndo.owner != notebook) ResetUndoList();
+  // Half a command must never be undone.
+  if (gUndo.entries.size() >= kMaxUndoEntries && !gUndoing) {
+    ResetUndoList();
+    gUndo.overflow = true;
+  }
+  gUndo.owner = notebook;
+  return !gUndo.overflow;
+}
+
+bool Holds(Change change, Term statement) {
+  return std::ranges::any_of(gUndo.entries, [&](const UndoEntry& entry) {
+    return entry.change == change && entry.statement == statement;
+  });
+}
+
+StatementPlace PlaceOf(Term statement) {
+  return {Parent(statement), IndexInParent(statement), Node(statement).level};
+}
+
+// A container keeps its name table, its sources and its statements; only the rest changes places.
+void SwapContainerParts(Term a, Term b) {
+  std::swap(Node(a).flags, Node(b).flags);
+  if (!IsGraphTerm(a)) return;
+  Slot* const settings = reinterpret_cast<Slot*>(&GraphFrame(a));
+  std::swap_ranges(settings, Slots(a) + FirstBodyChild(a), reinterpret_cast<Slot*>(&GraphFrame(b)));
+  for (int i = FirstBodyChild(a); i < FirstBodyStatementIndex(a); ++i) {
+    const Term part = DetachChild(a, i);
+    SetChild(a, i, DetachChild(b, i));
+    SetChild(b, i, part);
+  }
+}
+
+Term CopyOwnParts(Term statement) {
+  const Term copy = CopyTerm(statement);
+  if (IsTheoryTerm(copy)) RemoveChildRange(copy, FirstBodyStatementIndex(copy), ChildCount(copy));
+  if (IsGraphTerm(copy)) ClearDependencies(copy);
+  return copy;
+}
+
+// The statement keeps its place on the screen, and stays folded or open.
+void ExchangeBodies(Term statement, Term saved) {
+  const BoxRect box = Node(statement).box;
+  const bool collapsed = HasFlag(statement, TermFlag::Collapsed);
+  if (IsTheoryTerm(statement))
+    SwapContainerParts(statement, saved);
+  else
+    SwapTermBodies(statement, saved);
+  Node(statement).box = box;
+  SetFlag(statement, TermFlag::Collapsed, collapsed);
+  WalkTermTree(statement, [](Term term) { SetFlag(term, TermFlag::LayoutValid, false); });
+  gCurrentNotebook->dependents.valid = false;
+  gCurrentNotebook->dequeue(statement);
+  gNotebookCalls.relayoutTerm(statement);
+  KeepStaleness(statement);
+}
+
+void PutBack(Term statement, const StatementPlace& place) {
+  const int first = FirstBodyStatementIndex(place.container);
+  PlaceStatement(statement, place.container,
+                 std::clamp(place.index, first, ChildCount(place.container)), place.level);
+}
+
+void Invert(UndoEntry& entry) {
+  const Term statement = entry.statement;
+  switch (entry.change) {
+    case Change::Replaced:
+      ExchangeBodies(statement, entry.held);
+      gUndo.entries.push_back(std::move(entry));
+      break;
+    case Change::Deleted:
+      PutBack(entry.held.release(), entry.place);
+      RecordUndoInsert(statement);
+      break;
+    case Change::Moved:
+      RecordUndoMove(statement);
+      PutBack(LiftStatement(statement), entry.place);
+      break;
+    case Change::Inserted: DeleteStatement(statement); break;
+  }
+}
+
+// Returns the statements touched, in the order of the command.
+std::vector<Term> InvertList() {
+  std::vector<UndoEntry> entries = std::exchange(gUndo.entries, {});
+  const ScopedSet undoing(gUndoing, &entries);
+  const ScopedSet recording(gUndoRecording, true);
+  std::vector<Term> touched;
+  bool moved = false;
+  for (const UndoEntry& entry : entries) {
+    touched.push_back(entry.statement);
+    moved |= entry.change == Change::Moved;
+  }
+  for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) Invert(*entry);
+  if (moved) UnbindNamesOutOfSight(gCurrentNotebookRoot);
+  if (gUndo.redo) std::ranges::reverse(touched);
+  gUndo.redo = !gUndo.redo;
+  return touched;
+}
+
+}  // namespace
+
+void ResetUndoList() {
+  // Freeing the held statements looks into the list again, which must be empty by then.
+  const UndoList old = std::exchange(gUndo, {});
+}
+
+void RecordUndoReplace(Term term) {
+  const Term statement = EnclosingStatement(term);
+  if (!statement || UndoListHolds(statement) || !MakeRoomFor(statement)) return;
+  gUndo.entries.push_back({Change::Replaced, statement, OwnedTerm(CopyOwnParts(statement))});
+}
+
+void RecordUndoReplace(Term parent, int index) {
+  const Term child = Child(parent, index);
+  RecordUndoReplace(child ? child : parent);
+}
+
+void RecordUndoInsert(Term statement) {
+  if (MakeRoomFor(statement)) gUndo.entries.push_back({Change::Inserted, statement});
+}
+
+void RecordUndoDelete(Term statement) {
+  const bool kept = MakeRoomFor(statement);
+  const StatementPlace place = PlaceOf(statement);
+  OwnedTerm lifted(LiftStatement(statement));
+  if (kept)
+    gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
+  else if (!gUndo.overflow)
+    ResetUndoList();  // what it holds may have been made from the statement
+}
+
+void RecordUndoMove(Term statement) {
+  if (MakeRoomFor(statement))
+    gUndo.entries.push_back({Change::Moved, statement, {}, PlaceOf(statement)});
+}
+
+void StartUndoForReplace(Term term) {
+  if (!gUndoRecording) return;
+  ResetUndoList();
+  RecordUndoReplace(term);
+}
+
+void StartUndoWithSavedCopy(Term statement, Term copy) {
+  OwnedTerm saved(copy);
+  if (Holds(Change::Inserted, statement)) return;
+  ResetUndoList();
+  if (MakeRoomFor(statement))
+    gUndo.entries.push_back({Change::Replaced, statement, std::move(saved)});
+}
+
+void ShiftUndoIndexes(Term container, int index) {
+  for (UndoEntry& entry : gUndo.entries)
+    if (entry.place.container == container && entry.place.index >= index) ++entry.place.index;
+}
+
+void UndoLastChange() {
+  if (gEditedComment && UndoExprEdit()) return;
+  if (!CanUndo()) return gNotebookCalls.beep();
+
+  const ScopedHiliteOff hiliteOff;
+  ClearSelection();
+  ClearErrorTerm();
+  std::vector<Term> touched = InvertList();
+  std::erase_if(touched, [](Term statement) { return !NotebookOfTerm(statement); });
+
+  DropNameTables(gCurrentNotebookRoot);
+  MarkDeclarationsChanged();
+  const ScopedSet recording(gUndoRecording, false);
+  for (Term statement : touched) NoteStatementEdited(statement);
+  gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);
+  if (!touched.empty()) RevealTerm(touched.front());
+  ShowSelection();
+}
+
+bool CanUndo() { return gUndo.owner == gCurrentNotebook && !gUndo.entries.empty(); }
+
+bool UndoIsRedo() { return gUndo.redo; }
+
+bool UndoListHolds(Term statement) {
+  return Holds(Change::Replaced, statement) || Holds(Change::Inserted, statement);
+}
+
+void ForgetUndoOf(const Notebook& notebook) {
+  if (gUndo.owner == &notebook) ResetUndoList();
+}
+
+void ForgetUndoOf(Term statement) {
+  if (std::ranges::any_of(gUndo.entries, [&](const UndoEntry& entry) {
+        return entry.statement == statement || entry.place.container == statement;
+      }))
+    ResetUndoList();
+}
+
+void ForEachTermHeldForUndo(const std::function<void(Term)>& visit) {
+  for (const std::vector<UndoEntry>* entries : {&gUndo.entries, gUndoing}) {
+    if (!entries) continue;
+    for (const UndoEntry& entry : *entries)
+      if (entry.held) visit(entry.held);
+  }
+}

@@ -1,0 +1,5 @@
+// The one state of the keyboard that the windows set and the engine reads.
+#pragma once
+
+// Alt and Control were held when the command was given.
+inline bool gOptionCommandDown = false;
