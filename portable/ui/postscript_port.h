@@ -18,7 +18,7 @@ enum class PSVariant {
   Illustrator,  // a drawing program's fixed operators, and points
 };
 
-// The variant of the next port; an export sets it for its own scope.
+// The variant of the next port. It is Plain again when that port is finished.
 extern PSVariant gPSVariant;
 extern bool gPSIllustratorDocOpen;
 // The current notebook's preference that every PostScript output be a whole document.
@@ -75,7 +75,7 @@ class oPostScriptPort : public oGraphPort {
 
  private:
   // Each is written into the document when it is first needed.
-  enum class Procedure { Gray, Color, Dashes, Width, Lines, Circle, Text, Brace, Count };
+  enum class Procedure { Gray, Color, Dashes, Width, Circle, Text, Latin, Brace, Count };
   static constexpr int kNoWidth = -1;
 
   bool plain() const { return variant_ == PSVariant::Plain; }
@@ -98,9 +98,11 @@ class oPostScriptPort : public oGraphPort {
   void setColor(const PortColor& color);
   void setLineWidth(int lineWidth);
   void setDash(Dash dash);
+  void dropDash();  // for strokes that are no part of a line
 
   void drawImage(const BoxRect& box, const oPixMap& pixMap, const PortColor& ink,
                  const PortColor& paper);
+  void fillCircle(const BoxRect& box);
   void paintIntegralSign(const BoxRect& box, int inset);
   void writePlainContour(const BoxRect& first, int right, int spacing, int flags);
   void writeIllustratorContour(const BoxRect& first, int right, int spacing, int flags);
