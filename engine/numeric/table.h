@@ -7,7 +7,7 @@
 #include <span>
 
 #include "engine/numeric/complex.h"
-#include "engine/terms/term.h"
+#include "engine/terms/payload.h"
 
 // A cell is one of these or, from 0 up, an index into TableCells.
 struct TableCell {
@@ -24,12 +24,8 @@ struct TableLayout {
   int chartWidth, chartHeight, sentenceWidth, headerHeight, cellWidth, labelWidth;
 };
 
+// What a table holds besides its TableBits.
 struct TableStatement {
-  bool working;  // the table defines the name in its label
-  bool expanded;
-  bool complex;
-  bool alternativeIcons;
-  bool editPending;  // the edit numeral has changed since its cell was selected
   int editedCell;
   int capacity;
   int count;
@@ -40,13 +36,12 @@ struct TableStatement {
   TableLayout layout;
 
   double end() const { return start + (count - 1) * step; }
-  int cellsPerEntry() const { return complex ? 2 : 1; }
 };
 
 inline constexpr int kMaxTableCount = 1 << 26;
 
 // A table without entries, with a placeholder as its label.
-Term NewTableTerm(bool working, bool complex, int capacity);
+Term NewTableTerm(bool complex, int capacity);
 // `count` entries of NaN, or the given values.
 Term NewRealTable(double start, double step, int count);
 Term NewRealTable(double start, double step, std::span<const double> values);
@@ -57,8 +52,7 @@ Term NewComplexTable(double start, double step, std::span<const Complex> values)
 TableStatement& TableOf(Term table);
 std::span<double> TableCells(Term table);
 
-Term TableLabel(Term table);
-Term TableEditNumeral(Term table);
+inline bool IsComplexTable(Term table) { return TableBits(table) & TableBit::Complex; }
 Complex TableEntry(Term table, int index);
 
 // With `fill`, added entries are NaN; without, they show what the table held there before.

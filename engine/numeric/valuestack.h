@@ -4,10 +4,10 @@
 
 #include <array>
 #include <cstdint>
-#include <limits>
 
 #include "engine/numeric/complex.h"
 #include "engine/terms/term.h"
+#include "portable/runtime/floats.h"
 
 // Ordered by width: an operation on two types gives the larger.
 enum class ValueType : char { Integer = '1', Real = '2', Complex = '3' };
@@ -18,8 +18,6 @@ enum class EvalMode : uint8_t { Constants, Names };
 using Vector2 = std::array<double, 2>;
 using Vector3 = std::array<double, 3>;
 
-inline constexpr double kNoValue = std::numeric_limits<double>::quiet_NaN();
-inline constexpr double kInfiniteValue = std::numeric_limits<double>::infinity();
 inline constexpr int kMaxMatrixSide = 255;
 
 // The type and dimensions of a value. A scalar has no rows; a 1 x 1 matrix is not a scalar.
@@ -62,15 +60,11 @@ struct ValueStack {
 extern ValueStack gValueStack;
 extern EvalMode gEvalMode;
 
-// The entries bound to the wildcards 'a' to 'z' while a user-defined function runs.
-using EvalLocals = std::array<StackValue, 26>;
-extern const EvalLocals* gEvalLocals;
-
 // A complete evaluation: it starts on an empty stack above the values of any evaluation under way,
-// and leaves those, the mode and the wildcards as they were on every way out.
+// and leaves those and the mode as they were on every way out.
 class EvalScope {
  public:
-  explicit EvalScope(EvalMode mode = EvalMode::Names, const EvalLocals* locals = nullptr);
+  explicit EvalScope(EvalMode mode = EvalMode::Names);
   ~EvalScope();
   EvalScope(const EvalScope&) = delete;
   EvalScope& operator=(const EvalScope&) = delete;
@@ -78,10 +72,9 @@ class EvalScope {
  private:
   ValueStack outerStack_;
   EvalMode outerMode_;
-  const EvalLocals* outerLocals_;
 };
 
-// Empties the stack down to the innermost EvalScope and unbinds the wildcards.
+// Empties the stack down to the innermost EvalScope.
 void ResetValueStack(EvalMode mode);
 
 // Pushes raise "out of calculation space" when the stack is full.
@@ -91,6 +84,7 @@ void PushInteger(int32_t n);
 void PushReal(double x);
 void PushComplex(Complex z);     // a real when the imaginary part is 0
 void PushWholeOrReal(double x);  // an integer when x is exactly one
+void PushIntegerIfItFits(double whole);  // else a real
 void PushScalar(ValueType type, Complex value);
 void PushReal2Vector(Vector2 v);
 void PushReal3Vector(Vector3 v);
