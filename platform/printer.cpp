@@ -4,10 +4,11 @@
 #include <QFile>
 #include <QPrinter>
 #include <cstdio>
+#include <utility>
 
 #include "platform/application.h"
 #include "platform/painter_canvas.h"
-#include "platform/qt_graphics.h"
+#include "platform/toolkit.h"
 
 namespace platform {
 namespace {
@@ -81,7 +82,7 @@ Canvas& Printer::canvas() { return impl_->canvas; }
 
 PrintResult Printer::startDocument(const std::string& title) {
   QPrinter& device = *impl_->device;
-  device.setDocName(QString::fromStdString(title));
+  device.setDocName(ShownText(title));
   impl_->pages = 0;
   impl_->target = device.outputFileName();
   if (!impl_->target.isEmpty())

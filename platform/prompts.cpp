@@ -3,7 +3,10 @@
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QMessageBox>
+#include <QPageSetupDialog>
+#include <QPrintDialog>
 
+#include "platform/printer.h"
 #include "platform/script.h"
 #include "platform/toolkit.h"
 
@@ -113,6 +116,23 @@ std::optional<Rgb> AskColor(Rgb preset) {
   if (Ask(dialog) != QDialog::Accepted) return std::nullopt;
   const QColor color = dialog.currentColor();
   return MakeRgb(color.red(), color.green(), color.blue());
+}
+
+bool AskPrintSetup(PrintSetup& setup, PrintQuestion which) {
+  const std::string question = "the print dialog";
+  if (auto* script = ScriptFor(question)) {
+    const std::optional<std::string> pdf = NextAnswer(script->files, question);
+    if (pdf) setup = PrintSetup::forPdf(*pdf);
+    return pdf.has_value();
+  }
+
+  // This one hands its choice to the printer only from its own loop.
+  if (which == PrintQuestion::PageSetup)
+    return QPageSetupDialog(&setup.native(), QuestionParent()).exec() == QDialog::Accepted;
+  QPrintDialog dialog(&setup.native(), QuestionParent());
+  dialog.setOptions(QPrintDialog::PrintToFile | QPrintDialog::PrintShowPageSize |
+                    QPrintDialog::PrintCollateCopies);
+  return Ask(dialog) == QDialog::Accepted;
 }
 
 }  // namespace platform

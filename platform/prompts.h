@@ -42,4 +42,9 @@ std::optional<std::string> AskFileToSave(const FileQuestion& question);
 
 std::optional<Rgb> AskColor(Rgb preset);
 
+class PrintSetup;
+enum class PrintQuestion { PageSetup, Print };
+// False, and the setup unchanged, when the user cancels.
+bool AskPrintSetup(PrintSetup& setup, PrintQuestion which);
+
 }  // namespace platform

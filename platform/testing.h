@@ -42,7 +42,7 @@ class Driver {
 
   // Answers are used once each, in order.
   void answer(Answer button);
-  void answerFile(std::optional<std::string> path);
+  void answerFile(std::optional<std::string> path);  // also the PDF file of a print dialog
   void answerColor(std::optional<Rgb> color);
   void answerPopup(int id);
   void answerDialog(int dialog, std::function<void(Dialog&)> act);

@@ -5,8 +5,6 @@
 
 #include "portable/ui/printing.h"
 
-bool gPrinting = false;
-
 namespace {
 
 constexpr int kSlots = 128;

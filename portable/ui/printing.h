@@ -46,4 +46,4 @@ PrinterPageInfo oPrinterPageInfo();
 // job and is shown, not raised. To print a part of a long drawing, `relocate` the port to it.
 void oPrintJob(int pageCount, const std::function<void(wPrinterPort&, int page)>& drawPage);
 
-extern bool gPrinting;  // during a job
+inline bool gPrinting = false;  // during a job

@@ -1,0 +1,11 @@
+// One sheet that shows what the ports can draw, the same on every port.
+#pragma once
+
+#include <vector>
+
+#include "portable/ui/port.h"
+
+// The whole sheet in the units of a port of this scale.
+BoxRect SheetBox(int scale);
+std::vector<FontId> SheetFonts();
+void DrawSheet(oGraphPort& port);
