@@ -1,0 +1,189 @@
+#include "notebook/files.h"
+
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+#include "engine/terms/names.h"
+#include "fixture.h"
+#include "notebook/file_view.h"
+#include "notebook/paste.h"
+#include "notebook/starters.h"
+#include "portable/runtime/files.h"
+#include "portable/ui/application.h"
+
+namespace {
+
+class Files : public NotebookTest {
+ protected:
+  std::string Write(const std::string& name, const std::string& text) const {
+    std::filesystem::create_directories(std::filesystem::path(PathOf(name)).parent_path());
+    std::ofstream(PathOf(name)) << text;
+    return PathOf(name);
+  }
+  Notebook& OpenEdited() {
+    Notebook& notebook = *OpenNotebookByName(Write("work.vdn", FileOf("~A : 1\n")));
+    Edit(At(0), "12345");
+    return notebook;
+  }
+  bool HoldsEdit(const std::string& name) const {
+    return oReadFile(PathOf(name)).find("12345") != std::string::npos;
+  }
+};
+
+TEST_F(Files, SaveAsksForANameOnceAndReopensTheSame) {
+  Notebook& notebook = Open("~A : 2 + 3\n");
+  Compute(At(0), DerivationCode::Simplify);
+  EXPECT_FALSE(SaveNotebook());
+
+  Write("taken.vdn", "another's work");
+  std::vector<std::string> proposals;
+  gNotebookCalls.askSaveFileName = [&](const std::string& proposed) {
+    proposals.push_back(proposed);
+    return PathOf(proposals.size() == 1 ? "taken.old" : "sum");
+  };
+  EXPECT_TRUE(SaveNotebook() && SaveNotebook());
+  EXPECT_EQ(proposals, (std::vector<std::string>{"Test.vdn", PathOf("taken.vdn")}));
+  EXPECT_EQ(oReadFile(PathOf("taken.vdn")), "another's work");
+  EXPECT_EQ(notebook.windowTitle(), "sum.vdn");
+  EXPECT_EQ(OpenNotebookByName(PathOf("./sum.vdn")), &notebook);
+
+  DiscardNotebook(&notebook);
+  OpenNotebookByName(PathOf("sum.vdn"));
+  EXPECT_EQ(FileText(), oReadFile(PathOf("sum.vdn")));
+  Edit(At(0), "2 + 3 + 4");
+  Idle();
+  EXPECT_EQ(Records(), "~A : 2 + 3 + 4\n~C1 <1> : 2 + 3 + 4 = 9\n");
+}
+
+TEST_F(Files, AFullDiskLeavesTheOldFile) {
+  Notebook& notebook = OpenEdited();
+  gNotebookCalls.askSaveChanges = [](const std::string&) { return SaveAnswer::Yes; };
+  rlimit usual;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const rlimit full{50, usual.rlim_max};
+  std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &full);
+  const bool closes = gCurrentFileView->queryClose();
+  setrlimit(RLIMIT_FSIZE, &usual);
+
+  EXPECT_FALSE(closes);
+  EXPECT_EQ(shown_, std::vector{Message::SaveFailed});
+  EXPECT_EQ(notebook.windowTitle(), "*work.vdn");
+  EXPECT_EQ(oReadFile(notebook.path), FileOf("~A : 1\n"));
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_), {}), 1);
+  EXPECT_TRUE(gCurrentFileView->queryClose() && HoldsEdit("work.vdn"));
+}
+
+TEST_F(Files, ClosingAsksOrWritesRecoveryCopies) {
+  OpenEdited();
+  EXPECT_FALSE(gCurrentFileView->queryClose());
+  gQuitSaving = true;
+  EXPECT_TRUE(gCurrentFileView->queryClose() && HoldsEdit("work.rec") && !HoldsEdit("work.vdn"));
+  Open("~A : 1\n");
+  Edit(At(0), "12345");
+  EXPECT_TRUE(gCurrentFileView->queryClose() && gCurrentFileView->queryClose());
+  EXPECT_TRUE(HoldsEdit("user/Untitled-1.rec") && HoldsEdit("user/Untitled-2.rec"));
+}
+
+TEST_F(Files, AutoSaveComesAMinuteAfterTheFirstChange) {
+  Notebook& notebook = OpenEdited();
+  const std::int64_t due = notebook.autoSaveTick;
+  EXPECT_NEAR(due - NotebookClock(), 60'000, 5'000);
+  notebook.autoSaveTick = 1;
+  Idle();
+  EXPECT_FALSE(HoldsEdit("work.vdn"));
+
+  notebook.autoSaveTick = due;
+  ToggleAutoSave();
+  Idle();
+  EXPECT_FALSE(HoldsEdit("work.vdn"));
+  notebook.autoSaveTick = 1;
+  Idle();
+  EXPECT_TRUE(HoldsEdit("work.vdn") && !notebook.dirty);
+}
+
+TEST_F(Files, RevertReadsBeforeItLetsGo) {
+  OpenNotebookWindow(&OpenEdited());
+  gNotebookCalls.confirm = [](Message) { return true; };
+  Write("work.vdn", "damaged");
+  EXPECT_RAISES(RevertNotebook(), DamagedNotebook);
+  EXPECT_EQ(Records(), "~A : 12345\n");
+
+  Write("work.vdn", FileOf("~A : 1\n"));
+  RevertNotebook();
+  EXPECT_EQ(Records(), "~A : 1\n");
+  EXPECT_EQ(OpenNotebooks().size(), 1u);
+  EXPECT_EQ(gCurrentNotebook->views.size(), 2u);
+  EXPECT_FALSE(gCurrentNotebook->dirty);
+}
+
+TEST_F(Files, AltForcesOnlyADamagedFile) {
+  const std::string damaged = Write("bad.vdn", FileOf("~A : x = = 3\n"));
+  EXPECT_RAISES(OpenNotebookByName(damaged), DamagedNotebook);
+  EXPECT_RAISES(OpenNotebookByName(PathOf("missing.vdn")), FileNotFound);
+  EXPECT_TRUE(OpenNotebooks().empty());
+  gOptionDown = true;
+  EXPECT_EQ(OpenNotebookByName(damaged)->windowTitle(), "*Test");
+  EXPECT_EQ(OpenNotebookByName(Write("good.vdn", FileOf("")))->windowTitle(), "good.vdn");
+}
+
+TEST_F(Files, ALockedNotebookOpensButGivesNothingAway) {
+  Passwords typed{"", "abc", "abd"};
+  gNotebookCalls.askPasswords = [&](PasswordRequest) { return typed; };
+  OpenEdited();
+  EXPECT_RAISES(LockNotebook(), PasswordsDiffer);
+  typed.repeated = "abc";
+  LockNotebook();
+  SaveNotebook();
+  EXPECT_FALSE(HoldsEdit("work.vdn"));
+  DiscardNotebook(gCurrentNotebook);
+
+  OpenNotebookByName(PathOf("work.vdn"));
+  EXPECT_EQ(Records(), "~A : 12345\n");
+  Select(At(0));
+  EXPECT_RAISES(CopySelectionAsNotebookText(), NotebookLocked);
+  typed = {"abd", "new", "new"};
+  EXPECT_RAISES(UnlockNotebook(), WrongPassword);
+  EXPECT_RAISES(ChangeNotebookPassword(), WrongPassword);
+  typed.old = "abc";
+  ChangeNotebookPassword();
+  typed.old = "new";
+  UnlockNotebook();
+  EXPECT_TRUE(SaveNotebook() && HoldsEdit("work.vdn"));
+}
+
+TEST_F(Files, TheUsersTemplateComesFirstAndADamagedOneIsShown) {
+  EXPECT_EQ(NewNotebookFromTemplate()->windowTitle(), "Untitled");
+  EXPECT_EQ(BodyStatements(gCurrentNotebookRoot).size(), 61u);
+  EXPECT_EQ(gCurrentPrefs->paletteKind, 1);
+  Write("user/NewNote.vdn", FileOf("~A : 1\n"));
+  NewNotebookFromTemplate();
+  EXPECT_EQ(Records(), "~A : 1\n");
+  Write("user/NewNote.vdn", "damaged");
+  NewNotebookFromTemplate();
+  EXPECT_EQ(Records(), "");
+  EXPECT_EQ(shown_, std::vector{Message::DamagedNotebook});
+}
+
+TEST_F(Files, EveryStarterOpensUntitledWithAllItsNamesDeclared) {
+  for (int area = 0; area < 3; ++area) {
+    for (int topic = 0; topic < 2; ++topic) {
+      std::string name;
+      gNotebookCalls.runChooseStarterDialog = [&] {
+        EXPECT_FALSE(ChooseStarterEntry(0, area));
+        name = StarterDisplayName(StarterEntries(1).at(topic));
+        return int(ChooseStarterEntry(1, topic));
+      };
+      StartFromStarter();
+      ASSERT_TRUE(gCurrentNotebook);
+      EXPECT_EQ(gCurrentNotebook->windowTitle(), name);
+      EXPECT_RAISES(RedrawNotebook(), None) << name;
+    }
+  }
+  EXPECT_TRUE(shown_.empty());
+}
+
+}  // namespace

@@ -1,0 +1,86 @@
+#include "notebook/paste.h"
+
+#include "boxes/document.h"
+#include "boxes/editor.h"
+#include "fixture.h"
+#include "notebook/comments.h"
+#include "notebook/undo.h"
+
+namespace {
+
+using Paste = NotebookTest;
+
+TEST_F(Paste, CopiedConclusionsFollowTheCopiesOfTheirSources) {
+  Open("~A : 0\n~A1 : 2 + 3\n");
+  Compute(At(1), DerivationCode::Simplify);
+  Select(At(2));
+  EXPECT_EQ(SelectionAsNotebookText(), "~M\n~A : 2 + 3 = 5\n~@\n");
+  Select(At(1));
+  CopySelectionAsNotebookText();
+
+  Open("~A : 0\n");
+  Select(At(0));
+  PasteClipboard();
+  PasteClipboard();
+  UndoLastChange();
+  EXPECT_EQ(Records(), "~A : 0\n~A : 2 + 3\n~C1 <2> : 2 + 3 = 5\n");
+  UndoLastChange();
+  Edit(At(3), "2 + 4");
+  Idle();
+  EXPECT_EQ(Records(),
+            "~A : 0\n~A : 2 + 3\n~C1 <2> : 2 + 3 = 5\n~A : 2 + 4\n~C1 <4> : 2 + 4 = 6\n");
+}
+
+TEST_F(Paste, FormulasReplaceEverySelectedPart) {
+  Open("~A : y = 2*y\n~A : z\n");
+  Select(At(0, {0, 0}));
+  AddToSelection(At(0, {0, 1, 1}));
+  AddToSelection(At(1, {0}), RangeCode(1, 1));
+  EXPECT_EQ(SelectionAsNotebookText(), "[y, y, z]");
+  clipboard_ = "x^2 + 1\r\n";
+  PasteClipboard();
+  EXPECT_EQ(Records(), "~A : x^2 + 1 = 2*(x^2 + 1)\n~A : z*(x^2 + 1)\n");
+  EXPECT_EQ(SelectedEntries().size(), 3u);
+  UndoLastChange();
+  EXPECT_EQ(Records(), "~A : y = 2*y\n~A : z\n");
+}
+
+TEST_F(Paste, TextBecomesWhatItIs) {
+  const std::string longSum = "100000*x + 200000*x + 300000*x + 400000*x + 500000*x + 600000*x";
+  Open("~A : " + longSum + '\n');
+  const std::pair<std::string, std::string> cases[] = {
+      {NotebookTextOfTerm(At(0, {0})), "~A : " + longSum + '\n'},
+      {"2x + 3 sin(x)", "~A : 2*x + 3*sin(x)\n"},
+      {"42\n", "~A : 42\n"},
+      {"1\t10\r\n3\t-2.5e3\r\n", "~N (1 2 0 0) : ?\n"},
+      {"Hello, world.", "~Q (99 432)\n"},
+      {" \n", ""},
+  };
+  for (const auto& [text, records] : cases) {
+    Open("");
+    clipboard_ = text;
+    PasteClipboard();
+    EXPECT_EQ(Records(), records);
+    EndCommentEdit();
+    UndoLastChange();
+    EXPECT_EQ(Records(), "");
+  }
+
+  clipboard_ = "~M\n~A : 1\n~A : =\n~@\n";
+  EXPECT_RAISES(PasteClipboard(), DamagedNotebook);
+  EXPECT_EQ(Records(), "");
+}
+
+TEST_F(Paste, TravelsWithinComments) {
+  Open("");
+  clipboard_ = "One, two. ";
+  PasteClipboard();
+  TypeKeyAtCarets(Command::SelectExpression);
+  CopyCommentSelection();
+  TypeKeyAtCarets(Command::CaretRight);
+  PasteClipboard();
+  EXPECT_EQ(TextRuns(*CommentRecordOf(gEditedComment)->text),
+            (std::vector<std::string>{"One,", "two.", "One,", "two."}));
+}
+
+}  // namespace
