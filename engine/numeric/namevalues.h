@@ -12,7 +12,7 @@ void SetNameValueFromStack(Term variable);  // pops a scalar
 void ForgetNameValue(Term variable);
 
 // Lends a variable temporary values; at the end it has again what it had before, so iterations over
-// the same name nest.
+// the same name nest. The term must outlive the scope.
 class NameValueScope {
  public:
   explicit NameValueScope(Term variable);
@@ -22,10 +22,16 @@ class NameValueScope {
 
   void set(double x);
   void setFromStack();
+  // The variable counts as having no value, whatever defines it.
+  void withhold();
 
  private:
   Term variable_;
+  TemporaryValue before_;
 };
+
+// The type of a temporary value that is withheld.
+inline constexpr char kWithheldValue = '?';
 
 // False when evaluating the name in a role ('=' its value, 'd' its increment, 'f' as a function)
 // runs into a circular definition.

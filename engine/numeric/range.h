@@ -86,7 +86,11 @@ class RangeSpecList {
   void sample(const std::function<bool(int)>& visit);
 
  private:
+  bool sampleLevel(int depth, int& number, const std::function<bool(int)>& visit);
+
   std::vector<Term> terms_;
   std::vector<int> pointCounts_;
+  int pointTotal_ = 0;
+  double totalSpan_ = 0;
   double gridStep_ = 1;
 };

@@ -17,6 +17,9 @@ Term RecognizeExactComplex(Complex z);
 // The integer for a denominator of 1, else the quotient.
 Term FractionTerm(int numerator, int denominator);
 
+// Whether the term is a real or complex number that is written with a decimal.
+bool IsInexactNumber(Term term);
+
 // The step of the UnCalculate command: takes the term and returns it with every decimal number that
 // has an exact form replaced by that.
 Term UnCalculateTerm(Term term);

@@ -38,7 +38,7 @@ struct TableStatement {
   double end() const { return start + (count - 1) * step; }
 };
 
-inline constexpr int kMaxTableCount = 1 << 26;
+inline constexpr int kMaxTableCount = 1 << 24;
 
 // A table without entries, with a placeholder as its label.
 Term NewTableTerm(bool complex, int capacity);

@@ -11,6 +11,9 @@
 // Commits a pending cell edit first.
 void WriteTableValuesText(Term table, oOStream& out);
 
+// Into a file, which an error leaves as it was.
+void SaveTableValues(Term table, const std::string& path);
+
 // Replaces the table's values; an extra first column gives its start and step. With a limit, as
 // inside a notebook, reading stops at that many entries. Values read before an error stay.
 void ReadTableValues(Term table, oIStream& in, std::optional<int> limit = {});

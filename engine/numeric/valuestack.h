@@ -8,6 +8,7 @@
 #include "engine/numeric/complex.h"
 #include "engine/terms/term.h"
 #include "portable/runtime/floats.h"
+#include "portable/runtime/message.h"
 
 // Ordered by width: an operation on two types gives the larger.
 enum class ValueType : char { Integer = '1', Real = '2', Complex = '3' };
@@ -74,6 +75,11 @@ class EvalScope {
   EvalMode outerMode_;
 };
 
+// The innermost term whose value is being computed; null outside the evaluator.
+inline Term gTermInEvaluation = nullptr;
+// Raises at that term.
+[[noreturn]] void RaiseEvaluationError(Message id);
+
 // Empties the stack down to the innermost EvalScope.
 void ResetValueStack(EvalMode mode);
 
@@ -82,8 +88,8 @@ StackValue PushRawValue(ValueShape shape);                     // the caller fil
 StackValue PushMatrix(ValueType type, int rows, int columns);  // likewise
 void PushInteger(int32_t n);
 void PushReal(double x);
-void PushComplex(Complex z);     // a real when the imaginary part is 0
-void PushWholeOrReal(double x);  // an integer when x is exactly one
+void PushComplex(Complex z);             // a real when the imaginary part is 0
+void PushWholeOrReal(double x);          // an integer when x is exactly one
 void PushIntegerIfItFits(double whole);  // else a real
 void PushScalar(ValueType type, Complex value);
 void PushReal2Vector(Vector2 v);

@@ -1,0 +1,122 @@
+#include "engine/numeric/calculate.h"
+
+#include <algorithm>
+#include <forward_list>
+
+#include "engine/numeric/handlers.h"
+#include "engine/numeric/namevalues.h"
+#include "engine/terms/build.h"
+#include "engine/terms/owned.h"
+#include "engine/terms/simplify.h"
+#include "engine/terms/special_names.h"
+
+namespace {
+
+// These say that the whole has no value; its parts may have.
+constexpr Message kRetryErrors[] = {Message::PredefinedMisused, Message::UndefinedFunction,
+                                    Message::NotAScalar,        Message::NotA2Vector,
+                                    Message::NotA3Vector,       Message::TooAbstract,
+                                    Message::NotReal,           Message::NoValue};
+
+// The variables that operators bind have no value in their scope. The innermost is given back
+// first.
+class BoundVariables {
+ public:
+  // `binder` is the variable, or an equation with the variable on its left.
+  void add(Term binder) {
+    Term variable = Is(binder, Kind::Equal) ? Child(binder, 0) : binder;
+    if (FindVarRecord(variable)) scopes_.emplace_front(variable).withhold();
+  }
+
+ private:
+  std::forward_list<NameValueScope> scopes_;
+};
+
+// The value as a new term; null when there is none, and then the parts are calculated in place.
+Term ValueOrCalculateParts(Term term);
+
+void CalculateChild(Term term, int index) {
+  if (Term value = ValueOrCalculateParts(Child(term, index))) SetChild(term, index, value);
+}
+
+template <int First>
+void CalculateChildrenFrom(Term term) {
+  for (int i = First; i < ChildCount(term); ++i) CalculateChild(term, i);
+}
+
+void CalculateBody(Term term, int body, int binder) {
+  BoundVariables bound;
+  bound.add(Child(term, binder));
+  CalculateChild(term, body);
+}
+
+void CalculateFactors(Term product) {
+  BoundVariables bound;
+  for (int i = 0; i < ChildCount(product); ++i) {
+    // d x is not d 5.
+    if (i > 0 && IsDifferentialOperator(Child(product, i - 1))) continue;
+    CalculateChild(product, i);
+    Term factor = Child(product, i);
+    if (Is(factor, Kind::Summation) || Is(factor, Kind::Derivative)) bound.add(Child(factor, 0));
+  }
+}
+
+void CalculateInDerivative(Term derivative) {
+  if (ChildCount(derivative) > 1) CalculateBody(derivative, 1, 0);
+}
+
+void CalculateInIteratedProduct(Term product) {
+  CalculateBody(product, 0, 1);
+  CalculateChildrenFrom<2>(product);
+}
+
+void CalculateInLimit(Term limit) {
+  CalculateChild(limit, 1);
+  CalculateBody(limit, 2, 0);
+}
+
+void CalculateInEvaluateAt(Term term) {
+  CalculateBody(term, 0, 1);
+  for (Term place : Children(term).subspan(1))
+    if (Is(place, Kind::Equal)) CalculateChild(place, 1);
+}
+
+constexpr auto kCalculatePartsTable =
+    KindTable<void (*)(Term)>(CalculateChildrenFrom<0>)
+        .with({Kind::Application, Kind::Integral, Kind::Summation}, CalculateChildrenFrom<1>)
+        .with(Kind::Product, CalculateFactors)
+        .with(Kind::Derivative, CalculateInDerivative)
+        .with(Kind::IteratedProduct, CalculateInIteratedProduct)
+        .with(Kind::Limit, CalculateInLimit)
+        .with(Kind::EvaluateAt, CalculateInEvaluateAt);
+
+Term ValueOf(Term term) {
+  const EvalScope scope;
+  try {
+    EvaluateTerm(term);
+    return TopValueToTerm();
+  } catch (const oError& error) {
+    if (std::ranges::count(kRetryErrors, error.id) == 0) throw;
+    ClearErrorTerm();
+    return nullptr;
+  }
+}
+
+Term ValueOrCalculateParts(Term term) {
+  CheckRecursionDepth(term);
+  if (!Is(term, Kind::Equal)) {
+    if (Term value = ValueOf(term)) return value;
+  }
+  kCalculatePartsTable[KindOf(term)](term);
+  return nullptr;
+}
+
+}  // namespace
+
+Term CalculateTerm(Term term) {
+  OwnedTerm owned(term);
+  Term value = ValueOrCalculateParts(term);
+  return value ? value : owned.release();
+}
+
+Term CalculateStep(Term term) { return SimplifyUntilStable(CalculateTerm(term)); }

@@ -1,0 +1,159 @@
+// The values of names, of subscripted names and of applied functions.
+#include <array>
+#include <span>
+
+#include "engine/numeric/builtins.h"
+#include "engine/numeric/handlers.h"
+#include "engine/numeric/namevalues.h"
+#include "engine/numeric/operators.h"
+#include "engine/numeric/table.h"
+#include "engine/terms/declarations.h"
+#include "engine/terms/special_names.h"
+#include "portable/runtime/scoped.h"
+
+namespace {
+
+constexpr size_t kMaxArguments = 16;
+constexpr int kLongestChainOfNames = 1000;
+
+// The entries bound to the wildcards 'a' to 'z' while user-defined functions run.
+using EvalLocals = std::array<StackValue, 'z' - 'a' + 1>;
+EvalLocals gEvalLocals;
+
+bool IsParameter(Term term) {
+  return Is(term, Kind::Wildcard) && WildcardLetter(term) >= 'a' && WildcardLetter(term) <= 'z';
+}
+
+Term BaseName(Term variable) {
+  while (Is(variable, Kind::Subscript)) variable = Child(variable, 0);
+  return variable;
+}
+
+bool IsUserVariable(Term term) {
+  return IsVariableTerm(term) && Is(BaseName(term), Predefined::None);
+}
+
+// The lookup has recorded the defining statement.
+void RecordDeclaration(Term variable) {
+  if (gComputingStatement) RecordDependency(nullptr, DeclarationOf(BaseName(variable)));
+}
+
+// False when the name has no value.
+bool PushNameValue(Term name) {
+  if (const Predefined constant = PredefinedNumberOfTerm(name); constant != Predefined::None) {
+    PushConstantByCode(constant);
+    return true;
+  }
+  if (gEvalMode != EvalMode::Names) return false;
+  const NameValue found = LookupNameValue(name);
+  if (const TemporaryValue& lent = found.temporary) {
+    if (lent.type == kWithheldValue) return false;
+    lent.im == 0 ? PushWholeOrReal(lent.re) : PushComplex({lent.re, lent.im});
+    return true;
+  }
+  if (!found.value && !found.isTable()) return false;
+  oPollUserBreak();
+  found.isTable() ? EvaluateTableAt(nullptr, found.statement) : EvaluateTerm(found.value);
+  RecordDeclaration(name);
+  return true;
+}
+
+// The arguments are evaluated with the caller's bindings, and the value takes their place.
+void ApplyUserFunction(Term application, Term definition) {
+  Term head = SkipParentheses(Child(definition, 0));
+  if (!Is(head, Kind::Application)) RaiseErrorAtTerm(Message::UndefinedFunction, definition);
+  Term parameter = SkipParentheses(Child(head, 1));
+  Term argument = SkipParentheses(Child(application, 1));
+  std::span<const Term> parameters(&parameter, 1);
+  std::span<const Term> arguments(&argument, 1);
+  if (Is(parameter, Kind::Matrix)) {
+    if (!Is(argument, Kind::Matrix)) RaiseErrorAtTerm(Message::WrongArgumentCount, application);
+    parameters = Children(parameter);
+    arguments = Children(argument);
+    if (arguments.size() > kMaxArguments) RaiseErrorAtTerm(Message::TooManyArguments, definition);
+    if (arguments.size() != parameters.size())
+      RaiseErrorAtTerm(Message::WrongArgumentCount, application);
+  }
+
+  EvalLocals locals = gEvalLocals;
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    EvaluateTerm(arguments[i]);
+    if (!IsParameter(parameters[i])) RaiseErrorAtTerm(Message::ArgumentsNotWildcards, head);
+    locals[WildcardLetter(parameters[i]) - 'a'] = ValueAtDepth(0);
+  }
+  const ScopedSet bound(gEvalLocals, locals);
+  EvaluateTerm(Child(definition, 1));
+  DropValuesBelow(1, static_cast<int>(arguments.size()));
+}
+
+void EvalUserFunctionCall(Term function, Term application) {
+  const NameValue found = LookupNameValue(function);
+  if (found.isTable()) {
+    EvaluateTableAt(Child(application, 1), found.statement);
+  } else if (found.value) {
+    ApplyUserFunction(application, Parent(found.value));
+  } else {
+    RaiseErrorAtTerm(Message::UndefinedFunction, application);
+  }
+  oPollUserBreak();
+  RecordDeclaration(function);
+}
+
+}  // namespace
+
+void EvalName(Term name) {
+  if (Is(name, Kind::Name) && BindNameToDeclaration(name) == Kind::Name) return PushReal(gQuietNaN);
+  if (PushNameValue(name)) return;
+  if (!gShapeProbe) RaiseErrorAtTerm(Message::NoValue, name);
+  PushReal(gQuietNaN);
+}
+
+StackValue LocalSlotEntry(Term wildcard) {
+  return IsParameter(wildcard) ? gEvalLocals[WildcardLetter(wildcard) - 'a'] : StackValue{};
+}
+
+void EvalWildcard(Term wildcard) {
+  const StackValue bound = LocalSlotEntry(wildcard);
+  bound ? PushCopy(bound) : PushReal(gQuietNaN);
+}
+
+Term FollowDefinitions(Term term) {
+  for (int links = 0; links < kLongestChainOfNames; ++links) {
+    term = SkipParentheses(term);
+    if (gEvalMode != EvalMode::Names || !IsUserVariable(term)) return term;
+    Term value = LookupNameValue(term).value;
+    if (!value) return term;
+    RecordDeclaration(term);
+    term = value;
+  }
+  RaiseErrorAtTerm(Message::CircularDefinition, term);
+}
+
+void EvalSubscript(Term subscripted) {
+  if (IsVariableTerm(subscripted) && PushNameValue(subscripted)) return;
+
+  // Of a matrix that is written out, only the element asked for needs a value.
+  if (Term matrix = FollowDefinitions(Child(subscripted, 0)); Is(matrix, Kind::Matrix)) {
+    EvaluateTerm(Child(subscripted, 1));
+    const MatrixSubscript subscript = PopSubscript();
+    const auto [rows, columns] = GetMatrixDims(matrix);
+    if (const auto position = ElementPosition(subscript, rows, columns))
+      return EvaluateTerm(Child(matrix, *position));
+    if (subscript.second || rows == 1 || columns == 1) return PushReal(gQuietNaN);
+  }
+  EvaluateTerm(Child(subscripted, 0));
+  EvaluateTerm(Child(subscripted, 1));
+  SubscriptTopValue();
+}
+
+void EvalFunctionApplication(Term application) {
+  Term function = Child(application, 0);
+  if (Term name = BaseName(function); Is(name, Kind::Name)) BindNameToDeclaration(name);
+  if (const Predefined code = PredefinedNumberOfTerm(function); code != Predefined::None)
+    return EvalBuiltinCall(application, code);
+  if (Is(function, Kind::Subscript) && EvalSubscriptedBuiltinCall(application)) return;
+  if (gEvalMode == EvalMode::Names && IsVariableTerm(function))
+    return EvalUserFunctionCall(function, application);
+  RaiseEvaluationError(Is(function, Kind::Name) ? Message::UndeclaredName
+                                                : Message::UndefinedFunction);
+}

@@ -1,0 +1,64 @@
+// The parts of the evaluator, as they see each other. Each Eval function pushes one value.
+#pragma once
+
+#include "engine/numeric/evaluator.h"
+#include "engine/terms/host.h"
+
+// ---- Names (definitions.cpp)
+
+void EvalName(Term name);
+void EvalWildcard(Term wildcard);
+void EvalSubscript(Term subscripted);
+void EvalFunctionApplication(Term application);
+// The entry bound to the wildcard's letter, if any.
+StackValue LocalSlotEntry(Term wildcard);
+// What a chain of names defined as each other ends in: no variable, or one without a definition.
+Term FollowDefinitions(Term term);
+
+// ---- Iteration (iteration.cpp)
+
+void EvalProduct(Term product);
+void EvalIteratedProduct(Term product);
+void EvalEvaluateAt(Term term);
+// The value of the factors from the given one on.
+void EvaluateProductFrom(Term product, int first);
+// The derivative operator at that place, applied to the factors after it.
+void NumericDerivativeFactor(Term product, int place);
+// A range or an operator with nothing to act on has no value; a derivative may hold its operand.
+void EvalOperatorAlone(Term term);
+
+// While set, d x has a value even where no statement gives it one.
+inline bool gAllowDefaultIncrement = false;
+// While set, names without a value count as undefined scalars.
+inline bool gShapeProbe = false;
+
+// ---- Integrals, limits and roots
+
+void IntegrateNumerically(Term integral);
+void EvalLimit(Term limit);
+void EvalSolveNewton(Term application);
+
+// While set, every intermediate value is shaken in its last bits, to see how far rounding carries.
+inline bool gRoundingProbe = false;
+void ShakeTopValue();
+
+// Runs an evaluation of its own and answers the error that ended it, if any; the error term is
+// handed to `onError` and then forgotten. The user's break passes.
+template <class Work, class OnError>
+Message TryEvaluation(EvalMode mode, Work work, OnError onError) {
+  const EvalScope scope(mode);
+  try {
+    work();
+    return Message::None;
+  } catch (const oError& error) {
+    if (error.id == Message::UserBreak) throw;
+    onError(error.id, gErrorTerm);
+    ClearErrorTerm();
+    return error.id;
+  }
+}
+
+template <class Work>
+Message TryEvaluation(EvalMode mode, Work work) {
+  return TryEvaluation(mode, work, [](Message, Term) {});
+}

@@ -1,0 +1,154 @@
+// Products, with the operators that stand in them, and the other terms that bind a variable.
+#include "engine/numeric/handlers.h"
+#include "engine/numeric/namevalues.h"
+#include "engine/numeric/operators.h"
+#include "engine/numeric/range.h"
+#include "engine/terms/match.h"
+#include "engine/terms/special_names.h"
+#include "engine/terms/term_class.h"
+
+namespace {
+
+bool IsOfClassVariable(Term term) {
+  return IsVariableTerm(term) && TermClass(term) == NameClass::Variable;
+}
+
+// dy/dx as one node, which acts on nothing after it.
+bool HoldsItsOperand(Term derivative) {
+  const DerivativeStyle style = StyleOfDerivative(derivative);
+  return ChildCount(derivative) == 2 &&
+         (style == DerivativeStyle::DOverDx || style == DerivativeStyle::POverPx);
+}
+
+template <class Body>
+void EvaluateWhere(Term variable, Term value, Body body) {
+  EvaluateTerm(value);
+  NameValueScope scope(variable);
+  scope.setFromStack();
+  body();
+}
+
+// f'(x) ~ (f(x + h/2) - f(x - h/2)) / h
+template <class Function>
+void PushCentralDifference(Term derivative, Function function) {
+  Term variable = Child(derivative, 0);
+  if (!IsOfClassVariable(variable)) RaiseErrorAtTerm(Message::BadDerivativeVariable, variable);
+  EvaluateTerm(variable);
+  const double x = PopReal();
+  PushNameIncrement(variable, DefaultIncrement::Allowed);
+  const double h = PopReal();
+
+  NameValueScope scope(variable);
+  scope.set(x + h / 2);
+  function();
+  scope.set(x - h / 2);
+  function();
+  NegateTopValue();
+  AddTopValues();
+  PushReal(h);
+  DivideTopValues();
+}
+
+// The children from `first` on are an index and its two bounds, or one "index = a...b".
+void InitIndexRange(RangeSpec& range, Term iteration, int first) {
+  Term index = Child(iteration, first);
+  if (ChildCount(iteration) != first + 3) return range.initFromTerm(index, 1, StepMode::Increment);
+  if (!IsOfClassVariable(index)) RaiseErrorAtTerm(Message::BadIndexVariable, iteration);
+  EvaluateTerm(Child(iteration, first + 1));
+  const int lower = PopInteger();
+  EvaluateTerm(Child(iteration, first + 2));
+  range.initIntegers(index, lower, PopInteger());
+}
+
+void EvaluateSummationFactor(Term product, int place) {
+  Term summation = Child(product, place);
+  const auto summand = [&] { EvaluateProductFrom(product, place + 1); };
+  if (ChildCount(summation) == 2)
+    return EvaluateWhere(Child(summation, 0), Child(summation, 1), summand);
+
+  RangeSpec range;
+  InitIndexRange(range, summation, 0);
+  if (range.isUnbounded()) return PushInteger(0);
+  summand();
+  while (range.next()) {
+    summand();
+    AddTopValues();
+    oPollUserBreak();
+  }
+}
+
+// When the factor, which is not the last, is an operator: pushes what it makes of the rest.
+bool ApplyOperatorFactor(Term product, int place) {
+  Term factor = Child(product, place);
+  if (Is(factor, Kind::Derivative) && !HoldsItsOperand(factor)) {
+    NumericDerivativeFactor(product, place);
+  } else if (Is(factor, Kind::Summation)) {
+    EvaluateSummationFactor(product, place);
+  } else if (place == ChildCount(product) - 2 && IsDifferentialOperator(factor) &&
+             IsVariableTerm(LastChild(product))) {
+    PushNameIncrement(LastChild(product), gAllowDefaultIncrement ? DefaultIncrement::Allowed
+                                                                 : DefaultIncrement::Refused);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+void EvaluateProductFrom(Term product, int first) {
+  const int last = ChildCount(product) - 1;
+  int place = first;
+  while (place < last && !ApplyOperatorFactor(product, place)) ++place;
+  if (place == last) EvaluateTerm(Child(product, last));
+  while (place > first) {
+    EvaluateTerm(Child(product, --place));
+    MultiplyTopValues();
+  }
+}
+
+void EvalProduct(Term product) {
+  ChildCount(product) == 0 ? PushInteger(1) : EvaluateProductFrom(product, 0);
+}
+
+void NumericDerivativeFactor(Term product, int place) {
+  PushCentralDifference(Child(product, place), [&] { EvaluateProductFrom(product, place + 1); });
+}
+
+void EvalOperatorAlone(Term term) {
+  if (!Is(term, Kind::Derivative) || !HoldsItsOperand(term))
+    RaiseEvaluationError(Message::TooAbstract);
+  PushCentralDifference(term, [&] { EvaluateTerm(Child(term, 1)); });
+}
+
+void EvalIteratedProduct(Term product) {
+  const auto factor = [&] { EvaluateTerm(Child(product, 0)); };
+  if (ChildCount(product) == 3) return EvaluateWhere(Child(product, 1), Child(product, 2), factor);
+
+  RangeSpec range;
+  InitIndexRange(range, product, 1);
+  if (range.isUnbounded()) return PushInteger(1);
+  // From the last index down, so that matrices multiply in the written order.
+  range.toLast();
+  factor();
+  while (range.previous()) {
+    factor();
+    MultiplyTopValues();
+    oPollUserBreak();
+  }
+}
+
+void EvalEvaluateAt(Term term) {
+  Term lower = Child(term, 1);
+  Term upper = LastChild(term);
+  if (!Is(lower, Kind::Equal) || !Is(upper, Kind::Equal) || !IsVariableTerm(Child(lower, 0)) ||
+      !TermsEqual(Child(lower, 0), Child(upper, 0)))
+    RaiseEvaluationError(Message::BadEvaluateAt);
+
+  const auto body = [&] { EvaluateTerm(Child(term, 0)); };
+  EvaluateWhere(Child(upper, 0), Child(upper, 1), body);
+  if (upper == lower) return;
+  EvaluateWhere(Child(lower, 0), Child(lower, 1), body);
+  NegateTopValue();
+  AddTopValues();
+}

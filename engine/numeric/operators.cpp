@@ -1,0 +1,206 @@
+#include "engine/numeric/operators.h"
+
+#include <cmath>
+#include <numbers>
+#include <numeric>
+
+#include "engine/numeric/matrices.h"
+#include "engine/terms/numbers.h"
+
+namespace {
+
+// Nearly all arithmetic is on two real or integer scalars, which lie at fixed places.
+struct RealOperands {
+  double second;
+  double top;
+  bool areIntegers;
+};
+
+inline std::optional<RealOperands> PopRealOperands() {
+  constexpr int kScalarCells = 2;
+  const StackCell* top = gValueStack.top;
+  if (gValueStack.bottom - top < 2 * kScalarCells || !top->shape.isRealScalar()) return {};
+  const StackCell* second = top + kScalarCells;
+  if (!second->shape.isRealScalar()) return {};
+  gValueStack.top += 2 * kScalarCells;
+  const bool areIntegers =
+      top->shape.type == ValueType::Integer && second->shape.type == ValueType::Integer;
+  return RealOperands{second[1].number, top[1].number, areIntegers};
+}
+
+void PushResult(bool isInteger, double x) { isInteger ? PushIntegerIfItFits(x) : PushReal(x); }
+
+bool AreTopTwoScalars() { return IsTopScalar() && ValueAtDepth(1).shape().isScalar(); }
+
+template <class Number>
+Number PowerBySquaring(Number base, int64_t n) {
+  for (; n % 2 == 0; n /= 2) base = base * base;
+  Number power = base;
+  while (n /= 2) {
+    base = base * base;
+    if (n % 2 == 1) power = base * power;
+  }
+  return power;
+}
+
+// x^-n is 1 / x^n, which rounds less than (1/x)^n, unless x^n is out of range.
+double ScalarPower(double x, int64_t n) {
+  const double power = PowerBySquaring(x, std::abs(n));
+  if (n > 0) return power;
+  return std::isnormal(power) ? 1 / power : PowerBySquaring(1 / x, -n);
+}
+
+Complex ScalarPower(Complex z, int64_t n) {
+  const Complex power = PowerBySquaring(z, std::abs(n));
+  if (n > 0) return power;
+  return std::isnormal(SquaredModulus(power)) ? ComplexReciprocal(power)
+                                              : PowerBySquaring(ComplexReciprocal(z), -n);
+}
+
+void RaiseTopMatrix(int64_t n) {
+  if (n < 0) ReciprocalTopValue();
+  PushInteger(1);
+  for (n = std::abs(n);; n /= 2) {
+    if (n % 2 == 1) {
+      PushSecondValue();
+      MultiplyTopValues();
+    }
+    if (n < 2) break;
+    SwapTopValues();
+    DuplicateTopValue();
+    MultiplyTopValues();
+    SwapTopValues();
+  }
+  DropValuesBelow(1, 1);
+}
+
+struct Ratio {
+  int64_t numerator;
+  int64_t denominator;
+};
+
+// The exponent as a fraction whose denominator divides 7!, if it is one.
+std::optional<Ratio> ExponentAsRatio(double y) {
+  constexpr double kLargestExponent = 1e9;
+  constexpr int64_t kCommonDenominator = 5040;
+  if (!(std::abs(y) <= kLargestExponent)) return {};
+  for (const int64_t denominator : {int64_t{1}, kCommonDenominator}) {
+    const double nearest = std::floor(denominator * y + 0.5);
+    if (std::abs((nearest - denominator * y) / nearest) < 100 * gNumericTolerance) {
+      const auto numerator = static_cast<int64_t>(nearest);
+      const int64_t divisor = std::gcd(numerator, denominator);
+      return Ratio{numerator / divisor, denominator / divisor};
+    }
+  }
+  return {};
+}
+
+// sqrt(sum of v_i conj(v_i))
+void LengthOfTopVector() {
+  const StackValue vector = PopRawValue();
+  double sum = 0;
+  for (int i = 0; i < vector.shape().elementCount(); ++i) sum += SquaredModulus(vector.element(i));
+  PushReal(std::sqrt(sum));
+}
+
+}  // namespace
+
+void AddTopValues() {
+  if (const auto x = PopRealOperands()) return PushResult(x->areIntegers, x->second + x->top);
+  if (!AreTopTwoScalars()) return AddTopMatrices();
+  const Complex top = PopComplex();
+  PushComplex(PopComplex() + top);
+}
+
+void MultiplyTopValues() {
+  if (const auto x = PopRealOperands()) return PushResult(x->areIntegers, x->top * x->second);
+  if (!AreTopTwoScalars()) return MultiplyTopMatrices();
+  const Complex left = PopComplex();
+  PushComplex(left * PopComplex());
+}
+
+void DivideTopValues() {
+  if (const auto x = PopRealOperands()) {
+    const double quotient = x->second / x->top;
+    return x->areIntegers ? PushWholeOrReal(quotient) : PushReal(quotient);
+  }
+  ReciprocalTopValue();
+  MultiplyTopValues();
+}
+
+void NegateTopValue() {
+  const StackValue value = ValueAtDepth(0);
+  const ValueShape shape = value.shape();
+  for (int i = 1; i <= shape.doubleCount(); ++i) {
+    double& x = value.cells[i].number;
+    // An integer has no negative zero, and the smallest one has no opposite.
+    x = shape.type == ValueType::Integer ? 0 - x : -x;
+    if (shape.type == ValueType::Integer && x > INT32_MAX)
+      value.cells->shape.type = ValueType::Real;
+  }
+}
+
+void ReciprocalTopValue() {
+  if (!IsTopScalar()) return InvertTopMatrix();
+  if (TopValueType() == ValueType::Complex) return PushComplex(ComplexReciprocal(PopComplex()));
+  PushReal(1 / PopReal());
+}
+
+void PowerTopValues() {
+  const ValueShape exponent = ValueAtDepth(0).shape();
+  if (exponent.isScalar() && exponent.type == ValueType::Integer) return IntegerPowerTopValues();
+  if (AreTopTwoRealScalars()) return RealPowerTopValues();
+  // z^w = e^(w ln z)
+  const Complex w = PopComplex();
+  PushComplex(ComplexExp(w * ComplexLog(PopComplex())));
+}
+
+void IntegerPowerTopValues() {
+  const int64_t n = PopInteger();
+  const ValueShape base = ValueAtDepth(0).shape();
+  if (n == 0) {
+    PopRawValue();
+    PushInteger(1);
+  } else if (base.isRealScalar()) {
+    PushResult(base.type == ValueType::Integer && n > 0, ScalarPower(PopReal(), n));
+  } else if (base.isScalar()) {
+    PushComplex(ScalarPower(PopComplex(), n));
+  } else {
+    RaiseTopMatrix(n);
+  }
+}
+
+void RealPowerTopValues() {
+  const double y = PopReal();
+  const double x = PopReal();
+  if (x >= 0) return PushReal(std::pow(x, y));
+  if (y == 0) return PushInteger(1);
+  const std::optional<Ratio> ratio = ExponentAsRatio(y);
+  if (!ratio || std::isnan(x)) return PushReal(gQuietNaN);
+
+  // (-a)^(p/q) -> a^(p/q) for even p,  -a^(p/q) for odd p and q,  else the principal value
+  const double r = std::pow(-x, y);
+  if (ratio->numerator % 2 == 0) return PushReal(r);
+  if (ratio->denominator % 2 != 0) return PushReal(-r);
+  const double angle = std::numbers::pi * y;
+  PushComplex(r * Complex(std::cos(angle), std::sin(angle)));
+}
+
+void SquareRootTopValue() {
+  if (TopValueType() == ValueType::Complex) return PushComplex(ComplexSqrt(PopComplex()));
+  const double x = PopReal();
+  x < 0 ? PushComplex({0, std::sqrt(-x)}) : PushReal(std::sqrt(x));
+}
+
+void AbsoluteTopValue() {
+  const ValueShape shape = ValueAtDepth(0).shape();
+  if (shape.isRealScalar()) return PushReal(std::abs(PopReal()));
+  if (shape.isScalar()) return PushReal(ComplexMagnitude(PopComplex()));
+  shape.isVector() ? LengthOfTopVector() : DeterminantOfTopMatrix();
+}
+
+void AdjointTopValue() {
+  if (!IsTopScalar()) return TransposeTopMatrix(true);
+  const StackValue value = ValueAtDepth(0);
+  value.setElement(0, Conjugate(value.element(0)));
+}
