@@ -44,16 +44,25 @@ void MoveAcross(EditSession& session) {
   session.setCaret(session.hasCaret() ? OneStopOn(edge, kDirection) : edge);
 }
 
+// A hit at the very edge of a template would land beside it, not in its other slots.
+int KeptInside(const eExpr& row, int x) {
+  if (row.isDxString()) return x;
+  const eExpr& holder = *row.parent;
+  const int left = OriginInRoot(holder).x, edge = holder.size / 8 + 1;
+  return std::max(std::min(x, left + holder.width() - edge), left + edge);
+}
+
 template <int kDirection>
 void MoveUpOrDown(EditSession& session) {
   const ExprPlace from = Edge(session, kDirection);
   const BoxRect caret = CaretRect(CaretAt(*from.row, from.position));
   const int step = kDirection * std::max(session.document->size / 2, 1);
+  const int x = KeptInside(*from.row, caret.left);
   ExprPlace to = from;
   for (int y = kDirection == kForward ? caret.bottom : caret.top;
        to == from && y > 0 && y < session.document->height();) {
     y += step;
-    to = StartOf(HitTestExpr(*session.document, caret.left, y));
+    to = StartOf(HitTestExpr(*session.document, x, y));
   }
   session.setCaret(to);
 }

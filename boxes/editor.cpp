@@ -139,7 +139,7 @@ void Invert(oGraphPort& port, BoxRect area, int x, int y) {
                                    {area.right, area.top},
                                    {area.right, area.bottom},
                                    {area.left, area.bottom}}};
-  port.fillPolygon(corners, &kPortBlack, DrawMode::Xor);
+  port.fillPolygon(corners, &kPortWhite, DrawMode::Xor);
 }
 
 }  // namespace

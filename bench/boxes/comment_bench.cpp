@@ -1,0 +1,50 @@
+#include <benchmark/benchmark.h>
+
+#include "boxes/code.h"
+#include "boxes/command_codes.h"
+#include "boxes/document.h"
+#include "boxes/editor.h"
+#include "boxes/layout.h"
+#include "portable/ui/port.h"
+
+namespace {
+
+constexpr int kWidth = 400;
+
+// Paragraphs of a hundred words.
+ExprPtr Essay(int words) {
+  std::string text;
+  for (int i = 1; i <= words; ++i) text += "word" + std::to_string(i) + (i % 100 ? ' ' : '\n');
+  return NewTextDocument(text);
+}
+
+struct Host : ExprHost {
+  ExprPtr text;
+  void changed() override { LayoutComment(text, ScreenMeasurePort(), kWidth); }
+  void marksChanged() override {}
+  void setWidth(int) override {}
+};
+
+// Both keys begin a step of Undo, which is the dearest that a key can be.
+void TypeAndDelete(benchmark::State& state) {
+  Host host;
+  host.text = Essay(state.range(0));
+  BeginExprEdit(host.text, host);
+  for (auto _ : state) {
+    TypeKeyAtCarets('x');
+    TypeKeyAtCarets(Command::DeleteBack);
+  }
+  EndExprEdit();
+}
+BENCHMARK(TypeAndDelete)->Arg(50)->Arg(5000)->Unit(benchmark::kMillisecond);
+
+void ReadAndLayOut(benchmark::State& state) {
+  const std::string code = ExprCodeText(*Essay(state.range(0)));
+  for (auto _ : state) {
+    ExprPtr text = ReadExprCodeFromBytes(code);
+    LayoutComment(text, ScreenMeasurePort(), kWidth);
+  }
+}
+BENCHMARK(ReadAndLayOut)->Arg(50)->Arg(5000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
