@@ -107,7 +107,8 @@ class ClientWidget : public QWidget {
   }
 
   void press(const QMouseEvent& event, EventKind leftKind) {
-    if (!native_.enabled) return;
+    // What a click under the busy cursor aims at may be gone when its turn comes.
+    if (!native_.enabled || CurrentCursor() == Cursor::Wait) return;
     if (event.button() == Qt::RightButton) Post(mouseEvent(EventKind::RightDown, event));
     if (event.button() != Qt::LeftButton) return;
     held_ = true;

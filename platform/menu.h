@@ -21,6 +21,7 @@ struct MenuItem {
   bool checked = false;
   bool enabled = true;
   std::shared_ptr<Menu> popup;
+  int value = 0;  // the program's own
 
   bool isSeparator() const { return text.empty(); }
 };

@@ -89,3 +89,5 @@ void ShowDefaultStatusText();
 
 // Shows the error that ends the work, if one does.
 void oRunShowingErrors(const std::function<void()>& work);
+// The same for what a key, a click or a menu item sets off: it has a busy period of its own.
+void oRunUserCommand(const std::function<void()>& work);

@@ -84,6 +84,8 @@ struct DialogResource {
 DialogResource oParseDialog(std::string_view text);
 int oRunModalDialog(const DialogResource& resource, const DialogProcedure& procedure);
 
+class DialogSession;
+
 // A dialog that stays up, as the current one, while the program works on.
 class oModelessDialog {
  public:
@@ -95,7 +97,7 @@ class oModelessDialog {
   int serve();
 
  private:
-  std::unique_ptr<class DialogSession> session_;
+  std::unique_ptr<DialogSession> session_;
 };
 
 // (-1, -1) becomes the place that centres it; the place is then kept on the screen.

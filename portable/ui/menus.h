@@ -79,10 +79,12 @@ inline constexpr int kMenuOtherValue = -1;  // "Other...": always counts as a ne
 
 std::span<const int> MenuValuesOf(PopupMenu menu);
 int MenuValueCount(PopupMenu menu);
+int oMenuCodeOfPosition(PopupMenu menu, int position);
 int oMenuCodeOfValue(PopupMenu menu, int value);  // 0 when no item has it
 int MenuValueOfCode(PopupMenu menu, int code);    // 0 when there is no such item
 platform::Menu* oLoadPopupMenu(PopupMenu menu);
 std::string oGetMenuItemText(int code);  // as shown, without mnemonics
+std::string oWithoutMnemonics(std::string_view text);
 
 // Plain data. The box's descent is the distance from its top to the baseline of the text.
 struct MenuButton {

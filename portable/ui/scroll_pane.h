@@ -40,7 +40,7 @@ class oScrollPane : public oPane {
   void resizeBy(BoxPoint delta) override;
   // drawContent for what shows of the content; the margins around it are erased.
   void draw() override;
-  virtual void drawContent(const BoxRect& area);
+  virtual void drawContent(const BoxRect& area);  // by default the children
 
   pScrollBar horizontalBar;
   pScrollBar verticalBar;

@@ -22,7 +22,7 @@ class oWidget : public oNativePort {
 
   // The port's whole area, with the screen's scale and black on white.
   void setBounds(const BoxRect& box);
-  // Whether the box lies wholly on the screen and nothing covers it.
+  // Whether the window holds valid pixels for the whole box.
   bool isBoxVisible(int x, int y, platform::Size size) const override;
 
   // Returns when the left button is up: onMove hears of each new place, onEnd of the last one.

@@ -51,6 +51,7 @@ class oWindow : public oPane {
   oPane* contentPane = nullptr;
   const int flags;
   bool shown = false;
+  bool hiddenForNow = false;  // a floating window that will be shown again
   void* embeddedObject = nullptr;
 
  private:
@@ -75,12 +76,15 @@ void oCloseAllWindows();
 // Whether every document agrees to close; none is closed.
 bool oCanCloseDocuments();
 
+// Hidden with the program or its last open document, they come back with the next activation.
 void oShowFloatingWindows(bool visible);
 void oHideFloatingWindow(oWindow* window);
 void oShowFloatingWindow(oWindow* window);
 
 // Makes the document the current window, unless a dialog is up.
 void oOnDocumentActivate(oWindow& window);
+// The same for the document that the frame has in front, if any.
+void oActivateFrontDocument();
 void OnActivateApp(bool active);
 
 BoxRect oScreenBox();

@@ -1,0 +1,138 @@
+#include "portable/ui/services.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <thread>
+#include <utility>
+
+#include "platform/prompts.h"
+#include "platform/queue.h"
+#include "platform/system.h"
+#include "portable/runtime/files.h"
+#include "portable/runtime/poll.h"
+#include "portable/runtime/resources.h"
+#include "portable/runtime/streams.h"
+#include "portable/ui/application.h"
+#include "portable/ui/dialog.h"
+#include "portable/ui/file_kinds.h"
+#include "portable/ui/library_strings.h"
+#include "portable/ui/window.h"
+
+namespace {
+
+constexpr std::size_t kLanguageCodeLength = 2;
+
+bool LanguageCodeInList(std::string_view code, std::string_view list) {
+  for (; !list.empty(); list.remove_prefix(kLanguageCodeLength))
+    if (code.starts_with(list.substr(0, kLanguageCodeLength))) return true;
+  return false;
+}
+
+}  // namespace
+
+std::string oLanguageCode() {
+  return std::string(oLoadResString(LibraryString::LanguageCode)).substr(0, kLanguageCodeLength);
+}
+
+char oLanguageGroup() {
+  static const char group = DetectLanguageGroup(oLanguageCode());
+  return group;
+}
+
+char DetectLanguageGroup(std::string_view code) {
+  if (LanguageCodeInList(code, "cnengbidms")) return LanguageGroup::PlainLatin;
+  if (LanguageCodeInList(code, "ja")) return LanguageGroup::Japanese;
+  if (LanguageCodeInList(code, "chkozhth")) return LanguageGroup::Asian;
+  if (LanguageCodeInList(code, "elruhusl")) return LanguageGroup::Other;
+  return LanguageGroup::AccentedLatin;
+}
+
+std::string oWebTopicAddress(std::string_view topic) {
+  constexpr std::size_t kReleaseLength = 3;
+  const std::string root =
+      platform::ReadSetting("Web/Root").value_or("https://www.quorvane.example/");
+  std::string version = oLoadResString(ProductString::Version);
+  const std::string release = version.substr(0, kReleaseLength);
+  std::ranges::replace_if(
+      version, [](char c) { return c == ' ' || c == '[' || c == ']'; }, '_');
+  return root + release + "/?type=" + std::string(topic) + "&lang=" + oLanguageCode() +
+         "&ver=" + version;
+}
+
+void oShowHelpTopic(std::string_view topic) {
+  const std::string folder = oFindProgramFile("faqtower");
+  if (oFileTypeOfPath(folder) == FileKind::Folder)
+    oShellOpen(folder + '/' + std::string(topic) + "/index.html");
+  else
+    oShellExecuteOpen(oWebTopicAddress(topic));
+}
+
+bool oShellExecuteOpen(const std::string& pathOrAddress) {
+  return platform::OpenWithDesktop(pathOrAddress);
+}
+
+bool oShellOpen(const std::string& path) { return oFileExists(path) && oShellExecuteOpen(path); }
+
+void oOpenHandedOverFile(const std::string& path) {
+  const std::string_view extension = FileExtensionOf(path);
+  if (extension.empty() || !oFileExists(path)) return;
+  oRunUserCommand([&] { gShellCalls.openFile(path, FileKindOfExtension(extension)); });
+}
+
+bool oUserInputPending() {
+  if (!gActiveWindow) return false;
+  if (std::exchange(gUserBreakSeen, false)) return true;
+  platform::Pump();
+  return platform::InputWaiting();
+}
+
+void oWaitMilliseconds(int milliseconds) {
+  platform::Pump();
+  std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+}
+
+int oCaretBlinkTime() {
+  static const int time = platform::CaretBlinkMilliseconds();
+  return time;
+}
+
+void oBeep() { platform::Beep(); }
+
+std::string oDateTimeText() {
+  // By hand, since the names must be English under every locale.
+  constexpr const char* kDays[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
+  constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                     "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+  constexpr int kYearBase = 1900;
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  localtime_r(&now, &local);
+  return oFormat("%s %s %02d %02d:%02d:%02d %04d", kDays[local.tm_wday], kMonths[local.tm_mon],
+                 local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec,
+                 kYearBase + local.tm_year);
+}
+
+std::optional<platform::Rgb> oChooseColor(platform::Rgb current) {
+  const ModalScope modal;
+  return platform::AskColor(current);
+}
+
+unsigned char oStripAccent(unsigned char character) {
+  struct Range {
+    unsigned char first, last, plain;
+  };
+  constexpr Range kAccented[] = {{0xC0, 0xC5, 'A'}, {0xE0, 0xE5, 'a'}, {0xC8, 0xCB, 'E'},
+                                 {0xE8, 0xEB, 'e'}, {0xCC, 0xCF, 'I'}, {0xEC, 0xEF, 'i'},
+                                 {0xD2, 0xD6, 'O'}, {0xF2, 0xF6, 'o'}, {0xD9, 0xDC, 'U'},
+                                 {0xF9, 0xFC, 'u'}, {0xDD, 0xDD, 'Y'}};
+  for (const Range& range : kAccented)
+    if (range.first <= character && character <= range.last) return range.plain;
+  return character;
+}
+
+void oTrace(std::string_view line) {
+  static const bool wanted = std::getenv("QUORVANE_TRACE") != nullptr;
+  if (wanted) std::fprintf(stderr, "%.*s\n", static_cast<int>(line.size()), line.data());
+}
