@@ -59,9 +59,9 @@ oListBox::oListBox(platform::Dialog& dialog, int id, int minimumItemHeight, Pain
 
 void oListBox::setItemCount(int count) {
   current_ = selectedItem() < count ? selectedItem() : -1;
-  dialog_.setDrawnItems(id_, painter_ ? count : 0, itemHeight_, [this](int index, auto state, auto& bitmap) {
-    drawItem(index, state, bitmap);
-  });
+  dialog_.setDrawnItems(
+      id_, painter_ ? count : 0, itemHeight_,
+      [this](int index, auto state, auto& bitmap) { drawItem(index, state, bitmap); });
 }
 
 int oListBox::itemCount() const { return dialog_.itemCount(id_); }
@@ -97,19 +97,6 @@ oListBox& NewDlgListBox(int id, int count, int current, int minimumItemHeight,
   return list;
 }
 
-oListBox& NewFontListBox(int id, std::string_view selectedFace) {
-  constexpr int kItemHeight = 20;
-  constexpr int kIndent = 4;
-  const auto drawFace = [](oListBox& list, int index) {
-    const std::string face = GetFontFaceName(index);
-    FontId font = oGuiFont();
-    if (FontKindOfName(face) != TextKind::Symbol)
-      font = FindFontForSpec({.face = face, .size = GetFontSpec(font).size + 1});
-    list.drawString(face, font, kIndent, kItemHeight * 3 / 4);
-  };
-  return NewDlgListBox(id, FamilyCount(), NameOrderOfFace(selectedFace), kItemHeight, drawFace);
-}
-
 FontId oGuiFont() { return FindFontForSpec({.face = "Arial", .size = 10}); }
 
 void DrawBitmapResource(oNativePort& port, int picture, platform::Point units, int flags) {
@@ -127,8 +114,12 @@ void DrawBitmapResource(oNativePort& port, int picture, platform::Point units, i
 void oCopyTransparent(platform::Canvas& destination, const platform::Rect& to,
                       const platform::Bitmap& source, const platform::Rect& from,
                       platform::Rgb key) {
-  const auto across = [&](int x) { return Stretched(x - from.left, from.width(), to.left, to.width()); };
-  const auto down = [&](int y) { return Stretched(y - from.top, from.height(), to.top, to.height()); };
+  const auto across = [&](int x) {
+    return Stretched(x - from.left, from.width(), to.left, to.width());
+  };
+  const auto down = [&](int y) {
+    return Stretched(y - from.top, from.height(), to.top, to.height());
+  };
   for (int y = from.top; y < from.bottom; ++y) {
     for (int x = from.left; x < from.right; ++x) {
       const int start = x;

@@ -8,7 +8,7 @@ enum class PopupMenu : int {
   Depth = 49,
   Algorithm = 50,
   NameClass = 51,
-  WildcardClass = 52,
+  NameClassExtended = 52,
   Independence = 53,
   Rule = 54,
   Perspective = 55,

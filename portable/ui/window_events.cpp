@@ -75,9 +75,7 @@ void Route(oWindow& window, const Event& event) {
     case Close: window.close(); return;
     case Activate: return OnActivate(window);
     case KeyDown: return OnKeyDown(event.key);
-    case Modifier:
-      ReadModifierKeys();
-      return TrackPointerOverPane();
+    case Modifier: ReadModifierKeys(); return TrackPointerOverPane();
     case MouseMove: return HandleMouseMove(&window, {event.point.x, event.point.y});
     case MouseLeave: return HandleMouseMove(nullptr, {});
     case LeftDown:
@@ -100,7 +98,7 @@ void PaneWndProc(oWindow& window, const Event& event) {
 }
 
 void PaintPane(oWindow& window) {
-  if (gPrintingNow) return;
+  if (gPrinting) return;
   const ScopedSet painting(gPainting, true);
   // An error box would only bring on the next painting, and the same error.
   const ScopedSet detail(gErrorDetail);
