@@ -6,20 +6,9 @@
 #include <vector>
 
 #include "engine/calculus/matrix_ops.h"
+#include "engine/terms/selection_code.h"
 #include "engine/terms/term.h"
 
-// A code is one of these, a range of children or characters, or a block of a matrix.
-inline constexpr int kSelectWhole = -1;
-inline constexpr int kSelectWholeToo = -2;
-inline constexpr int kCaretBefore = -3;
-inline constexpr int kCaretAfter = -4;
-
-constexpr bool IsWholeCode(int code) { return code == kSelectWhole || code == kSelectWholeToo; }
-constexpr bool IsCaretCode(int code) { return code == kCaretBefore || code == kCaretAfter; }
-// The end is exclusive; equal ends are a caret between two children or characters.
-constexpr int RangeCode(int first, int end) {
-  return first <= end ? first << 16 | end : end << 16 | first;
-}
 // A matrix with too many rows or columns for a code is selected whole.
 int MatrixBlockCode(Term matrix, const MatrixBlock& block);
 MatrixBlock UnpackMatrixSelection(Term matrix, int code);

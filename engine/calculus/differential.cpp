@@ -1,0 +1,27 @@
+// Finding the differential "d x" in an integrand.
+#include "engine/calculus/integrate.h"
+#include "engine/terms/names.h"
+#include "engine/terms/special_names.h"
+#include "engine/terms/term_class.h"
+
+namespace {
+
+bool EndsInDifferential(Term term) {
+  if (!Is(term, Kind::Product) || ChildCount(term) < 2) return false;
+  Term d = Child(term, ChildCount(term) - 2);
+  NormalizeNameOrNumeral(d);
+  return IsDifferentialOperator(d) && IsVariableTerm(LastChild(term)) &&
+         TermClass(LastChild(term)) < NameClass::Function;
+}
+
+}  // namespace
+
+Term FindDifferentialVariable(Term integrand) {
+  if (!integrand || Is(integrand, Kind::Integral)) return nullptr;
+  if (EndsInDifferential(integrand)) return LastChild(integrand);
+  for (int i = ChildCount(integrand) - 1; i >= FirstBodyChild(integrand); --i)
+    if (Term variable = FindDifferentialVariable(Child(integrand, i))) return variable;
+  return nullptr;
+}
+
+bool IsDifferentialProduct(Term term) { return EndsInDifferential(term) && ChildCount(term) == 2; }

@@ -1,0 +1,223 @@
+#include "engine/terms/derivation.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "engine/terms/declarations.h"
+#include "engine/terms/host.h"
+#include "engine/terms/payload.h"
+#include "engine/terms/selection_code.h"
+#include "portable/runtime/resources.h"
+#include "portable/runtime/streams.h"
+
+namespace {
+
+// The string that names each derivation code, from 0 on; 0 for none.
+constexpr std::array<int, 50> kStepNameIds = {
+    0,   152, 153, 154, 155, 156, 157, 158, 0,   159, 160, 161, 162, 163, 164, 196, 201,
+    202, 167, 165, 166, 168, 169, 170, 171, 172, 173, 174, 176, 178, 180, 181, 182, 183,
+    184, 184, 177, 185, 186, 187, 188, 189, 190, 191, 192, 193, 197, 198, 199, 200};
+constexpr std::size_t kLongestStepNames = 44;
+constexpr int kCodeMask = 0x3FF;
+
+const char* NameOfStep(const DerivationStep& step) {
+  const std::size_t code = static_cast<int>(step.code) & kCodeMask;
+  const char* name =
+      code < kStepNameIds.size() && kStepNameIds[code] ? oLoadResString(kStepNameIds[code]) : "";
+  return name ? name : "";
+}
+
+// The answers given so far, moved down and rid of their marker bit.
+std::int32_t TakeDialogAnswers() {
+  std::int32_t word = std::exchange(gDialogAnswers, kNoDialogAnswers);
+  while (word != 0 && word % 2 == 0) word >>= 2;
+  return word >> 1;
+}
+
+void RecordPathDown(Term body, Term subterm) {
+  if (subterm != body) {
+    RecordPathDown(body, Parent(subterm));
+    AppendPathWord(IndexInParent(subterm));
+  }
+  AppendPathWord(TermShapeWord(subterm));
+}
+
+// The bytes of a matrix block's code, from the highest: first row and column, end row and column.
+int FirstColumnOfBlock(int code) { return code >> 16 & 0xFF; }
+int EndColumnOfBlock(int code) { return code & 0xFF; }
+
+int LengthOfItem(Term term) {
+  if (Is(term, Kind::DeclaredName)) return static_cast<int>(NameText(term).size());
+  if (HasTextPayload(term)) return static_cast<int>(LeafText(term).size());
+  return IsNaryTerm(term) ? ChildCount(term) : 1;
+}
+
+// ---- Files
+
+constexpr int kEndOfChain = -1;
+constexpr int kEndOfSteps = -2;
+constexpr int kStaleMark = 1;
+constexpr int kFailedMark = 2;
+
+constexpr int kLastVersionWithoutAnswers = 160;
+constexpr int kLastVersionWithoutShapes = 161;
+constexpr int kAlwaysYes = 0x5555;
+constexpr int kShortestOldPath = 4;
+constexpr int kUnknownShape = -1;
+
+// The count comes from a file, so only the words that are really there take up memory.
+PathWords ReadWords(oIStream& stream, int count) {
+  PathWords words;
+  for (int i = 0; i < count; ++i) words.push_back(stream.readCompactInt());
+  return words;
+}
+
+bool AtEndOfStep(oIStream& stream) {
+  const int next = stream.readChar();
+  stream.unreadChar(next);
+  return next == '\n' || next == '}';
+}
+
+// Old paths held indices only.
+PathWords ReadOldPath(oIStream& stream, int count) {
+  if (count < kShortestOldPath) return ReadWords(stream, count);
+  PathWords words;
+  for (int i = 0; i < count - 2 && (words.empty() || words.back() >= 0); ++i)
+    words.insert(words.end(), {kUnknownShape, stream.readCompactInt()});
+  while (!AtEndOfStep(stream)) words.push_back(stream.readCompactInt());
+  return words;
+}
+
+DerivationStep ReadStep(int code, oIStream& stream, int fileVersion) {
+  DerivationStep step{static_cast<DerivationCode>(code)};
+  const int count = stream.readCompactInt();
+  if (code < 0 || count < 0) oRaiseError(Message::DamagedNotebook);
+  step.repeatSimplify = stream.readCompactInt();
+  step.answers = kAlwaysYes;
+  if (fileVersion > kLastVersionWithoutAnswers) {
+    step.autoCasing = stream.readCompactInt();
+    step.answers = stream.readCompactInt();
+  }
+  if (fileVersion > kLastVersionWithoutShapes) {
+    step.words = ReadWords(stream, count);
+    step.flag = stream.readCompactInt();
+  } else {
+    step.words = ReadOldPath(stream, count);
+  }
+  stream.skipPast('\n');
+  return step;
+}
+
+}  // namespace
+
+std::span<DerivationStep> DerivationSteps(Term conclusion) {
+  if (!Is(conclusion, Kind::Conclusion) || !DerivationChainOf(conclusion)) return {};
+  return DerivationChainOf(conclusion)->steps;
+}
+
+void AppendDerivationStep(Term conclusion, DerivationStep step) {
+  DerivationChain*& chain = DerivationChainOf(conclusion);
+  if (!chain) chain = new DerivationChain;
+  chain->steps.push_back(std::move(step));
+}
+
+void FreeDerivationSteps(Term conclusion) noexcept {
+  delete std::exchange(DerivationChainOf(conclusion), nullptr);
+}
+
+std::string DerivationStepNames(Term conclusion) {
+  std::string text;
+  for (const DerivationStep& step : DerivationSteps(conclusion)) {
+    const std::string_view name = NameOfStep(step);
+    if (name.empty()) continue;
+    if (!text.empty()) text += ' ';
+    if (text.size() + name.size() > kLongestStepNames) return text + "...";
+    text += name;
+  }
+  return text;
+}
+
+void AppendPathWords(std::span<const std::int32_t> words) {
+  gPathWords.insert(gPathWords.end(), words.begin(), words.end());
+}
+
+PathWords TakePathWords() { return std::exchange(gPathWords, {}); }
+
+void RecordSelectionPath(Term statement, Term subterm, std::int32_t position) {
+  if (!IsAssumptionOrConclusion(statement)) return;
+  if (Encloses(StatementBody(statement), subterm))
+    RecordPathDown(StatementBody(statement), subterm);
+  position = NormalizeSelectionPosition(subterm, position);
+  gPathWords.insert(gPathWords.end(), {kEndOfPath, position >> 16, position & 0xFFFF});
+}
+
+void RecordSourceIndex(Term conclusion, Term source) {
+  if (!Is(conclusion, Kind::Conclusion)) return;
+  RecordDependency(conclusion, source);
+  AppendPathWord(source ? SourceIndex(conclusion, EnclosingStatement(source)) : -1);
+}
+
+void AttachDerivationStep(DerivationCode code, Term statement) {
+  DerivationStep step{code,
+                      gRepeatSimplify,
+                      gAutoCasing,
+                      TakeDialogAnswers(),
+                      code == DerivationCode::RowEchelon,
+                      TakePathWords()};
+  if (Is(statement, Kind::Conclusion)) AppendDerivationStep(statement, std::move(step));
+}
+
+std::int32_t TermShapeWord(Term term) {
+  return static_cast<char>(KindOf(term)) << 8 | (ChildCount(term) & 0xFF);
+}
+
+std::int32_t NormalizeSelectionPosition(Term term, std::int32_t position) {
+  if (!IsPackedCode(position)) return position;
+  if (Is(term, Kind::Matrix)) {
+    const MatrixDims dims = GetMatrixDims(term);
+    return position == (dims.rows << 8 | dims.columns) ? kSelectWhole : position;
+  }
+  if (!term || !IsNaryTerm(term)) return kSelectWhole;
+  const bool all = FirstOfRangeCode(position) == 0 && EndOfRangeCode(position) == ChildCount(term);
+  return all ? kSelectWhole : position;
+}
+
+CaretEdge CaretEdgeInItem(Term term, std::int32_t position) {
+  if (position == kCaretBefore) return CaretEdge::Start;
+  if (position == kCaretAfter) return CaretEdge::End;
+  if (!IsPackedCode(position)) return CaretEdge::None;
+  if (Is(term, Kind::Matrix)) {
+    if (EndColumnOfBlock(position) == 0) return CaretEdge::Start;
+    const bool afterLast = FirstColumnOfBlock(position) == GetMatrixDims(term).columns;
+    return afterLast ? CaretEdge::End : CaretEdge::None;
+  }
+  if (FirstOfRangeCode(position) >= LengthOfItem(term)) return CaretEdge::End;
+  return EndOfRangeCode(position) == 0 ? CaretEdge::Start : CaretEdge::None;
+}
+
+void WriteDerivationSteps(oOStream& stream, Term conclusion) {
+  for (const DerivationStep& step : DerivationSteps(conclusion)) {
+    stream.writeCompactInt(static_cast<int>(step.code))
+        .writeCompactInt(static_cast<int>(step.words.size()))
+        .writeCompactInt(step.repeatSimplify)
+        .writeCompactInt(step.autoCasing)
+        .writeCompactInt(step.answers);
+    for (std::int32_t word : step.words) stream.writeCompactInt(word);
+    stream.writeCompactInt(step.flag).writeLine("}");
+  }
+  const int marks = (HasStatementBit(conclusion, StatementBit::Stale) ? kStaleMark : 0) |
+                    (HasFailed(conclusion) ? kFailedMark : 0);
+  stream.writeCompactInt(kEndOfSteps).writeCompactInt(marks).writeCompactInt(kEndOfChain);
+}
+
+void ReadDerivationSteps(Term conclusion, oIStream& stream, int fileVersion) {
+  for (int code = stream.readCompactInt(); code != kEndOfSteps; code = stream.readCompactInt()) {
+    if (code == kEndOfChain) return;
+    AppendDerivationStep(conclusion, ReadStep(code, stream, fileVersion));
+  }
+  const int marks = stream.readCompactInt();
+  if (marks & kStaleMark) SetStatementBit(conclusion, StatementBit::Stale);
+  if (marks & kFailedMark) ConclusionError(conclusion) = Message::ErrorWhenSaved;
+  stream.readCompactInt();
+}

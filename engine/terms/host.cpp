@@ -1,0 +1,54 @@
+#include "engine/terms/host.h"
+
+#include "portable/runtime/scoped.h"
+
+namespace {
+
+constexpr int kAnswerBits = 2;
+constexpr int kAnswerMask = 3;
+constexpr int kNewestAnswerShift = 13;
+
+}  // namespace
+
+void RaiseErrorAtTerm(Message id, Term term) {
+  SetErrorTerm(term);
+  oRaiseError(id);
+}
+
+void ReportErrorAtTerm(Message id, Term term) {
+  SetErrorTerm(term);
+  const ScopeExit forget(ClearErrorTerm);
+  gEngineHost.showError(id);
+}
+
+void RecordDependency(Term dependent, Term term) {
+  if (!dependent) dependent = gComputingStatement;
+  if (!HasSourceList(dependent)) return;
+  Term source = EnclosingStatement(term);
+  if (source && !Encloses(source, dependent) && !HasSource(dependent, source))
+    AppendSource(dependent, source);
+}
+
+void RecordDialogAnswer(int answer) {
+  const bool full = gDialogAnswers & 1;
+  if (!full) gDialogAnswers = gDialogAnswers >> kAnswerBits | answer << kNewestAnswerShift;
+}
+
+int NextRecordedAnswer() {
+  const int answer = gDialogAnswers & kAnswerMask;
+  if (gDialogAnswers >> kAnswerBits != 0) gDialogAnswers >>= kAnswerBits;
+  return answer;
+}
+
+BigExpandAnswer AskBigExpand(Term term, BigExpandAnswer& standing, bool allowsNumeric) {
+  if (gReplayingDerivation) {
+    const int answer = NextRecordedAnswer();
+    // A damaged file may hold the fourth value.
+    return answer == kAnswerMask ? BigExpandAnswer::No : static_cast<BigExpandAnswer>(answer);
+  }
+  if (standing != BigExpandAnswer::No) return standing;
+  const BigExpandReply reply = gEngineHost.askBigExpand(term, allowsNumeric);
+  if (reply.dontAskAgain) standing = reply.answer;
+  RecordDialogAnswer(static_cast<int>(reply.answer));
+  return reply.answer;
+}

@@ -1,0 +1,247 @@
+#include "engine/terms/match.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/calculus/dependence.h"
+#include "engine/terms/build.h"
+#include "engine/terms/declarations.h"
+#include "engine/terms/host.h"
+#include "engine/terms/matcher.h"
+#include "engine/terms/names.h"
+#include "engine/terms/numbers.h"
+#include "engine/terms/term_class.h"
+
+namespace {
+
+using Mode = Matcher::Mode;
+
+MatchResult gLastMatch;
+Term gFirstDifference = nullptr;
+
+// ---- Mathematics
+
+bool NeverEqual(Matcher&, Term, Term) { return false; }
+
+bool MatchChildren(Matcher& m, Term a, Term b) {
+  if (ChildCount(a) != ChildCount(b)) return false;
+  for (int i = 0; i < ChildCount(a); ++i)
+    if (!m.match(Child(a, i), Child(b, i))) return false;
+  return true;
+}
+
+bool MatchSumOrProduct(Matcher& m, Term a, Term b) {
+  if (!m.isPattern()) return MatchChildren(m, a, b);
+  const std::size_t mark = m.mark();
+  if (MatchChildren(m, a, b)) return true;
+  m.undo(mark);
+  return m.matchReordered(a, b);
+}
+
+// With Auto Casing, each integral of 0 stands for a constant of its own.
+bool MatchIntegrals(Matcher& m, Term a, Term b) {
+  if (!MatchChildren(m, a, b)) return false;
+  return m.mode == Mode::Numeric || !gEngineOptions->autoCasing || ChildCount(a) != 1 ||
+         !IsZeroTerm(Child(a, 0));
+}
+
+// The limits from above and from below may differ, so one must not cancel the other.
+bool MatchLimits(Matcher& m, Term a, Term b) {
+  return DirectionOfLimit(a) == DirectionOfLimit(b) && MatchChildren(m, a, b);
+}
+
+bool MatchMatrices(Matcher& m, Term a, Term b) {
+  return GetMatrixDims(a) == GetMatrixDims(b) && MatchChildren(m, a, b);
+}
+
+bool MatchPlaceholders(Matcher& m, Term, Term) { return m.mode == Mode::Numeric; }
+bool MatchIntegers(Matcher&, Term a, Term b) { return IntegerValue(a) == IntegerValue(b); }
+bool MatchTexts(Matcher&, Term a, Term b) { return LeafText(a) == LeafText(b); }
+
+bool MatchReals(Matcher&, Term a, Term b) {
+  // Halved, so that the sum of two huge numbers stays finite.
+  const double x = RealValue(a) / 2, y = RealValue(b) / 2;
+  return x == y || std::abs(x - y) < gNumericTolerance * std::abs(x + y);
+}
+
+bool MatchDeclarations(Matcher&, Term a, Term b) {
+  return NameText(a) == NameText(b) && ClassOfDeclaration(a) == ClassOfDeclaration(b) &&
+         NumberOfDeclaration(a) == NumberOfDeclaration(b);
+}
+
+// Like declarations in different theories, as in a copy of a notebook, declare the same name.
+bool MatchDeclaredNames(Matcher& m, Term a, Term b) {
+  Term first = DeclarationOf(a), second = DeclarationOf(b);
+  return first == second ||
+         (Parent(first) != Parent(second) && MatchDeclarations(m, first, second));
+}
+
+// ---- Statements
+
+bool DifferAt(Term part) {
+  if (!gFirstDifference) gFirstDifference = part;
+  return false;
+}
+
+bool MatchStatements(Matcher& m, Term a, Term b) {
+  if (ChildCount(a) != ChildCount(b)) return DifferAt(a);
+  for (int i = FirstBodyChild(a); i < ChildCount(a); ++i)
+    if (!m.match(Child(a, i), Child(b, i))) return DifferAt(Child(a, i));
+  return true;
+}
+
+bool MatchPlots(Matcher& m, Term a, Term b) {
+  return MatchStatements(m, a, b) && SettingsOfPlot(a).buttonCodes == SettingsOfPlot(b).buttonCodes;
+}
+
+bool MatchGraphs(Matcher& m, Term a, Term b) {
+  using enum GraphButton;
+  constexpr int kComparedBits = GraphBit::ShowDetails | GraphBit::KnifeMode | GraphBit::Animated;
+  for (GraphButton button : {Speed, Mode, Aspect, Cropping})
+    if (GraphButtonCode(a, button) != GraphButtonCode(b, button)) return false;
+  return ((StateOfGraph(a).bits ^ StateOfGraph(b).bits) & kComparedBits) == 0 &&
+         StateOfGraph(a).resolution == StateOfGraph(b).resolution &&
+         GraphFrame(a).right == GraphFrame(b).right &&
+         GraphFrame(a).bottom == GraphFrame(b).bottom && MatchStatements(m, a, b);
+}
+
+bool MatchGraphs3D(Matcher& m, Term a, Term b) {
+  constexpr float kViewTolerance = 0.0001f;
+  const auto near = [](float x, float y) { return std::abs(x - y) <= kViewTolerance; };
+  return GraphButtonCode(a, GraphButton::Perspective) ==
+             GraphButtonCode(b, GraphButton::Perspective) &&
+         std::ranges::equal(ViewMatrixOf(a), ViewMatrixOf(b), near) && MatchGraphs(m, a, b);
+}
+
+constexpr auto kMatchKindTable = KindTable<bool (*)(Matcher&, Term, Term)>(NeverEqual)
+                                     .with("!$%),-/:;^_acdpsx{|", MatchChildren)
+                                     .with(kRelationKinds, MatchChildren)
+                                     .with({Kind::Sum, Kind::Product}, MatchSumOrProduct)
+                                     .with(Kind::Integral, MatchIntegrals)
+                                     .with(Kind::Limit, MatchLimits)
+                                     .with(Kind::Matrix, MatchMatrices)
+                                     .with(Kind::Placeholder, MatchPlaceholders)
+                                     .with(Kind::Integer, MatchIntegers)
+                                     .with(Kind::Real, MatchReals)
+                                     .with({Kind::Name, Kind::Wildcard}, MatchTexts)
+                                     .with(Kind::DeclaredName, MatchDeclaredNames)
+                                     .with(kStatementKinds, MatchStatements)
+                                     .with(Kind::Declaration, MatchDeclarations)
+                                     .with(kPlotKinds, MatchPlots)
+                                     .with(Kind::Graph2D, MatchGraphs)
+                                     .with(Kind::Graph3D, MatchGraphs3D);
+
+Term Normalized(Term term) {
+  term = SkipParentheses(term);
+  if (term && HasTextPayload(term)) NormalizeNameOrNumeral(term);
+  return term;
+}
+
+bool IsIntegerEqualToReal(Term integer, Term real) {
+  return Is(integer, Kind::Integer) && IsNumberEqualTo(real, IntegerValue(integer));
+}
+
+Term FillInBindings(Term term) {
+  if (!term) return nullptr;
+  if (!Is(term, Kind::Wildcard)) return MapChildren(term, FillInBindings);
+  Term binding = gLastMatch.find(WildcardLetter(term));
+  if (!binding) return term;
+  FreeTerm(term);
+  return CopyTerm(binding);
+}
+
+Term JoinRest(Term term, Term rest, bool before) {
+  if (!rest) return term;
+  if (!Is(term, gLastMatch.restKind)) term = NewUnaryTerm(gLastMatch.restKind, term);
+  InsertTermChild(term, before ? 0 : ChildCount(term), CopyTerm(rest));
+  return term;
+}
+
+void SubstituteBelow(Term tree, Term old, Term replacement) {
+  if (!tree) return;
+  for (int i = FirstBodyChild(tree); i < ChildCount(tree); ++i) {
+    if (TermsEqual(Child(tree, i), old))
+      SetChild(tree, i, CopyTerm(replacement));
+    else
+      SubstituteBelow(Child(tree, i), old, replacement);
+  }
+}
+
+}  // namespace
+
+Term MatchResult::find(char letter) const {
+  const auto binding = std::ranges::find(bindings, letter, &WildcardBinding::letter);
+  return binding == bindings.end() ? nullptr : binding->term.get();
+}
+
+bool Matcher::match(Term term, Term pattern) {
+  term = Normalized(term);
+  pattern = Normalized(pattern);
+  if (!term || !pattern) return term == pattern;
+  if (isPattern() && Is(pattern, Kind::Wildcard)) return bindWildcard(term, pattern);
+  if (KindOf(term) != KindOf(pattern)) {
+    return mode == Mode::Numeric &&
+           (IsIntegerEqualToReal(term, pattern) || IsIntegerEqualToReal(pattern, term));
+  }
+  ++depth;
+  const bool equal = kMatchKindTable[KindOf(term)](*this, term, pattern);
+  --depth;
+  return equal;
+}
+
+bool Matcher::bindWildcard(Term term, Term wildcard) {
+  if (Term binding = result->find(WildcardLetter(wildcard))) return TermsEqual(term, binding);
+  if (!WildcardAccepts(term, wildcard)) return false;
+  if (mode == Mode::Pattern)
+    result->bindings.push_back({WildcardLetter(wildcard), OwnedTerm(CopyTerm(term))});
+  return true;
+}
+
+bool TermsEqual(Term a, Term b) { return Matcher{Mode::Exact}.match(a, b); }
+bool TermsEqualNumerically(Term a, Term b) { return Matcher{Mode::Numeric}.match(a, b); }
+
+bool SumsEqualTermwise(Term a, Term b) {
+  const auto areOpposite = [](Term x, Term y) {
+    if (Is(x, Kind::Negation) == Is(y, Kind::Negation)) return false;
+    return Is(x, Kind::Negation) ? TermsEqual(Child(x, 0), y) : TermsEqual(x, Child(y, 0));
+  };
+  return Is(a, Kind::Sum) && Is(b, Kind::Sum) &&
+         std::ranges::equal(Children(a), Children(b), areOpposite);
+}
+
+Term TakeFirstDifference() { return std::exchange(gFirstDifference, nullptr); }
+
+bool MatchPattern(Term term, Term pattern) {
+  ClearPatternBindings();
+  if (TermsEqual(term, pattern)) return true;
+  MatchResult result;
+  if (!Matcher{Mode::Pattern, &result}.match(term, pattern)) return false;
+  gLastMatch = std::move(result);
+  return true;
+}
+
+Term InstantiatePattern(Term replacement) {
+  Term result = FillInBindings(replacement);
+  return JoinRest(JoinRest(result, gLastMatch.restBefore, true), gLastMatch.restAfter, false);
+}
+
+void ClearPatternBindings() { gLastMatch = {}; }
+
+bool WildcardAccepts(Term term, Term wildcard) {
+  const unsigned char letter = WildcardLetter(wildcard);
+  if (letter <= 'h') return IsFreeOfVariables(term);
+  if (letter <= 'n') return Is(term, Kind::Integer);
+  if (letter <= 'r') return true;
+  return TermClass(term) == NameClass::Variable || IsFreeOfVariables(term);
+}
+
+Term SubstituteSubterm(Term tree, Term old, Term replacement) {
+  if (!TermsEqual(tree, old)) {
+    SubstituteBelow(tree, old, replacement);
+    return tree;
+  }
+  Term copy = CopyTerm(replacement);
+  FreeTermIfOrphan(tree);
+  return copy;
+}

@@ -1,0 +1,209 @@
+#include "engine/terms/numbers.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <limits>
+#include <numeric>
+
+#include "engine/terms/host.h"
+#include "engine/terms/selection_code.h"
+#include "engine/terms/special_names.h"
+#include "portable/runtime/floats.h"
+
+namespace {
+
+constexpr std::int32_t kMaxInt = std::numeric_limits<std::int32_t>::max();
+constexpr std::int32_t kMinInt = std::numeric_limits<std::int32_t>::min();
+constexpr std::size_t kMostIntegerDigits = 9;
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+std::string WithDigits(double x, int digits) {
+  char text[40];
+  return {text, std::to_chars(text, std::end(text), x, std::chars_format::general, digits).ptr};
+}
+
+// A run of nines at the limit of precision is a rounding error, and goes with one digit less.
+std::string SignificantDigits(double x, RealDigits digits) {
+  const int wanted = digits == RealDigits::Full      ? std::numeric_limits<double>::max_digits10
+                     : digits == RealDigits::Editing ? gMaxPrecision - 1
+                                                     : gEngineOptions->displayDigits;
+  const std::string text = WithDigits(x, wanted);
+  return wanted >= gMaxPrecision && IsAllNinesMantissa(text) ? WithDigits(x, gMaxPrecision - 1)
+                                                             : text;
+}
+
+bool HasBefore(std::string_view text, char c, int position) {
+  return text.find(c) < static_cast<std::size_t>(std::max(position, 0));
+}
+
+// Where a position in the displayed text of a real lies in the text that is edited.
+int CarryPosition(int position, std::string_view shown, std::string_view edited) {
+  const int shownLength = static_cast<int>(shown.size());
+  const int editedLength = static_cast<int>(edited.size());
+  if (HasBefore(shown, kExponentMark, position) || position >= shownLength)
+    position += editedLength - shownLength;
+  else if (HasBefore(shown, '.', position))
+    position += HasBefore(edited, '.', position) ? 0 : -1;
+  else
+    position += HasBefore(edited, '.', position) ? 1 : 0;
+  return std::clamp(position, 0, editedLength);
+}
+
+std::optional<Fraction> ReducedQuotient(std::optional<std::int32_t> numerator,
+                                        std::optional<std::int32_t> denominator) {
+  if (!numerator || !denominator) return std::nullopt;
+  if (*denominator < 0 && (*numerator == kMinInt || *denominator == kMinInt)) return std::nullopt;
+  return ReduceFraction({*numerator, *denominator});
+}
+
+}  // namespace
+
+double ParseNumeralText(std::string_view text) {
+  if (text.starts_with('?')) return gQuietNaN;
+  if (text.starts_with(kInfinitySign)) return gPosInfinity;
+  if (text.size() > 1 && text[1] == kInfinitySign) return gNegInfinity;
+
+  text.remove_prefix(std::min(text.find_first_not_of(" +"), text.size()));
+  std::string plain(text.substr(0, kMaxLeafText));
+  std::ranges::replace(plain, kExponentMark, 'e');
+  double x = 0;
+  const auto result = std::from_chars(plain.data(), plain.data() + plain.size(), x);
+  if (result.ec == std::errc::result_out_of_range) {
+    const bool tiny = plain.find("e-") != std::string::npos;
+    return std::copysign(tiny ? 0 : gPosInfinity, plain.starts_with('-') ? -1 : 1);
+  }
+  return std::isnan(x) ? gQuietNaN : x;
+}
+
+bool IsIntegerNumeralText(std::string_view text) {
+  return text.size() <= kMostIntegerDigits && std::ranges::all_of(text, IsDigit);
+}
+
+Kind ResolveNumeralTerm(Term numeral) {
+  const double value = NumeralTermValue(numeral);
+  if (IsIntegerNumeralText(LeafText(numeral))) {
+    IntegerValue(numeral) = static_cast<std::int32_t>(value);
+    SetKind(numeral, Kind::Integer);
+  } else if (std::isfinite(value) && value >= 0) {
+    RealValue(numeral) = value;
+    SetKind(numeral, Kind::Real);
+  }
+  return KindOf(numeral);
+}
+
+std::string FormatIntegerText(std::int32_t n) { return std::to_string(n); }
+
+std::string FormatRealText(double x, RealDigits digits, ExponentStyle style) {
+  if (std::isnan(x)) return "?";
+  if (std::isinf(x)) return x > 0 ? std::string{kInfinitySign} : std::string{'-', kInfinitySign};
+
+  const std::string text = SignificantDigits(x, digits);
+  const std::size_t e = text.find('e');
+  if (e == std::string::npos) return text;
+  const char mark = style == ExponentStyle::Mark ? kExponentMark : 'e';
+  return text.substr(0, e) + mark + std::to_string(std::stoi(text.substr(e + 1)));
+}
+
+bool IsAllNinesMantissa(std::string_view text) {
+  return text.substr(0, text.find('e')).find_first_of("012345678") == std::string_view::npos;
+}
+
+void IntegerTermToNumeral(Term integer) {
+  RetypeTermAsText(Kind::Numeral, integer, FormatIntegerText(IntegerValue(integer)));
+}
+
+std::int32_t RealTermToNumeral(Term real, std::int32_t selection) {
+  std::string edited = FormatRealText(RealValue(real), RealDigits::Editing);
+  if (IsPackedCode(selection)) {
+    const std::string shown = FormatRealText(RealValue(real));
+    // A caret in the exponent must still find one.
+    if (shown.find(kExponentMark) != shown.npos && edited.find(kExponentMark) == edited.npos)
+      edited += kExponentMark + std::string("0000");
+    selection = RangeCode(CarryPosition(FirstOfRangeCode(selection), shown, edited),
+                          CarryPosition(EndOfRangeCode(selection), shown, edited));
+  }
+  RetypeTermAsText(Kind::Numeral, real, edited);
+  return selection;
+}
+
+bool IsNumericLiteral(Term term) {
+  if (Is(term, Kind::Negation) || Is(term, Kind::Quotient))
+    return std::ranges::all_of(Children(term), IsNumericLiteral);
+  return term && IsNumberTerm(term);
+}
+
+double TermToDouble(Term term) {
+  switch (KindOf(term)) {
+    case Kind::Integer: return IntegerValue(term);
+    case Kind::Real: return RealValue(term);
+    case Kind::Numeral: return NumeralTermValue(term);
+    case Kind::Negation: return -TermToDouble(Child(term, 0));
+    default:
+      if (IsInfinityTerm(term)) return gPosInfinity;
+      RaiseErrorAtTerm(Message::NotANumberTerm, term);
+  }
+}
+
+std::int32_t TermToInteger(Term term) {
+  if (Is(term, Kind::Integer)) return IntegerValue(term);
+  if (Is(term, Kind::Negation)) return -TermToInteger(Child(term, 0));
+  if (Is(term, Kind::Numeral) && std::abs(NumeralTermValue(term)) <= kMaxInt)
+    return static_cast<std::int32_t>(NumeralTermValue(term));
+  RaiseErrorAtTerm(Message::NotANumberTerm, term);
+}
+
+std::optional<std::int32_t> CheckedAdd(std::int32_t a, std::int32_t b) {
+  const std::int64_t sum = std::int64_t{a} + b;
+  if (sum < kMinInt || sum >= kMaxInt) return std::nullopt;
+  return static_cast<std::int32_t>(sum);
+}
+
+bool ProductFitsInt(std::int32_t a, std::int32_t b) {
+  const std::int64_t product = std::int64_t{a} * b;
+  return a != kMinInt && b != kMinInt && product >= kMinInt && product <= kMaxInt;
+}
+
+std::optional<std::int32_t> CheckedMultiply(std::int32_t a, std::int32_t b) {
+  return ProductFitsInt(a, b) ? std::optional(a * b) : std::nullopt;
+}
+
+std::int32_t IntegerGcd(std::int32_t a, std::int32_t b) {
+  return b == 0 ? 0 : static_cast<std::int32_t>(std::gcd(std::int64_t{a}, std::int64_t{b}));
+}
+
+Fraction ReduceFraction(Fraction f) {
+  if (f.denominator == 0) return {(f.numerator > 0) - (f.numerator < 0), 0};
+  if (f.denominator == 1) return f;
+  const std::int64_t numerator = f.numerator, denominator = f.denominator;
+  const std::int64_t divisor = std::gcd(numerator, denominator) * (denominator < 0 ? -1 : 1);
+  return {static_cast<std::int32_t>(numerator / divisor),
+          static_cast<std::int32_t>(denominator / divisor)};
+}
+
+std::optional<Fraction> AddFractions(Fraction a, Fraction b) {
+  const auto left = CheckedMultiply(a.numerator, b.denominator);
+  const auto right = CheckedMultiply(a.denominator, b.numerator);
+  if (!left || !right) return std::nullopt;
+  return ReducedQuotient(CheckedAdd(*left, *right), CheckedMultiply(a.denominator, b.denominator));
+}
+
+std::optional<Fraction> SubtractFractions(Fraction a, Fraction b) {
+  if (b.numerator == kMinInt) return std::nullopt;
+  return AddFractions(a, {-b.numerator, b.denominator});
+}
+
+std::optional<Fraction> MultiplyFractions(Fraction a, Fraction b) {
+  return ReducedQuotient(CheckedMultiply(a.numerator, b.numerator),
+                         CheckedMultiply(a.denominator, b.denominator));
+}
+
+std::optional<Fraction> DivideFractions(Fraction a, Fraction b) {
+  return MultiplyFractions(a, {b.denominator, b.numerator});
+}
+
+Fraction ReciprocalFraction(Fraction f) {
+  if (f.numerator >= 0 || f.numerator == kMinInt) return {f.denominator, f.numerator};
+  return {-f.denominator, -f.numerator};
+}

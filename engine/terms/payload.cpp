@@ -1,0 +1,156 @@
+#include "engine/terms/payload.h"
+
+#include <algorithm>
+
+namespace {
+
+// The direction of a limit and the style of a derivative stand in fixed slots, after the most
+// children that the kind can have.
+constexpr int kDirectionSlot = 3;
+constexpr int kStyleSlot = 2;
+
+std::size_t BytesUpTo(int slot) { return sizeof(TermNode) + (slot + 1) * sizeof(Slot); }
+
+template <class Word>
+Word TrailingWord(Term term, int slot, Word usual) {
+  if (HandleSize(HandleOf(term)) < BytesUpTo(slot)) return usual;
+  const Word word = PayloadAt<Word>(term, slot);
+  return word == Word{} ? usual : word;
+}
+
+template <class Word>
+void SetTrailingWord(Term term, int slot, Word word) {
+  EnsureHandleSize(HandleOf(term), BytesUpTo(slot));
+  PayloadAt<Word>(term, slot) = word;
+}
+
+// A handle whose body is a count and then that many items; null is the empty list.
+template <class Item>
+std::span<Item> ListItems(Handle list) {
+  if (!list) return {};
+  std::size_t& count = HandleBody<std::size_t>(list);
+  return {reinterpret_cast<Item*>(&count + 1), count};
+}
+
+void ResizeList(Handle& list, std::size_t count) {
+  const std::size_t size = sizeof(std::size_t) + count * sizeof(Slot);
+  if (!list) list = NewHandle(size);
+  EnsureHandleSize(list, size, size / 2);
+  HandleBody<std::size_t>(list) = count;
+}
+
+Term NewNodeWithCount(Kind kind, int count, std::size_t slotBytes) {
+  Term term = NewTermNode(kind, slotBytes);
+  Node(term).count = count;
+  return term;
+}
+
+}  // namespace
+
+void SetLeafText(Term leaf, std::string_view text) {
+  // The text may be part of the leaf's own.
+  std::array<char, kMaxLeafText + 1> field{};
+  text.copy(field.data(), kMaxLeafText);
+  EnsureHandleSize(HandleOf(leaf), sizeof(TermNode) + sizeof field);
+  PayloadAt<decltype(field)>(leaf, 0) = field;
+}
+
+void RetypeTermAsText(Kind kind, Term leaf, std::string_view text) {
+  SetLeafText(leaf, text);
+  SetKind(leaf, kind);
+}
+
+LimitDirection DirectionOfLimit(Term limit) {
+  return TrailingWord(limit, kDirectionSlot, LimitDirection::TwoSided);
+}
+
+void SetLimitDirection(Term limit, LimitDirection direction) {
+  SetTrailingWord(limit, kDirectionSlot, direction);
+}
+
+DerivativeStyle StyleOfDerivative(Term derivative) {
+  return TrailingWord(derivative, kStyleSlot, DerivativeStyle::Partial);
+}
+
+void SetDerivativeStyle(Term derivative, DerivativeStyle style) {
+  SetTrailingWord(derivative, kStyleSlot, style);
+}
+
+Term NewStatementNode(Kind kind, int plotTerms) {
+  constexpr std::size_t kSentenceBytes = kLayoutSlot * sizeof(Slot) + kLayoutBytes;
+  switch (kind) {
+    case Kind::Assumption:
+    case Kind::Conclusion:
+    case Kind::Declaration:
+    case Kind::Independence: return NewNodeWithCount(kind, 1, kSentenceBytes);
+    case Kind::Rule: return NewNodeWithCount(kind, 2, kSentenceBytes);
+    case Kind::Comment:
+    case Kind::Picture:
+    case Kind::PageBreak: return NewTermNode(kind, sizeof(Slot));
+    case Kind::MainTheory:
+    case Kind::CaseTheory: {
+      const int count = kFirstBodyChildTable[kind];
+      return NewNodeWithCount(kind, count, count * sizeof(Slot));
+    }
+    default: {
+      const int count = kFirstBodyChildTable[kind] + plotTerms;
+      return NewNodeWithCount(kind, count, count * sizeof(Slot) + sizeof(PlotSettings));
+    }
+  }
+}
+
+Term NewGraphNode(Kind kind) {
+  const int count = kind == Kind::Graph2D ? kGraph2DFirstStatement : kGraph3DFirstStatement;
+  return NewNodeWithCount(kind, count, count * sizeof(Slot));
+}
+
+bool IsWorkingStatement(Term statement) {
+  if (Is(statement, Kind::Table)) return TableBits(statement) & TableBit::Working;
+  return IsAssumptionOrConclusion(statement) && HasStatementBit(statement, StatementBit::Working);
+}
+
+void SetWorkingBit(Term statement, bool on) {
+  if (IsAssumptionOrConclusion(statement)) {
+    SetStatementBit(statement, StatementBit::Working, on);
+  } else if (Is(statement, Kind::Table)) {
+    std::uint8_t& bits = TableBits(statement);
+    bits = on ? bits | TableBit::Working : bits & ~TableBit::Working;
+  }
+}
+
+std::span<Term> Sources(Term statement) {
+  return HasSourceList(statement) ? ListItems<Term>(SourceListOf(statement)) : std::span<Term>{};
+}
+
+int SourceIndex(Term statement, Term source) {
+  const std::span<Term> sources = Sources(statement);
+  return static_cast<int>(std::ranges::find(sources, source) - sources.begin());
+}
+
+void AppendSource(Term statement, Term source) {
+  ResizeList(SourceListOf(statement), Sources(statement).size() + 1);
+  Sources(statement).back() = source;
+}
+
+void RemoveSource(Term statement, Term source) {
+  const std::span<Term> sources = Sources(statement);
+  const std::size_t removed = std::ranges::remove(sources, source).size();
+  if (removed > 0) ResizeList(SourceListOf(statement), sources.size() - removed);
+}
+
+void ClearDependencies(Term statement) {
+  if (!HasSourceList(statement)) return;
+  FreeHandle(SourceListOf(statement));
+  SourceListOf(statement) = nullptr;
+}
+
+Notebook* NotebookOfTerm(Term term) {
+  while (Parent(term)) term = Parent(term);
+  return Is(term, Kind::MainTheory) ? NotebookOfRoot(term) : nullptr;
+}
+
+std::span<Handle> GridLines(Term gridPlot) { return ListItems<Handle>(SampleBufferOf(gridPlot)); }
+
+void EnsureGridLineSlots(Term gridPlot, int count) {
+  if (count > std::ssize(GridLines(gridPlot))) ResizeList(SampleBufferOf(gridPlot), count);
+}
