@@ -8,6 +8,9 @@
 
 namespace {
 
+// A finer stroke would fade to grey on a screen.
+constexpr double kFinest = .7;
+
 // The measures that all shapes share. Coordinates count from the top left corner of the box.
 struct Pen {
   Pen(const BoxRect& box, int textSize)
@@ -18,8 +21,8 @@ struct Pen {
         inset((textSize + 4) / 10),
         middle(d / 2),
         reach(w - e / 16),
-        hair(e / 32),
-        stem(std::min(e / 10, e / 24 + d / 56)) {}
+        hair(std::max(e / 32, kFinest)),
+        stem(std::max(std::min(e / 10, e / 24 + d / 56), 1.5 * kFinest)) {}
 
   double w, d, e;  // width, height and em
   int rule;
@@ -56,30 +59,34 @@ Outline Brace(const Pen& pen) {
       .mirrorAtY(c);
 }
 
+// The long stroke keeps its weight however steep it gets.
 Outline Radical(const Pen& pen) {
-  const double w = pen.w, d = pen.d;
-  const double m = std::min(.45 * d, pen.e);
+  const double w = pen.w, d = pen.d, t = pen.rule;
+  const double m = std::min(.48 * d, pen.e);  // the height of the hook
   const double y = d - m;
-  const double j = pen.e / 24;
-  return Outline({j, y + 3 * j})
-      .line({w / 4, y})
-      .line({w / 2, d - m / 4})
-      .line({w - j, 0})
+  const double j = pen.e / 22;
+  const double lean = w / 2 / std::max(d - t, 1.);
+  const double stroke = std::max(j, kFinest) * std::hypot(1, lean);
+  const auto inner = [&](double at) { return Vertex{w / 2 + lean * (d - at) - stroke, at}; };
+  return Outline({j, y + 2.6 * j})
+      .line({w / 4 + j / 2, y})
+      .line(inner(d - .3 * m))
+      .line(inner(0))
       .line({w, 0})
-      .line({w, 1. * pen.rule})
+      .line({w, t})
       .line({w / 2, d})
       .line({w / 2 - j, d})
-      .line({w / 4 - 2 * j, y + 2 * j})
-      .line({j, y + 4 * j});
+      .line({w / 4 - 1.5 * j, y + 2.2 * j})
+      .line({1.4 * j, y + 3.4 * j});
 }
 
 Outline IntegralSign(const Pen& pen) {
   const double w = pen.w, c = pen.middle, h = pen.hair;
-  return Outline({.45 * w, c})
-      .curve({.51 * w, c / 2}, {.56 * w, 0}, {.84 * w, 0})
+  return Outline({.44 * w, c})
+      .curve({.49 * w, c / 2}, {.55 * w, 0}, {.84 * w, 0})
       .curve({w, 0}, {w, .18 * w}, {.88 * w, .18 * w})
       .curve({.78 * w, .18 * w}, {.78 * w, .08 * w}, {.82 * w, h})
-      .curve({.66 * w, h}, {.61 * w, c / 2}, {.55 * w, c})
+      .curve({.65 * w, h}, {.61 * w, c / 2}, {.56 * w, c})
       .halfTurn({w / 2, c});
 }
 
@@ -96,9 +103,9 @@ Outline SumSign(const Pen& pen) {
       .line({.92 * w, 0})
       .line({.95 * w, .2 * d})
       .curve({.88 * w, t}, {.82 * w, t}, {.7 * w, t})
-      .line({.22 * w, t})
-      .line({.6 * w, .47 * d})
-      .line({.16 * w, d - 2 * t})
+      .line({.25 * w, t})
+      .line({.62 * w, .47 * d})
+      .line({.18 * w, d - 2 * t})
       .line({.74 * w, d - 2 * t})
       .curve({.88 * w, d - 2 * t}, {.92 * w, .86 * d}, {w, .75 * d})
       .line({.93 * w, d})

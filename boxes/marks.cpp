@@ -25,13 +25,22 @@ struct MarkPainter {
       fill(Outline::Ellipse({box.width() / 2. + (2 * i - count + 1) * m, m / 2}, m / 2, m / 2));
   }
 
-  // The points are fractions of width and height.
+  // From fractions of width and height.
+  Vertex place(Vertex v, double dy = 0) const {
+    return {v.x * box.width(), (upsideDown ? 1 - v.y : v.y) * box.height() + dy};
+  }
+
   void lines(std::initializer_list<Vertex> points) const {
-    const auto place = [&](Vertex v) {
-      return Vertex{v.x * box.width(), (upsideDown ? 1 - v.y : v.y) * box.height()};
-    };
     for (const Vertex* p = points.begin() + 1; p != points.end(); ++p)
       fill(Outline::Band(place(p[-1]), place(*p), rule));
+  }
+
+  void curve(Vertex from, Vertex first, Vertex second, Vertex to) const {
+    const double half = rule / 2.;
+    fill(Outline(place(from, -half))
+             .curve(place(first, -half), place(second, -half), place(to, -half))
+             .line(place(to, half))
+             .curve(place(second, half), place(first, half), place(from, half)));
   }
 
   void arrow(bool left, bool right) const {
@@ -70,8 +79,8 @@ void DrawMark(oGraphPort& port, int variant, const BoxRect& box, int textSize,
     case MarkKind::DoubleBar: paint.bar(box.bottom - paint.rule); [[fallthrough]];
     case MarkKind::Bar: return paint.bar(box.top);
     case MarkKind::Hat: return paint.lines({{0, 1}, {.5, 0}, {1, 1}});
-    case MarkKind::Tilde: return paint.lines({{0, 1}, {.25, 0}, {.75, 1}, {1, 0}});
-    case MarkKind::Arc: return paint.lines({{0, 1}, {.25, .25}, {.5, 0}, {.75, .25}, {1, 1}});
+    case MarkKind::Tilde: return paint.curve({0, .8}, {.35, -1.3}, {.65, 2.3}, {1, .2});
+    case MarkKind::Arc: return paint.curve({0, 1}, {.25, -.3}, {.75, -.3}, {1, 1});
     case MarkKind::ArrowRight: return paint.arrow(false, true);
     case MarkKind::ArrowLeft: return paint.arrow(true, false);
     case MarkKind::ArrowBoth: return paint.arrow(true, true);
