@@ -3,6 +3,7 @@
 #include <QPaintEngine>
 #include <QVarLengthArray>
 
+#include "platform/application.h"
 #include "platform/bitmap.h"
 #include "platform/font_impl.h"
 #include "platform/qt_graphics.h"
@@ -15,6 +16,9 @@ using graphics::ToQt;
 
 constexpr bool kCrisp = false;
 constexpr bool kAntialiased = true;
+constexpr int kDashPixels = 6;
+constexpr int kDotPixels = 2;
+constexpr int kGapPixels = 2;
 constexpr double kTenthsOfDegree = 10;
 
 Rect ReachOf(std::span<const Point> points, int unit = 1) {
@@ -73,7 +77,7 @@ bool PainterCanvas::open(QPaintDevice& device, const Rect& area, int ratio) {
   if (!painter_.begin(&device)) return false;
   area_ = area;
   ratio_ = ratio;
-  hasRops_ = painter_.paintEngine()->hasFeature(QPaintEngine::RasterOpModes);
+  onPixels_ = painter_.paintEngine()->hasFeature(QPaintEngine::RasterOpModes);
   appliedClip_.reset();
   return true;
 }
@@ -94,7 +98,7 @@ void PainterCanvas::applyClip(const Rect& visible) {
 }
 
 void PainterCanvas::applyRop() {
-  if (hasRops_) painter_.setCompositionMode(ModeOf(rop()));
+  if (onPixels_) painter_.setCompositionMode(ModeOf(rop()));
 }
 
 template <class Drawing>
@@ -115,9 +119,11 @@ void PainterCanvas::paint(const Rect& reach, bool antialiased, Drawing drawing) 
 
 QPen PainterCanvas::unitPen(Rgb color, PenStyle style) const {
   QPen pen(ToQt(color), ratio_, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin);
-  // Each dash grows by its two caps, which are one width together.
-  if (style == PenStyle::Dashed) pen.setDashPattern({5, 3});
-  if (style == PenStyle::Dotted) pen.setDashPattern({1, 3});
+  if (style == PenStyle::Solid) return pen;
+  // Dashes are as long on paper as on the screen. Each grows by its two caps, one width together.
+  const double pixel = onPixels_ ? 1 : double(painter_.device()->logicalDpiX()) / kDisplayDpi;
+  const double dash = (style == PenStyle::Dashed ? kDashPixels : kDotPixels) * pixel;
+  pen.setDashPattern({dash - 1, kGapPixels * pixel + 1});
   return pen;
 }
 
@@ -146,7 +152,7 @@ void PainterCanvas::fillEllipse(const Rect& rect, Rgb color) {
 void PainterCanvas::polyline(std::span<const Point> points, Rgb color, PenStyle style) {
   paint(ReachOf(points), kCrisp, [&] {
     // The toolkit's thinnest pen already runs through the pixel right of and below a point.
-    const auto centres = Scaled(points, ratio_, ratio_ == 1 && hasRops_ ? 0 : 0.5);
+    const auto centres = Scaled(points, ratio_, ratio_ == 1 && onPixels_ ? 0 : 0.5);
     painter_.setPen(unitPen(color, style));
     painter_.drawPolyline(centres.data(), int(centres.size()));
   });
@@ -184,7 +190,7 @@ void PainterCanvas::text(const Font& font, std::string_view text, Point start, R
 
   paint(reach, kCrisp, [&] {
     const QPoint at = QPoint(start.x, start.y) * ratio_;
-    if (rop() == Rop::Copy || !hasRops_) return draw(painter_, at);
+    if (rop() == Rop::Copy || !onPixels_) return draw(painter_, at);
     // Smooth edges can only be undone when they are combined as one finished image.
     const QRect place = ToQt(reach.intersected(area_), ratio_);
     QImage image(place.size(), QImage::Format_RGB32);

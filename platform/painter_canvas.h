@@ -45,7 +45,7 @@ class PainterCanvas : public Canvas {
   QPainter painter_;
   Rect area_;
   int ratio_ = 1;
-  bool hasRops_ = false;
+  bool onPixels_ = false;  // a page has none, and so no raster operations
   std::optional<Region> limit_;
   std::optional<Rect> appliedClip_;
 };

@@ -1,0 +1,293 @@
+#include <gmock/gmock.h>
+
+#include "portable/runtime/error.h"
+#include "portable/ui/output_port.h"
+#include "portable/ui/palette.h"
+#include "portable/ui/pix_cache.h"
+#include "portable/ui/region.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+constexpr int kScreen = 21;
+constexpr PortColor kRed{255, 0, 0};
+
+std::unique_ptr<oPixMap> Paper(const BoxRect& box = {0, 0, 64, 48}) {
+  return NewPixMap(box, kScreen, PixelKind::Bgr24);
+}
+
+// One line of '#' and '.' for each row.
+std::vector<std::string> Dots(const oPixMap& pixMap) {
+  std::vector<std::string> rows(pixMap.height);
+  for (int y = 0; y < pixMap.height; ++y)
+    for (int x = 0; x < pixMap.width; ++x)
+      rows[y] += pixMap.bitmap().pixel({x, y}) == platform::kWhite ? '.' : '#';
+  return rows;
+}
+
+void Line(oGraphPort& port, BoxPoint from, BoxPoint to, int width, Dash dash = Dash::Solid) {
+  port.beginLine(width, kPortBlack, dash);
+  port.moveTo(from.x, from.y);
+  port.lineTo(to.x, to.y);
+  port.endLine();
+}
+
+TEST(NativePort, LinesIncludeBothEndsAndGrowDownAndRight) {
+  const auto paper = Paper({100, 100, 116, 106});
+  Line(*paper, {100, 100}, {110, 100}, 1);
+  Line(*paper, {113, 103}, {113, 101}, 2);
+  Line(*paper, {100, 105}, {115, 105}, 1, Dash::Dotted);
+  EXPECT_THAT(Dots(*paper), ElementsAre("###########.....",  //
+                                        ".............##.",  //
+                                        ".............##.",  //
+                                        ".............##.",  //
+                                        ".............##.",  //
+                                        "###.....###....."));
+
+  const auto forth = Paper();
+  const auto back = Paper();
+  Line(*forth, {20, 5}, {2, 30}, 3);
+  Line(*back, {2, 30}, {20, 5}, 3);
+  EXPECT_EQ(Dots(*forth), Dots(*back));
+  EXPECT_EQ(Dots(*forth)[18][12], '#');
+}
+
+TEST(NativePort, ShapesKeepToTheClipWhichAScopeGivesBack) {
+  const auto paper = Paper({0, 0, 6, 3});
+  {
+    const ScopedClip clip(*paper, {1, 1, 3, 2});
+    paper->fillRect(paper->bounds, kRed);
+  }
+  paper->fillRect({5, 0, 9, 9}, kRed);
+  EXPECT_THAT(Dots(*paper), ElementsAre(".....#", ".##..#", ".....#"));
+
+  const BoxRect huge{-9, -9, 99, 99};
+  paper->setClip(&huge);
+  EXPECT_EQ(paper->clip, (BoxRect{0, 0, 7, 4}));
+}
+
+TEST(NativePort, FeedbackDrawnTwiceLeavesNoTrace) {
+  oPixMap paper({10, 10, 90, 60}, kScreen, PixelKind::Screen);
+  paper.drawString("beneath", kDefaultFont, 12, 30);
+  const BoxRect box{15, 15, 50, 40};
+  oRegion region = NewRegion(&box);
+  RegionXorRect(region, {30, 30, 70, 50});
+  const std::function<void()> feedback[] = {
+      [&] { paper.invertBox(box); },
+      [&] { paper.xorFrameBox(box, 2); },
+      [&] { paper.invertRegion(&region); },
+      [&] { paper.xorFrameRegion(&region, 1); },
+      [&] { paper.drawStringColored("over", kDefaultFont, 14, 12, kRed, DrawMode::Xor); },
+  };
+  const platform::Bitmap before = paper.bitmap();
+  for (const auto& draw : feedback) {
+    draw();
+    EXPECT_FALSE(paper.bitmap() == before) << &draw - feedback;
+    draw();
+    EXPECT_TRUE(paper.bitmap() == before) << &draw - feedback;
+  }
+  paper.invertBox({10, 58, 12, 60});
+  EXPECT_EQ(paper.bitmap().pixel({0, 49}), oSystemColor(SysColor::Highlight).rgb());
+}
+
+TEST(PortColor, ConvertsToAndFromStoredValues) {
+  PortColor color;
+  SetPortColorRGB(color, 0xFF8000);
+  EXPECT_EQ(color, (PortColor{255, 128, 0}));
+  SetPortColorRGB(color, kNoColorValue);
+  EXPECT_EQ(PortColorToRGB(color), kNoColorValue);
+  EXPECT_EQ(Color332ToRGB(0x25), (PortColor{36, 36, 73}));
+  for (int index = 0; index <= UINT8_MAX; ++index)
+    EXPECT_EQ(RGBToColor332(Color332ToRGB(index)), index);
+}
+
+TEST(Palette, OnlyFreeEntriesGetTheProgramsColours) {
+  ColorPalette system{};
+  system[100] = kRed;
+  const ColorPalette palette = CreateProgramPalette(system);
+  EXPECT_EQ(palette[100], kRed);
+  EXPECT_THAT(palette, testing::Contains(PortColor{51, 102, 255}));
+  EXPECT_EQ(palette[250], kPortBlack);
+}
+
+TEST(Fonts, NamesFallBackOnTheFamilyTheyAreLike) {
+  const auto found = [](const char* face) { return GetFontSpec(FindFontForSpec({face})).face; };
+  EXPECT_EQ(found("Tms Rmn"), "Times New Roman");
+  EXPECT_EQ(found("Fixedsys"), "Courier New");
+  EXPECT_EQ(found("No Such Face"), GetFontSpec(kDefaultFont).face);
+  EXPECT_EQ(GetFontSpec(FontIndexForStyleLetter('s')).face, "Symbol");
+  EXPECT_EQ(FontKindOfName("Glyfon"), TextKind::Symbol);
+  EXPECT_EQ(GetFontFaceName(NameOrderOfFace("Arial")), "Arial");
+  EXPECT_EQ(GetFontSpec(FindFontForSpec({"Arial", 1})).size, 4);
+}
+
+TEST(Fonts, AnIndexOutlivesItsDeviceFont) {
+  const FontId font = FontIndexForStyleLetter('t');
+  const FontMetrics m = FontMetricsForSize(font, kScreen);
+  EXPECT_THAT((std::array{m.height, m.ascent, m.descent, m.lineHeight}),
+              ElementsAre(18, 13, 5, 20));
+  EXPECT_EQ(EnsureFontForScale(font, kScreen).request().pixelHeight, 16);
+
+  const int width = ScreenMeasurePort().stringWidth("integrate", font);
+  for (int scale = 30; scale < 400; ++scale) EnsureFontForScale(font, scale);
+  EXPECT_EQ(ScreenMeasurePort().stringWidth("integrate", font), width);
+  EXPECT_NEAR(oMeasurePort(kScreen * 16).stringWidth("integrate", font), width * 15.75, 12);
+}
+
+TEST(Fonts, ACaretIsFoundWhereItIsDrawn) {
+  for (const bool italic : {false, true}) {
+    const FontId font = FindFontForSpec({.face = "Times New Roman", .italic = italic});
+    for (int k = 0; k <= 9; ++k)
+      EXPECT_EQ(CaretIndexAtX("integrate", font, TextWidthToPosition("integrate", font, k)), k);
+    EXPECT_EQ(CaretIndexAtX("integrate", font, 999), 9);
+  }
+}
+
+TEST(Fonts, TheBoxOfATextHoldsItsInk) {
+  const FontId italic = FindFontForSpec({"Times New Roman", 24, false, true});
+  const oMeasurePort& port = ScreenMeasurePort();
+  const BoxRect f = port.stringBox("f", italic);
+  EXPECT_LT(f.left, 0);
+  EXPECT_GT(f.right, port.stringWidth("f", italic));
+  EXPECT_GT(f.bottom, f.descent);
+  const BoxRect x = port.stringBox("x", italic);
+  EXPECT_EQ(x.bottom, x.descent);
+  EXPECT_EQ(x.descent - x.ascent, 8);
+}
+
+TEST(WrappedText, BreaksAtBlanksAndLineEndsOrElseInsideAWord) {
+  struct Recorder : oGraphPort {
+    void drawStringColored(std::string_view text, FontId, int, int, const PortColor&,
+                           DrawMode) override {
+      lines.emplace_back(text);
+    }
+    std::vector<std::string> lines;
+  };
+  const auto wrapped = [](const std::string& text, int columns) {
+    Recorder port;
+    const FontId fixed = FontIndexForStyleLetter('c');
+    DrawWrappedText(port, text, fixed,
+                    {0, 0, port.stringWidth(std::string(columns, 'x'), fixed) + 1, 0});
+    return port.lines;
+  };
+  EXPECT_THAT(wrapped("alpha  gamma mu", 9), ElementsAre("alpha ", "gamma mu"));
+  EXPECT_THAT(wrapped("a\r\nb\n\nc", 9), ElementsAre("a", "b", "", "c"));
+  EXPECT_THAT(wrapped(std::string(40, 'x'), 20),
+              ElementsAre(std::string(20, 'x'), std::string(20, 'x')));
+  EXPECT_EQ(wrapped("wide", 0).size(), 100u);
+}
+
+TEST(PixMap, BecomesOneBitTextAndBack) {
+  oPixMap image({0, 0, 16, 2}, kScreen, PixelKind::Mono);
+  image.fillRect({0, 0, 16, 1}, kPortBlack);
+  image.fillRect({1, 1, 2, 2}, kPortBlack);
+  EXPECT_EQ(image.toMonochromeBits(), "__/\"  ");
+  EXPECT_THAT(image.hexRows(), ElementsAre("FFFF", "4000"));
+
+  const auto copy = Paper({0, 0, 16, 2});
+  copy->fromMonochromeBits(image.toMonochromeBits());
+  EXPECT_EQ(Dots(*copy), Dots(image));
+  copy->fromMonochromeBits("#");
+  EXPECT_THAT(Dots(*copy), ElementsAre("##..............", "................"));
+}
+
+TEST(PixMap, IsTurnedMaskedAndCopied) {
+  const auto corner = Paper({5, 5, 8, 7});
+  corner->fillRect({5, 5, 7, 6}, kRed);
+  EXPECT_THAT(Dots(*RotatePixMap(*corner, kQuarterTurn)), ElementsAre("..", "#.", "#."));
+
+  const auto paper = Paper({0, 0, 5, 2});
+  paper->drawMaskedPixMap(1, 0, *corner, kPortWhite, kRed);
+  EXPECT_THAT(Dots(*paper), ElementsAre("...#.", ".###."));
+  paper->copyPort(2, 0, *corner);
+  EXPECT_THAT(Dots(*corner), ElementsAre(".#.", "##."));
+
+  const auto twin = Paper({0, 0, 3, 2});
+  twin->writePixels(corner->readPixels());
+  EXPECT_THAT(twin->hexRows(), ElementsAre("FFFFFFFF0000FFFFFF", "FF0000FF0000FFFFFF"));
+}
+
+TEST(PixMap, ATwoColourImageTakesTheColoursAskedFor) {
+  constexpr int kId = kFirstColorBitmapId - 1;
+  RegisterResourceImage(kId, {{2, 1}, [](oGraphPort& p) { p.fillRect({0, 0, 1, 1}, kPortBlack); }});
+  const auto paper = Paper({0, 0, 4, 1});
+  paper->drawResourceImage(kId, paper->bounds, kRed, kPortBlack);
+  paper->drawResourceImageDefault(kId - 1, paper->bounds);
+  EXPECT_THAT(paper->hexRows(), ElementsAre("FF0000FF0000000000000000"));
+}
+
+TEST(PixMap, TooLargeIsAnErrorOrNothing) {
+  EXPECT_EQ(oCatchError([] {
+              Paper({INT32_MIN, 0, INT32_MAX, 70000});
+            }),
+            Message::AllocationTooLarge);
+  EXPECT_FALSE(TryNewScreenPixMap({0, 0, 4096, 1}));
+  EXPECT_TRUE(TryNewScreenPixMap({0, 0, 4095, 1}));
+}
+
+TEST(PixCache, DrawsAnewOnlyWhatItDoesNotHold) {
+  PixCacheClearAll();
+  const int key = 0;
+  int drawings = 0;
+  // An object 4 high, with a mark in its last row, seen through a window 2 high.
+  const auto show = [&](int windowTop, int objectLeft, bool fails = false) {
+    const auto window = Paper({0, windowTop, 3, windowTop + 2});
+    CachedDrawing drawing = BeginCachedDrawing(&key, *window, {objectLeft, 0, objectLeft + 1, 4},
+                                               window->bounds, {objectLeft, 0}, PixelKind::Screen);
+    if (drawing) {
+      ++drawings;
+      if (fails) oRaiseError(Message::UserBreak);
+      drawing.port->fillRect({objectLeft, 3, objectLeft + 1, 4}, kRed);
+    }
+    EndCachedDrawing(drawing);
+    return Dots(*window);
+  };
+  EXPECT_THAT(show(0, 0), ElementsAre("...", "..."));
+  EXPECT_THROW(show(2, 0, true), oError);
+  EXPECT_THAT(show(2, 0), ElementsAre("...", "#.."));
+  EXPECT_EQ(drawings, 3);
+  EXPECT_THAT(show(2, 2), ElementsAre("...", "..#"));
+  EXPECT_EQ(drawings, 3);
+  ClearPixCacheEntry(&key);
+  show(2, 2);
+  EXPECT_EQ(drawings, 4);
+}
+
+TEST(PixCache, KeepsWhatIsInUseWithinItsBudget) {
+  PixCacheClearAll();
+  const std::array<int64_t, 40> keys{};
+  for (const int64_t& key : keys) {
+    PixCacheStore(&key, NewPixMap({0, 0, 1000, 1000}, kScreen, PixelKind::Mono));
+    EXPECT_TRUE(PixCacheLookup(&keys.front()));
+    EXPECT_LE(PixCacheBytes(), kPixCacheBudget);
+  }
+  EXPECT_FALSE(PixCacheLookup(&keys[1]));
+  EXPECT_TRUE(PixCacheTake(&keys.back()));
+  EXPECT_FALSE(PixCacheLookup(&keys.back()));
+}
+
+TEST(PicturePort, TellsItsSizeAndPlaysBackLikeTheScreen) {
+  const auto fine = NewPictPort({0, 0, 300, 150}, 0, 100, 300);
+  fine->escape(std::string(24, 'x'));
+  const MetafilePicture picture = fine->closePicture();
+  EXPECT_EQ(picture.extent, (platform::Size{2540, 1270}));
+  EXPECT_EQ(FindPictureHeader(picture.metafile)->viewport, (platform::Size{96, 48}));
+  EXPECT_EQ(fine->bounds.descent, 50);
+
+  const auto draw = [](oGraphPort& port) {
+    port.drawString("x = 1", FontIndexForStyleLetter('t'), 14, 25);
+    Line(port, {12, 50}, {60, 30}, 2, Dash::Dashed);
+    port.frameRect({11, 11, 70, 55}, 1, kRed);
+  };
+  const BoxRect box{10, 10, 74, 58};
+  const auto direct = Paper(box);
+  const auto played = Paper(box);
+  const auto recorded = NewPictPort(box, 0, 0, 0);
+  draw(*direct);
+  draw(*recorded);
+  recorded->closePicture().metafile.play(*played->canvas(), played->bitmap().bounds());
+  EXPECT_TRUE(played->bitmap() == direct->bitmap());
+}
+
+}  // namespace

@@ -1,0 +1,82 @@
+#include "portable/ui/printing.h"
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/testing.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/files.h"
+#include "portable/ui/application.h"
+#include "portable/ui/dialog.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+class PrintJob : public testing::Test {
+ protected:
+  PrintJob() {
+    oInitLibrary();
+    fs::create_directories(folder);
+    std::ofstream(path) << "old";
+    driver.answerFile(path);
+    EXPECT_TRUE(oPrintDialog());
+  }
+  ~PrintJob() override {
+    oFreePrinterSetup();
+    fs::remove_all(folder);
+  }
+
+  // Prints five pages; answers the messages shown.
+  std::vector<Message> print(const std::function<void()>& onSecondPage = [] {}) {
+    oPrintJob(5, [&](wPrinterPort& port, int page) {
+      pages.push_back(page);
+      port.drawString("page", kDefaultFont, 100, 200);
+      if (page == 2) onSecondPage();
+    });
+    EXPECT_FALSE(gPrinting);
+    EXPECT_EQ(gCurrentDialog, nullptr);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
+    std::vector<Message> shown;
+    for (const auto& box : driver.takeMessages()) shown.push_back(Message(box.id));
+    return shown;
+  }
+
+  const fs::path folder = fs::temp_directory_path() / ("print-job-" + std::to_string(getpid()));
+  const std::string path = folder / "pages.pdf";
+  platform::testing::Driver driver;
+  std::vector<int> pages;
+};
+
+TEST_F(PrintJob, WritesEveryPage) {
+  EXPECT_NEAR(oPrinterPageInfo().resolution, 600, 2);
+  EXPECT_THAT(print(), ElementsAre());
+  EXPECT_THAT(pages, ElementsAre(1, 2, 3, 4, 5));
+  EXPECT_THAT(oReadFile(path), testing::HasSubstr("/Count 5"));
+}
+
+TEST_F(PrintJob, CancelFinishesThePageAndLeavesTheOldFile) {
+  const auto cancel = [] { platform::testing::Driver::press(*gCurrentDialog, kCancelButton); };
+  EXPECT_THAT(print(cancel), ElementsAre(Message::UserBreak));
+  EXPECT_THAT(pages, ElementsAre(1, 2));
+  EXPECT_EQ(oReadFile(path), "old");
+}
+
+TEST_F(PrintJob, AnErrorIsShownOnceAndTheNextJobWorks) {
+  EXPECT_THAT(print([] { oRaiseError(Message::OutOfMemory); }), ElementsAre(Message::OutOfMemory));
+  EXPECT_EQ(oReadFile(path), "old");
+  EXPECT_THAT(print(), ElementsAre());
+  EXPECT_THAT(oReadFile(path), testing::StartsWith("%PDF"));
+}
+
+TEST_F(PrintJob, AFileThatCannotBeMadeIsAPrinterError) {
+  oPrinterSetup() = platform::PrintSetup::forPdf(folder / "missing" / "pages.pdf");
+  EXPECT_THAT(print(), ElementsAre(Message::PrinterError));
+  EXPECT_THAT(pages, ElementsAre());
+}
+
+}  // namespace
