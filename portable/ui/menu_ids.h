@@ -48,8 +48,8 @@ enum class PopupMenu : int {
   Coarsest = 89,
   Finest = 90,
   GraphSaving = 91,
-  CatalogOperators = 92,
-  CatalogTokens = 93,
-  CatalogTokensExtended = 94,
-  CatalogForms = 95,
+  EditFirst = 92,
+  EditSecond = 93,
+  EditThird = 94,
+  EditFourth = 95,
 };
