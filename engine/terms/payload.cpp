@@ -130,6 +130,7 @@ int SourceIndex(Term statement, Term source) {
 void AppendSource(Term statement, Term source) {
   ResizeList(SourceListOf(statement), Sources(statement).size() + 1);
   Sources(statement).back() = source;
+  ++gSourcesAppended;
 }
 
 void RemoveSource(Term statement, Term source) {
