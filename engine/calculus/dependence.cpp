@@ -7,6 +7,7 @@
 #include "engine/terms/declarations.h"
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
+#include "engine/terms/memo.h"
 #include "engine/terms/names.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/special_names.h"
@@ -152,7 +153,9 @@ constexpr auto kLinearKindTable =
 }  // namespace
 
 bool IsFreeOf(Term term, Term variable) {
-  return term && !oStackExhausted() && kDependsKindTable[KindOf(term)](term, variable);
+  if (!term || oStackExhausted()) return false;
+  const auto test = [&] { return kDependsKindTable[KindOf(term)](term, variable); };
+  return variable ? test() : Remembered(term, &TermMemo::freeOfVariables, test);
 }
 
 bool IsLinearIn(Term term, Term variable) {

@@ -49,6 +49,7 @@ class Polynomial {
   // Adds the other polynomial and drops the leading coefficients that cancel.
   void add(const Polynomial& other);
   void negate();
+  void dropLeadingTerm() { coefficients_.pop_back(); }
   // Drops the leading coefficients that expand to 0.
   void trim();
   Polynomial times(const Polynomial& other) const;

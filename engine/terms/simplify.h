@@ -23,3 +23,7 @@ Term RationalizeDenominator(Term term);
 
 // True for a summation operator and for a product that has one among its factors.
 bool ContainsSummation(Term term);
+
+// x of "f at x = a" or "f from x = a to x = b"; null when the left sides are not one variable.
+// Raises when they are no equations. The term stays the caller's.
+Term EvaluateAtVariable(Term evaluateAt);

@@ -177,6 +177,10 @@ void ClearErrorTerm() {
 }
 
 void SwapTermBodies(Term a, Term b) {
+  ForgetMemo(a);
+  ForgetMemo(b);
+  ForgetMemo(Parent(a));
+  ForgetMemo(Parent(b));
   SwapHandleBodies(HandleOf(a), HandleOf(b));
   std::swap(Node(a).parent, Node(b).parent);
   std::swap(Node(a).index, Node(b).index);

@@ -32,6 +32,14 @@ inline constexpr int kBracketShapeShift = 6;
 // The outline level of a statement that is hidden in the group before it.
 inline constexpr std::uint8_t kHiddenLevel = 255;
 
+// What the running computation knows of a node (memo.h). An answer is stored plus one.
+struct TermMemo {
+  std::uint64_t fingerprint;
+  std::uint32_t session;  // 0: nothing is known
+  std::uint8_t termClass;
+  std::uint8_t freeOfVariables;
+};
+
 // The slots follow the node in the same block.
 struct TermNode {
   Kind kind;
@@ -42,6 +50,7 @@ struct TermNode {
   std::int32_t count;  // of slots up to the last child, leading payload included
   Term parent;
   std::int32_t index;  // the parent's slot; stale while there is no parent
+  TermMemo memo;
 };
 
 inline Handle HandleOf(Term term) { return reinterpret_cast<Handle>(term); }
@@ -49,9 +58,17 @@ inline Handle HandleOf(Term term) { return reinterpret_cast<Handle>(term); }
 inline TermNode& Node(Term term) { return HandleBody<TermNode>(HandleOf(term)); }
 inline Slot* Slots(Term term) { return reinterpret_cast<Slot*>(&Node(term) + 1); }
 
+// For whoever changes a node. Where a node has no memo, its ancestors have none either.
+inline void ForgetMemo(Term term) {
+  for (; term && Node(term).memo.session; term = Node(term).parent) Node(term).memo.session = 0;
+}
+
 inline Kind KindOf(Term term) { return Node(term).kind; }
 // The caller sees to it that children and payload suit the new kind.
-inline void SetKind(Term term, Kind kind) { Node(term).kind = kind; }
+inline void SetKind(Term term, Kind kind) {
+  ForgetMemo(term);
+  Node(term).kind = kind;
+}
 // False for null.
 inline bool Is(Term term, Kind kind) { return term && KindOf(term) == kind; }
 inline Term Parent(Term term) { return Node(term).parent; }

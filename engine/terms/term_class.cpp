@@ -7,6 +7,7 @@
 #include "engine/numeric/range.h"
 #include "engine/terms/declarations.h"
 #include "engine/terms/match.h"
+#include "engine/terms/memo.h"
 #include "engine/terms/names.h"
 #include "engine/terms/payload.h"
 
@@ -170,7 +171,9 @@ bool SummationCommutes(Term summation, Term b) {
 }  // namespace
 
 NameClass TermClass(Term term) {
-  return term ? kClassKindTable[KindOf(term)](term) : NameClass::None;
+  if (!term) return NameClass::None;
+  return Remembered(term, &TermMemo::termClass,
+                    [&] { return kClassKindTable[KindOf(term)](term); });
 }
 
 bool TermsCommute(Term a, Term b) {

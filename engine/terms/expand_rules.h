@@ -1,0 +1,19 @@
+// What the files of Expand's rules share. Private to the engine.
+#pragma once
+
+#include "engine/terms/owned.h"
+
+// The term after an ExpandStep, while the running expansion still descends; else the term itself.
+OwnedTerm ExpandedAsChild(OwnedTerm term);
+
+OwnedTerm ExpandProduct(OwnedTerm product);
+OwnedTerm ExpandPower(OwnedTerm power);
+OwnedTerm ExpandQuotient(OwnedTerm quotient);
+
+// The sum or product of the body over the index of a summation or iterated product; null when the
+// bounds do not allow it. Both terms are only lent.
+OwnedTerm ExpandOverIndex(Term body, Term iterator);
+
+// sum^n written down at once by the multinomial theorem; null unless every summand is a number
+// times whole powers of names. The sum is only lent.
+OwnedTerm MultinomialExpansion(Term sum, int n);

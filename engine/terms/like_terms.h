@@ -1,0 +1,73 @@
+// Simplify's rules for sums, products and quotients. Private to the engine.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "engine/terms/formula.h"
+#include "engine/terms/order.h"
+
+OwnedTerm SimplifySum(OwnedTerm term);
+OwnedTerm SimplifyProduct(OwnedTerm term);
+OwnedTerm SimplifyQuotient(OwnedTerm term);
+
+// A number that is an exact fraction until a real joins it or it outgrows 32 bits.
+class Coefficient {
+ public:
+  explicit Coefficient(Fraction exact) : exact_(exact) {}
+  explicit Coefficient(double real) : real_(real) {}
+  // Of an integer, a signed real or infinity.
+  static std::optional<Coefficient> of(Term term);
+
+  const std::optional<Fraction>& exact() const { return exact_; }
+  double value() const {
+    return exact_ ? static_cast<double>(exact_->numerator) / exact_->denominator : real_;
+  }
+
+  void add(const Coefficient& other, int sign);
+  // Multiplies (sign 1) or divides (sign -1). False, and no change, when the result of ordinary
+  // numbers is too large or too small even for a real.
+  bool multiply(const Coefficient& other, int sign = 1);
+
+  // A negative number is the negation of its magnitude.
+  OwnedTerm term() const;
+
+ private:
+  std::optional<Fraction> exact_;
+  double real_ = 0;
+};
+
+// A summand with its coefficient, or a factor with its exponent.
+struct CollectEntry {
+  CollectEntry(Fraction weight, OwnedTerm term);
+
+  bool isDropped() const { return weight.numerator == 0; }
+  void drop() { weight = {0, 1}; }
+  void replace(Fraction newWeight, OwnedTerm newTerm) {
+    *this = CollectEntry(newWeight, std::move(newTerm));
+  }
+
+  Fraction weight;
+  OwnedTerm term;
+  std::uint64_t fingerprint;
+  NameClass termClass;
+};
+using CollectEntries = std::vector<CollectEntry>;
+
+// Gives the weights of identical entries to one of them and drops the others.
+void GatherIdenticalEntries(std::span<CollectEntry> entries);
+
+using EntryComparator = Order (*)(const CollectEntry&, const CollectEntry&);
+void SortCollectEntries(std::span<CollectEntry> entries, EntryComparator compare);
+
+// Moves the weight of `previous` to `current`, whose term is equal. A sum of weights that is no
+// longer a fraction joins the term under the scaling operator: a product or a power.
+void MergeWeights(CollectEntry& previous, CollectEntry& current, Kind scaling);
+
+// Whether the exponent of a power may be multiplied into an outer exponent that is no integer.
+// Names count as positive, but sqrt((-3)^2) is not -3.
+bool CanUnnestPower(Term power);
+
+// A derivative operator that acts on the factors after it, having no operand of its own.
+bool AwaitsOperand(Term term);

@@ -1,0 +1,50 @@
+// What one computation remembers about the nodes it has seen, so that asking again at every level
+// of a deep term costs nothing. A change of a node's children forgets it (ForgetMemo).
+#pragma once
+
+#include <cstdint>
+
+#include "engine/terms/term.h"
+
+// The number of the running computation; 0 between computations, when nothing is remembered.
+inline std::uint32_t gMemoSession = 0;
+
+// A stretch in which declarations and working statements stay as they are. Inner ones join the
+// outermost.
+class MemoSession {
+ public:
+  MemoSession() : outermost_(gMemoSession == 0) {
+    if (outermost_) gMemoSession = ++sessions_ ? sessions_ : ++sessions_;
+  }
+  ~MemoSession() {
+    if (outermost_) gMemoSession = 0;
+  }
+  MemoSession(const MemoSession&) = delete;
+  MemoSession& operator=(const MemoSession&) = delete;
+
+ private:
+  static inline std::uint32_t sessions_ = 0;
+  bool outermost_;
+};
+
+inline bool HasMemo(Term term) { return gMemoSession && Node(term).memo.session == gMemoSession; }
+
+// compute(), asked once only of a node that has a memo.
+template <class Compute>
+auto Remembered(Term term, std::uint8_t TermMemo::*fact, Compute compute) {
+  using Answer = decltype(compute());
+  if (!HasMemo(term)) return compute();
+  if (const std::uint8_t known = Node(term).memo.*fact) return static_cast<Answer>(known - 1);
+  const Answer answer = compute();
+  Node(term).memo.*fact = static_cast<std::uint8_t>(answer) + 1;
+  return answer;
+}
+
+// A hash of the whole tree, equal for identical trees. Gives every inner node a memo; binds names
+// and resolves numerals on its way.
+std::uint64_t Fingerprint(Term term);
+
+// Whether a pass of Simplify has left a tree with this fingerprint unchanged in this session. The
+// memory is of fixed size, so it may have been forgotten.
+bool IsSettled(std::uint64_t fingerprint);
+void NoteSettled(std::uint64_t fingerprint);

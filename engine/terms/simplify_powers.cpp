@@ -1,0 +1,280 @@
+#include "engine/terms/simplify_powers.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/calculus/dependence.h"
+#include "engine/numeric/evaluator.h"
+#include "engine/numeric/operators.h"
+#include "engine/numeric/recognize.h"
+#include "engine/terms/like_terms.h"
+#include "engine/terms/names.h"
+#include "engine/terms/term_class.h"
+
+using namespace formula;
+
+namespace {
+
+// ---- Constants
+
+// Finite and not zero.
+bool IsOrdinary(Complex z) { return std::isnormal(std::max(std::abs(z.re), std::abs(z.im))); }
+bool IsFinite(Complex z) { return std::isfinite(z.re) && std::isfinite(z.im); }
+
+Complex TopValue() {
+  DuplicateTopValue();
+  return PopComplex();
+}
+
+// The exact form of the scalar on top of the value stack; null when it has none.
+OwnedTerm PopExactValue() {
+  if (!IsTopScalar()) return {};
+  return Own(TopValueType() == ValueType::Complex ? RecognizeExactComplex(PopComplex())
+                                                  : RecognizeExactValue(PopReal()));
+}
+
+// What `evaluate` makes of constants, names having no values; null when it fails.
+template <class Evaluate>
+OwnedTerm FromConstants(Evaluate evaluate) {
+  return Attempt([&] {
+           const EvalScope scope(EvalMode::Constants);
+           return evaluate();
+         })
+      .value_or(OwnedTerm());
+}
+
+OwnedTerm EvaluateConstantPower(Term base, Term exponent) {
+  if (TermClass(base) != NameClass::Constant || TermClass(exponent) != NameClass::Constant)
+    return {};
+  OwnedTerm value = FromConstants([&] {
+    EvaluateTerm(base);
+    const bool ordinaryBase = IsOrdinary(TopValue());
+    EvaluateTerm(exponent);
+    const bool finiteExponent = IsFinite(TopValue());
+    PowerTopValues();
+    // 2^1100 is not infinite, nor its reciprocal 0; and that may have happened further in.
+    const bool degenerate = Contains(base, IsInfinityTerm) || Contains(exponent, IsInfinityTerm) ||
+                            IsZeroTerm(base) || IsPlaceholderTerm(base);
+    if (!degenerate && !(ordinaryBase && finiteExponent && IsOrdinary(TopValue())))
+      return OwnedTerm();
+    return IsSignedRealTerm(base) ? Own(TopValueToTerm()) : PopExactValue();
+  });
+  return Is(value, Kind::Power) ? OwnedTerm() : std::move(value);
+}
+
+// These have no zeros, and are infinite at a finite argument only by overflow or at a pole.
+bool CanLeaveRangeOfReals(Predefined function) {
+  using enum Predefined;
+  constexpr Predefined kSteep[] = {Exp, Sinh, Cosh, Sech, Csch, Gamma};
+  return std::ranges::find(kSteep, function) != std::end(kSteep);
+}
+
+// ---- Powers
+
+// (u^v)^e -> u^(v e)
+void UnnestPowers(OwnedTerm& base, OwnedTerm& exponent) {
+  const bool wholeExponent = IsSignedIntegerTerm(exponent);
+  while (Is(base, Kind::Power) && (wholeExponent || CanUnnestPower(base))) {
+    exponent = Take(base, 1) * std::move(exponent);
+    base = Take(base, 0);
+  }
+}
+
+OwnedTerm RootOfIndex(OwnedTerm radicand, OwnedTerm index) {
+  return IsTwoTerm(index) ? Sqrt(std::move(radicand)) : Root(std::move(radicand), std::move(index));
+}
+
+using RootBuilder = OwnedTerm (*)(OwnedTerm radicand, OwnedTerm index);
+
+// u^(p/q) -> u^h root(u^r, q)    p = h q + r
+OwnedTerm WholePowerTimesRoot(OwnedTerm u, Fraction exponent, RootBuilder root) {
+  const auto [p, q] = exponent;
+  if (p < q) return root(Pow(std::move(u), p), Int(q));
+  u = Simplified(std::move(u));
+  OwnedTerm whole = Pow(Copy(u), p / q);
+  return std::move(whole) * root(Pow(std::move(u), p % q), Int(q));
+}
+
+// root(u, n)^e -> u^(e/n)    e and n single terms
+OwnedTerm SimplifyPowerOfRoot(OwnedTerm root, OwnedTerm e) {
+  if (ChildCount(e) > 0 || ChildCount(Child(root, 1)) > 0)
+    return Pow(RootOfIndex(Take(root, 0), Take(root, 1)), std::move(e));
+  e = SimplifiedTwice(std::move(e) / Take(root, 1));
+  const auto fraction = Is(e, Kind::Quotient) ? AsFraction(e) : std::nullopt;
+  return fraction ? WholePowerTimesRoot(Take(root, 0), *fraction, RootOfIndex)
+                  : Pow(Take(root, 0), std::move(e));
+}
+
+bool GivesUpItsSign(Term w) {
+  if (Is(w, Kind::Product)) return std::ranges::none_of(Children(w), IsImaginaryUnit);
+  return IsPowerOrRoot(w) || IsNumberTerm(w) || Is(w, Kind::Quotient) || Is(w, Kind::DeclaredName);
+}
+
+// The rules below answer null when they do not apply, and then leave base and exponent alone.
+
+OwnedTerm SimplifyNegatedBasePower(OwnedTerm& base, OwnedTerm& e) {
+  if (!Is(base, Kind::Negation) || IsMinusOneTerm(base)) return {};
+  const bool whole = IsSignedIntegerTerm(e);
+  const bool odd = whole && IsOdd(TermToInteger(e));
+
+  // (-w)^e -> (-1)^e w^e
+  if (!odd && GivesUpItsSign(Child(base, 0))) {
+    OwnedTerm sign = Pow(Int(-1), Copy(e));
+    return std::move(sign) * Pow(Take(base, 0), std::move(e));
+  }
+  // (-w)^n -> w^n or -(w^n)    n even or odd
+  return whole ? NegatedIf(odd, Pow(Take(base, 0), std::move(e))) : OwnedTerm();
+}
+
+// i^n -> 1, i, -1, -i in turn
+OwnedTerm SimplifyImaginaryUnitPower(OwnedTerm& base, OwnedTerm& e) {
+  if (!IsImaginaryUnit(base) || !IsSignedIntegerTerm(e)) return {};
+  const int quarterTurns = TermToInteger(e) & 3;
+  return NegatedIf(quarterTurns >= 2, IsOdd(quarterTurns) ? std::move(base) : Int(1));
+}
+
+OwnedTerm SimplifyNumericBasePower(OwnedTerm& base, OwnedTerm& e) {
+  // 1^e -> 1
+  if (IsOneTerm(base)) return Int(1);
+
+  // 0^c -> 0 or infinity, infinity^c the other way round    c positive or negative
+  if (!(IsZeroTerm(base) || IsInfinityTerm(base)) || !IsFreeOfVariables(e)) return {};
+  const auto value = Attempt([&] { return EvaluateToComplex(e); });
+  if (!value) return {};
+  const double shrinking = IsInfinityTerm(base) ? -value->re : value->re;
+  return shrinking > 0 ? Int(0) : Own(shrinking < 0 ? NewInfinityTerm() : NewPlaceholderTerm());
+}
+
+// b^1 -> b, b^0 -> 1
+OwnedTerm SimplifyNumericExponent(OwnedTerm& base, OwnedTerm& e) {
+  return IsOneTerm(e) ? std::move(base) : IsZeroTerm(e) ? Int(1) : OwnedTerm();
+}
+
+// x^m -> 0    x^n = 0 is a working statement and m >= n
+OwnedTerm SimplifyVanishingPower(OwnedTerm& base, OwnedTerm& e) {
+  if (!Is(e, Kind::Integer) || !IsVariableTerm(base) || !FindVarRecord(base)) return {};
+  const int order = NameOrder(base);
+  return order > 0 && IntegerValue(e) >= order ? Int(0) : OwnedTerm();
+}
+
+// b^-k -> 1/b^k    b a scalar of no lower class than k
+OwnedTerm SimplifyNegativeExponent(OwnedTerm& base, OwnedTerm& e) {
+  if (!Is(e, Kind::Negation)) return {};
+  const NameClass baseClass = TermClass(base);
+  if (baseClass > NameClass::Variable || baseClass < TermClass(e)) return {};
+  return Int(1) / Pow(std::move(base), Take(e, 0));
+}
+
+constexpr OwnedTerm (*kPowerRules[])(OwnedTerm&, OwnedTerm&) = {
+    SimplifyNegatedBasePower, SimplifyImaginaryUnitPower, SimplifyNumericBasePower,
+    SimplifyNumericExponent,  SimplifyVanishingPower,     SimplifyNegativeExponent};
+
+// ---- Roots
+
+// u^(1/n) -> root(u, n)
+OwnedTerm AsRoot(OwnedTerm term) {
+  if (!Is(term, Kind::Power) || !Is(Child(term, 1), Kind::Quotient)) return term;
+  return RootOfIndex(Take(term, 0), Simplified(Int(1) / Take(term, 1)));
+}
+
+// x^s as it is written where the person wrote a root; s is not negative.
+OwnedTerm PowerInRootForm(OwnedTerm x, OwnedTerm s, RootBuilder root) {
+  const auto fraction = Is(s, Kind::Quotient) ? AsFraction(s) : std::nullopt;
+  if (fraction && fraction->numerator != 1)
+    return WholePowerTimesRoot(std::move(x), *fraction, root);
+  const bool isUnitFraction = Is(s, Kind::Quotient) && IsOneTerm(Child(s, 0));
+  OwnedTerm power = Simplified(Pow(std::move(x), std::move(s)));
+  return isUnitFraction ? AsRoot(std::move(power)) : std::move(power);
+}
+
+// The same for x^-s.
+OwnedTerm ReciprocalInRootForm(OwnedTerm x, OwnedTerm s, RootBuilder root) {
+  const auto fraction = Is(s, Kind::Quotient) ? AsFraction(s) : std::nullopt;
+  if (fraction && fraction->numerator < fraction->denominator)
+    return Int(1) / root(std::move(x), Rational(ReciprocalFraction(*fraction)));
+  return Int(1) / PowerInRootForm(std::move(x), std::move(s), root);
+}
+
+}  // namespace
+
+OwnedTerm SimplifyPower(OwnedTerm power) {
+  if (OwnedTerm value = EvaluateConstantPower(Child(power, 0), Child(power, 1))) return value;
+  OwnedTerm base = Take(power, 0);
+  OwnedTerm e = Take(power, 1);
+  const bool ofRoot = Is(base, Kind::Root);
+  OwnedTerm writtenRoot = ofRoot ? Copy(base) : OwnedTerm();
+  OwnedTerm writtenExponent = ofRoot ? Copy(e) : OwnedTerm();
+
+  UnnestPowers(base, e);
+  e = Simplified(std::move(e));
+  base = Simplified(std::move(base));
+
+  // sqrt(u)^e -> u^(e/2)
+  if (Is(base, Kind::SquareRoot)) return Pow(Take(base, 0), Simplified(std::move(e) / Int(2)));
+  if (ofRoot) return SimplifyPowerOfRoot(std::move(writtenRoot), std::move(writtenExponent));
+  for (const auto rule : kPowerRules)
+    if (OwnedTerm result = rule(base, e)) return result;
+
+  Put(power, 0, std::move(base));
+  Put(power, 1, std::move(e));
+  return power;
+}
+
+// root(u^v, n) -> u^(v/n), of which only the fractional part stays under a root
+OwnedTerm SimplifyRoot(OwnedTerm root) {
+  const bool square = Is(root, Kind::SquareRoot);
+  OwnedTerm x = Take(root, 0);
+  OwnedTerm s = square ? Rational({1, 2}) : Simplified(Int(1) / Take(root, 1));
+  UnnestPowers(x, s);
+  s = Simplified(std::move(s));
+  x = Unwrapped(Simplified(std::move(x)));
+
+  const RootBuilder builder = square ? RootOfIndex : Root;
+  if (Is(s, Kind::Negation)) return ReciprocalInRootForm(std::move(x), Take(s, 0), builder);
+  return PowerInRootForm(std::move(x), std::move(s), builder);
+}
+
+// n! -> its value    n an integer, and the value not too large for a real
+OwnedTerm SimplifyFactorial(OwnedTerm factorial) {
+  Term n = Child(factorial, 0);
+  if (IsSignedIntegerTerm(n)) {
+    OwnedTerm value = FromConstants([&] {
+      EvaluateTerm(factorial);
+      const bool overflowed = Is(n, Kind::Integer) && !IsFinite(TopValue());
+      return overflowed ? OwnedTerm() : Own(TopValueToTerm());
+    });
+    if (value) return value;
+  }
+  ChangeChildren(factorial, Simplified);
+  return factorial;
+}
+
+// |-x| -> |x|, |c| -> its exact value
+OwnedTerm SimplifyAbsoluteValue(OwnedTerm term) {
+  OwnedTerm x = Simplified(Take(term, 0));
+  if (Is(x, Kind::Negation)) x = Take(x, 0);
+  if (IsFreeOfVariables(x)) {
+    OwnedTerm value = FromConstants([&] {
+      EvaluateTerm(x);
+      AbsoluteTopValue();
+      const bool outOfRange = !IsOrdinary(TopValue()) && Contains(x, IsPowerOrRoot);
+      return outOfRange ? OwnedTerm() : PopExactValue();
+    });
+    if (value) return value;
+    if (IsNumberTerm(x)) return x;
+  }
+  Put(term, 0, std::move(x));
+  return term;
+}
+
+OwnedTerm RecognizeConstantValue(OwnedTerm application) {
+  Term argument = Child(application, 1);
+  OwnedTerm value = FromConstants([&] {
+    EvaluateTerm(application);
+    const bool outOfRange = CanLeaveRangeOfReals(PredefinedNumberOfTerm(Child(application, 0))) &&
+                            !IsOrdinary(TopValue()) && !IsZeroTerm(argument) &&
+                            !Contains(argument, IsInfinityTerm);
+    return outOfRange ? OwnedTerm() : PopExactValue();
+  });
+  return value ? std::move(value) : std::move(application);
+}
