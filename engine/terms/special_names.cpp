@@ -173,7 +173,7 @@ void SyncDeclarationClassPopup(Term declaration) {
 }
 
 void SetDeclarationBehaviour(Term declaration, Predefined number) {
-  NumberOfDeclaration(declaration) = FindSpecialName(number) ? number : None;
+  if (number >= None) NumberOfDeclaration(declaration) = number;
   SyncDeclarationClassPopup(declaration);
 }
 
