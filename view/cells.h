@@ -2,15 +2,13 @@
 #pragma once
 
 #include <functional>
-#include <string>
 #include <vector>
 
 #include "engine/terms/predefined.h"
 #include "engine/terms/term.h"
+#include "view/metrics.h"
 
-class oGraphPort;
 class oWidget;
-struct PortColor;
 
 // What `DrawTermCenteredInPort` draws; not owned, and may be null.
 inline Term gDialogTerm = nullptr;
@@ -24,8 +22,8 @@ void TrackRectButton(const BoxRect& box, oWidget& view, void (*action)(Term, oWi
 // The whole widget as a button that ends its dialog with index + 1.
 void TrackPortButton(const std::function<bool(int)>& exists, oWidget& widget, int index);
 
-// Makes the port current, with the palette's fonts at a size in points.
-void UsePaletteStyles(oGraphPort& port, int characterSize);
+// Makes the port current, with the palette's fonts at a size in points, while the result lives.
+DrawScope UsePaletteStyles(oGraphPort& port, int characterSize);
 void DrawWildcardCell(oGraphPort& port, const BoxRect& box, const PortColor& colour, int code);
 void DrawCurrentStyleCell(oGraphPort& port, const BoxRect& box, const PortColor& colour);
 void DrawDeclaredNameCell(const BoxRect& box, const PortColor& colour, int code);

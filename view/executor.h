@@ -1,11 +1,11 @@
 // Runs the internal command codes that keys, menu items and palette cells send.
 #pragma once
 
-#include "view/command_codes.h"
+#include "boxes/command_codes.h"
 #include "view/view_calls.h"
 
 // Shows its errors itself; none reaches the caller. Unknown codes are ignored.
-void ExecuteCommand(int code, int flag = 0);
+void ExecuteCommand(int code);
 
 // The command of a key code, or of a character's key; 0 when it has none.
 int KeystrokeCommandOf(int keyCode);

@@ -1,31 +1,25 @@
 // Where the selection stands on the screen, and how it is shown there.
 #pragma once
 
+#include <optional>
+
 #include "engine/terms/term.h"
 #include "notebook/selection.h"
 
 class FileView;
+class oNativePort;
 
-// Returns the state before.
+// Returns the state before. `ScopedHiliteOff` keeps it off for a while.
 bool SetSelectionHilite(bool on);
 
-// Keeps the highlight off while terms and the selection change.
-class [[nodiscard]] HighlightPause {
- public:
-  HighlightPause() : wasOn_(SetSelectionHilite(false)) {}
-  HighlightPause(const HighlightPause&) = delete;
-  ~HighlightPause() { SetSelectionHilite(wasOn_); }
-
- private:
-  bool wasOn_;
-};
-
-// The box of a term in its notebook, also left in `gTermRect`; 1 x 1 at -1 when it is not shown.
+// The box of a term in its notebook; nothing when it is hidden or has no layout.
+std::optional<BoxRect> PlacedBox(Term term);
+// The same, also left in `gTermRect`, with 1 x 1 at -1 for nothing.
 BoxRect ComputeTermScreenRect(Term term);
-// What is inverted for an entry; for a caret, its bar.
-BoxRect EntryBox(const SelectionEntry& entry);
+// What is inverted for an entry; for a caret, its bar; nothing when it is not shown.
+std::optional<BoxRect> EntryBox(const SelectionEntry& entry);
 bool HitTestSelections(BoxPoint point);
 
-// Lays the highlight over a part of a view that has just been painted.
-void DrawHighlight(FileView& view, const BoxRect& painted);
+// Lays the current notebook's highlight over what has just been painted within the port's clip.
+void DrawHighlight(oNativePort& port);
 void BlinkNotebookCaret(FileView& view);

@@ -4,26 +4,12 @@
 
 #include <string>
 
+#include "boxes/variants.h"
 #include "engine/terms/term.h"
 
 inline constexpr char kPrimeSign = '\xA2';
 inline constexpr char kScriptL = '\xA9';
 inline constexpr char kHBar = '\xE1';
-
-// Bytes of the symbol font.
-namespace Sign {
-inline constexpr char Plus = '+';
-inline constexpr char Minus = '-';
-inline constexpr char LessOrEqual = '\xA3';
-inline constexpr char Arrow = '\xAE';
-inline constexpr char GreaterOrEqual = '\xB3';
-inline constexpr char Cross = '\xB4';
-inline constexpr char RoundD = '\xB6';
-inline constexpr char NotEqual = '\xB9';
-inline constexpr char Dot = '\xD7';
-inline constexpr char Product = '\xD5';
-inline constexpr char Sum = '\xE5';
-}  // namespace Sign
 
 // A special character has a code in names, a letter by which it is typed after an apostrophe, and
 // a byte in the symbol font. These answer 0 where there is no counterpart.
@@ -37,7 +23,7 @@ bool IsRomanLetter(char character);
 bool IsNameCharacter(char character);
 
 // The sign between the operands of a relation, a cross product or a dot product.
-char SignOfKind(Kind kind);
+SymbolChar SignOfKind(Kind kind);
 
 // The characters that a name, a number or a wildcard shows.
 std::string ShownText(Term leaf);
@@ -45,6 +31,8 @@ std::string ShownText(Term leaf);
 bool HoldsText(Term term);
 bool IsAnyName(Term term);
 bool IsFunctionName(Term term);
+// One Roman or small Greek letter, with or without primes, that names no function.
+bool IsItalicName(Term name);
 bool IsRowMatrix(Term term);
 
 bool NeedsBrackets(Term parent, int index, Term child);

@@ -10,8 +10,10 @@ class Notebook;
 void ClearTermLayoutUpward(Term term);
 // The same, at once. The term must be in its place.
 void RelayoutTerm(Term term);
-// Also repaints at once.
+// Repaints the term even when nothing has moved.
 void RelayoutAndRedrawTerm(Term term);
+// Statements of the container came, went, moved or were folded.
+void RelayoutBody(Term container);
 void InvalidateTermDisplay(Term term);
 
 // Before a change: marks the notebook changed and saves the term's statement for Undo.
@@ -25,6 +27,7 @@ void RelayoutNotebook(Notebook* notebook);
 // Lays out only what has no valid layout.
 void EnsureNotebookLayout(Notebook* notebook);
 void InvalidateNotebookViews(Notebook* notebook);
+void InvalidateNotebookBox(Notebook* notebook, const BoxRect& box);
 // Repaints at once.
 void RefreshNotebookViews(Notebook* notebook);
 // Paints what is waiting to be painted.

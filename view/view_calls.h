@@ -6,19 +6,13 @@
 #include <string>
 
 #include "engine/terms/term.h"
+#include "portable/ui/cursor.h"
 
 // How Insert Index numbers the elements of a matrix.
 struct InsertIndexParams {
   int pattern = 0;  // row, column, row + column, row - column, column - row
   int depth = 0;    // how many matrices to go outward
   std::string offsetText = "1";
-};
-
-// The pointer's shape and help text over one part of a notebook.
-struct PartDescription {
-  int cursor = 0;
-  int helpId = 0;
-  BoxRect box;
 };
 
 enum class ContextMenu { Compute, Edit };
@@ -28,10 +22,10 @@ enum class ContextMenu { Compute, Edit };
 struct StatementHandlers {
   // Width, height and ascent of the whole statement; nothing stands for the plain line.
   std::optional<BoxRect> (*measure)(Term) = [](Term) { return std::optional<BoxRect>(); };
-  void (*draw)(Term) = [](Term) {};
+  bool (*draw)(Term) = [](Term) { return false; };  // false leaves it to the plain line
   // Whether the press was taken.
   bool (*press)(Term, BoxPoint) = [](Term, BoxPoint) { return false; };
-  void (*describe)(Term, BoxPoint, PartDescription&) = [](Term, BoxPoint, PartDescription&) {};
+  void (*describe)(Term, BoxPoint, PointDescription&) = [](Term, BoxPoint, PointDescription&) {};
 };
 
 struct ViewCalls {
@@ -65,9 +59,6 @@ struct ViewCalls {
   void (*stopAnimating)() = [] {};
   void (*updateGraph)(Term graph, bool now) = [](Term, bool) {};
   void (*refreshAllGraphs)() = [] {};
-  // Keys that reach the numeral of the table cell being edited; they answer whether they took it.
-  bool (*typeIntoTableCell)(Term numeral, int key) = [](Term, int) { return false; };
-  bool (*deleteTableCell)(Term numeral) = [](Term) { return false; };
 };
 
 inline ViewCalls gViewCalls;

@@ -1,0 +1,149 @@
+#include "view/cells.h"
+
+#include <algorithm>
+
+#include "boxes/command_codes.h"
+#include "boxes/editor.h"
+#include "engine/terms/build.h"
+#include "engine/terms/declarations.h"
+#include "engine/terms/owned.h"
+#include "notebook/tree.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/dialog.h"
+#include "portable/ui/widget.h"
+#include "view/term_layout.h"
+
+namespace {
+
+constexpr std::size_t kMostNumberedNames = 256;
+constexpr int kRowsOfName = 2;
+
+// Centred where there is room, else from the left or the top; in the current port and looks.
+void DrawCentred(Term term, const BoxRect& box) {
+  LayoutTerm(term, 0);
+  BoxRect& own = Node(term).box;
+  OffsetBoxRect(own, box.left + std::max(0, (box.width() - own.width()) / 2) - own.left,
+                box.top + std::max(0, (box.height() - own.height()) / 2) - own.top);
+  const ScopedClip clip(*gDrawPort, box);
+  gTermClipBox = box;
+  DrawTerm(term);
+}
+
+void DrawCell(oGraphPort& port, const BoxRect& box, const PortColor& colour, OwnedTerm term) {
+  const DrawScope scope(port);
+  const ScopedSet ink(port.foreground, colour);
+  DrawCentred(term, box);
+}
+
+OwnedTerm SampleOfDeclaration(Term declaration) {
+  const Term name = NewVariableReference(declaration);
+  const bool isFunction = ClassOfDeclaration(declaration) == NameClass::Function;
+  return OwnedTerm(isFunction ? MakeFunctionReference(name, NewNameTerm("x")) : name);
+}
+
+int ColumnsOfName(Term declaration, int columnWidth) {
+  const OwnedTerm sample = SampleOfDeclaration(declaration);
+  LayoutTerm(sample, 0);
+  const int width = Node(sample).box.width() + gQuarterLineUnit;
+  return std::clamp((width + columnWidth - 1) / columnWidth, 1, kNamePopupAnchor.x);
+}
+
+}  // namespace
+
+void DrawTermCenteredInPort(oGraphPort& port) {
+  DrawTermCenteredInBox(port, gDialogTerm, port.bounds);
+}
+
+void DrawTermCenteredInBox(oGraphPort& port, Term term, const BoxRect& box) {
+  if (!term) return;
+  const DrawScope scope(port, gCurrentNotebook);
+  DrawCentred(OwnedTerm(CopyTerm(term)), box);
+}
+
+bool TrackButtonBox(oWidget& widget, const BoxRect& box) {
+  bool inverted = false;
+  const auto show = [&](bool inside) {
+    if (std::exchange(inverted, inside) != inside) widget.invertBox(box);
+  };
+  const auto follow = [&](BoxPoint point) { show(BoxRectContainsPoint(box, point)); };
+  show(true);
+  widget.trackMouse(follow, follow);
+  const bool releasedInside = inverted;
+  show(false);
+  return releasedInside;
+}
+
+void TrackRectButton(const BoxRect& box, oWidget& view, void (*action)(Term, oWidget&), Term term) {
+  if (TrackButtonBox(view, box)) action(term, view);
+}
+
+void TrackPortButton(const std::function<bool(int)>& exists, oWidget& widget, int index) {
+  if (exists(index) && TrackButtonBox(widget, widget.bounds)) gDialogResult = index + 1;
+}
+
+DrawScope UsePaletteStyles(oGraphPort& port, int characterSize) {
+  NotebookPrefs prefs;
+  prefs.face = "Times";
+  prefs.smallerSize = characterSize * prefs.smallerSize / prefs.mainSize;
+  prefs.smallestSize = characterSize * prefs.smallestSize / prefs.mainSize;
+  prefs.mainSize = characterSize;
+  return {port, LooksOf(BuildNotebookStyles(prefs), prefs)};
+}
+
+void DrawWildcardCell(oGraphPort& port, const BoxRect& box, const PortColor& colour, int code) {
+  DrawCell(port, box, colour,
+           OwnedTerm(NewWildcardTerm(static_cast<char>(Command::ArgumentOf(code)))));
+}
+
+void DrawCurrentStyleCell(oGraphPort& port, const BoxRect& box, const PortColor& colour) {
+  constexpr std::string_view kSample = "Abc";
+  const ExprStyle style = ResolveStyle(gTypingStyle, StyleOf(StandardStyle::Default));
+  const FontId font = FontOfStyle(style, FontKeyOf(gTextFontId).size);
+  const ScopedClip clip(port, box);
+  port.drawStringColored(kSample, font,
+                         box.left + (box.width() - port.stringWidth(kSample, font)) / 2,
+                         box.top + box.height() / 2 + BaselineDrop(gTextSize), colour);
+}
+
+void DrawDeclaredNameCell(const BoxRect& box, const PortColor& colour, int code) {
+  const std::vector<Term> declarations = NumberedDeclarations();
+  const std::size_t number = Command::ArgumentOf(code);
+  if (number < declarations.size())
+    DrawCell(*gDrawPort, box, colour, SampleOfDeclaration(declarations[number]));
+}
+
+std::vector<Term> NumberedDeclarations() {
+  std::vector<Term> declarations;
+  if (!gCurrentNotebook) return declarations;
+  ForEachStatement(gCurrentNotebook->root, [&](Term statement) {
+    if (Is(statement, Kind::Declaration) && !NameText(statement).empty() &&
+        declarations.size() < kMostNumberedNames)
+      declarations.push_back(statement);
+  });
+  return declarations;
+}
+
+std::vector<int> DeclaredNamePopup(NameClass nameClass, int columnWidth) {
+  std::vector<int> units(kNamePopupRows * kNamePopupColumns);
+  const auto cover = [&](BoxPoint at, int columns, int code) {
+    for (int row = at.y; row < at.y + kRowsOfName; ++row)
+      std::fill_n(&units[row * kNamePopupColumns + at.x], columns, code);
+  };
+  constexpr int kFirstNamePopup = 8;
+  const int popup =
+      kFirstNamePopup + static_cast<int>(nameClass) - static_cast<int>(NameClass::Constant);
+  cover(kNamePopupAnchor, 1, Command::PopupTitle + popup);
+
+  const std::vector<Term> declarations = NumberedDeclarations();
+  BoxPoint at;
+  for (int number = 0; number < std::ssize(declarations); ++number) {
+    if (ClassOfDeclaration(declarations[number]) != nameClass) continue;
+    const int columns = ColumnsOfName(declarations[number], columnWidth);
+    const int bandEnd = at.y == kNamePopupAnchor.y ? kNamePopupAnchor.x : kNamePopupColumns;
+    if (at.x + columns > bandEnd) at = {0, at.y + kRowsOfName};
+    if (at.y >= kNamePopupRows) break;
+    cover(at, columns, Command::DeclaredName + number);
+    at.x += columns;
+  }
+  return units;
+}

@@ -1,0 +1,241 @@
+#include "view/direct_commands.h"
+
+#include <algorithm>
+
+#include "engine/terms/build.h"
+#include "engine/terms/declarations.h"
+#include "engine/terms/host.h"
+#include "engine/terms/names.h"
+#include "notebook/cascade.h"
+#include "notebook/comments.h"
+#include "notebook/files.h"
+#include "notebook/names.h"
+#include "notebook/notebook.h"
+#include "notebook/paste.h"
+#include "notebook/starters.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+#include "view/executor.h"
+#include "view/operators.h"
+#include "view/outline.h"
+#include "view/print.h"
+#include "view/refresh.h"
+
+namespace {
+
+struct Direct {
+  int code;
+  void (*run)();
+};
+
+template <class Row, std::size_t kCount>
+const Row* FindRow(const Row (&table)[kCount], int code) {
+  const Row* row = std::ranges::find(table, code, &Row::code);
+  return row != std::end(table) ? row : nullptr;
+}
+
+// ---- New statements
+
+enum class Depth { Same, Deeper };
+
+// Leaves nothing selected.
+Term InsertNew(Term statement, Depth depth = Depth::Same) {
+  const Term anchor = FirstSelectedTerm();
+  ClearSelection();
+  ResetUndoList();
+  if (depth == Depth::Same)
+    InsertAtSelectionPlace(statement, anchor);
+  else
+    InsertAtSelectionPlaceIndented(statement, anchor);
+  RecordUndoInsert(statement);
+  return statement;
+}
+
+void InsertBlank(Term statement) {
+  AddToSelection(EntryOfInserted(InsertNew(statement)).term);
+  ShowSelection();
+}
+
+void InsertComment() {
+  gViewCalls.endApplyMode();
+  BeginCommentEdit(InsertNew(NewCommentFromText("")));
+  InvalidateTermDisplay(gEditedComment);
+  ShowSelection();
+}
+
+void InsertRule() {
+  ClearSelection();
+  InsertBlank(NewRuleStatement(NewPlaceholderTerm(), NewPlaceholderTerm(), RuleChoice::Transform));
+}
+
+const SelectionEntry& RequireSelection() {
+  if (SelectedEntries().empty()) oRaiseError(Message::NothingSelected);
+  return SelectedEntries().front();
+}
+
+template <Predefined kFunction>
+void CalculateFunctionOfSelection() {
+  SelectionEntry entry = RequireSelection();
+  if (IsAssumptionOrConclusion(entry.term)) entry = {StatementBody(entry.term)};
+  if (IsStatementTerm(entry.term)) oRaiseError(Message::CannotComputeHere);
+  const Term part = CopySelectedPart(entry, false);
+  if (!part) oRaiseError(Message::OnlyCaretSelected);
+  AddToSelection(InsertNew(NewAssumption(MakePredefinedCall(kFunction, part))));
+  gViewCalls.runComputeCommand(Command::ArgumentOf(Command::Calculate));
+}
+
+void InsertNewtonSeed() {
+  constexpr std::string_view kSeed = "NewtonSeed";
+  const Term theory = EnclosingTheory(RequireSelection().term);
+  for (const std::string_view name : {kSeed, std::string_view("NewtonVar")})
+    if (!FindDeclaration(theory, name))
+      InsertNewDeclarationNamed(name, NameClass::Variable, theory);
+  const Term seed = NewVariableReference(FindDeclaration(theory, kSeed));
+  AddToSelection(InsertNew(NewAssumption(MakeEquation(seed, NewOneTerm())), Depth::Deeper));
+}
+
+void ToggleLocks() {
+  RequireUnlockedNotebook();
+  for (const Term statement : SelectedStatements()) {
+    SetFlag(statement, TermFlag::Locked, !HasFlag(statement, TermFlag::Locked));
+    InvalidateTermDisplay(statement);
+    SetNotebookDirty();
+  }
+}
+
+// A comment that is being edited is left for these, and is then the selection.
+constexpr Direct kStatementCommands[] = {
+    {Command::NewAssumption, [] { InsertBlank(NewAssumption(NewPlaceholderTerm())); }},
+    {Command::NewComment, InsertComment},
+    {Command::NewIndependence, [] { InsertBlank(NewIndependenceStatement(NewPlaceholderTerm())); }},
+    {Command::NewDeclaration,
+     [] { InsertBlank(NewDeclarationStatement(NewPlaceholderTerm(), NameClass::Variable)); }},
+    {Command::NewRule, InsertRule},
+    {Command::IndentLeft, [] { IndentSelection(-1); }},
+    {Command::IndentRight, [] { IndentSelection(1); }},
+    {Command::Clarify, RedrawNotebook},
+    {Command::CaseTheory, InsertCaseTheory},
+    {Command::GetInfo, [] { gViewCalls.getInfo(); }},
+    {Command::Expose, [] { SetSelectionCollapsed(false); }},
+    {Command::Collapse, [] { SetSelectionCollapsed(true); }},
+    {Command::MakeWorking, [] { SetSelectionWorking(true); }},
+    {Command::LockProposition, ToggleLocks},
+    {Command::GenerateTable, [] { gViewCalls.generateTable(); }},
+    {Command::RecomputeNow, QueueStaleConclusionsNow},
+    {Command::Round, CalculateFunctionOfSelection<Predefined::Round>},
+    {Command::RoundUp, CalculateFunctionOfSelection<Predefined::Ceiling>},
+    {Command::RoundDown, CalculateFunctionOfSelection<Predefined::Floor>},
+    {Command::RealPart, CalculateFunctionOfSelection<Predefined::Re>},
+    {Command::ImaginaryPart, CalculateFunctionOfSelection<Predefined::Im>},
+    {Command::Conjugate, CalculateFunctionOfSelection<Predefined::Conjugate>},
+    {Command::NewtonSeed, InsertNewtonSeed},
+};
+
+// ---- Graphs
+
+struct GraphCommand {
+  int code;
+  int mode;
+  int plotCode = 0;
+};
+
+constexpr int kNewGraph = 2;
+
+constexpr GraphCommand kGraphCommands[] = {
+    {Command::GraphCurve, kNewGraph, 0x81},
+    {Command::GraphSurface, kNewGraph, 0xD9},
+    {Command::GraphScatter, kNewGraph, 0xA1},
+    {Command::GraphContour, kNewGraph, 0x16},
+    {Command::GraphSpherical, kNewGraph, 0x45A},
+    {Command::GraphCylindrical, kNewGraph, 0x45B},
+    {Command::GraphParametric, kNewGraph, 0xB1},
+    {Command::GraphSpaceCurve, kNewGraph, 0xF2},
+    {Command::GraphImplicit, kNewGraph, 0xB4},
+    {Command::GraphVectorField, kNewGraph, 0x9C},
+    {Command::GraphPolar, kNewGraph, 0x485},
+    {Command::GraphScatter3D, kNewGraph, 0xE6},
+    {Command::GraphVectorField3D, kNewGraph, 0x72},
+    {Command::GraphScatterPolar, kNewGraph, 0x4A5},
+    {Command::AddCurve, 3},
+    {Command::AddSurface, 4},
+    {Command::AddContour, 5},
+    {Command::AddImplicit, 0x5F},
+    {Command::AddScatter, 6},
+    {Command::AddVectorField, 9},
+    {Command::AddAxes, 7},
+    {Command::AddGrid, 8},
+    {Command::AddTitle, 10},
+};
+
+void RedrawGraphs() {
+  std::vector<Term> graphs = SelectedStatements();
+  std::erase_if(graphs, [](Term statement) { return !IsGraphTerm(statement); });
+  for (const Term graph : graphs) gViewCalls.updateGraph(graph, true);
+  if (graphs.empty()) gViewCalls.refreshAllGraphs();
+}
+
+// ---- Editing and files
+
+void CopyAsText() {
+  if (gEditedComment)
+    CopyCommentSelection();
+  else
+    CopySelectionAsNotebookText();
+}
+
+constexpr Direct kNotebookCommands[] = {
+    {Command::Undo, UndoLastChange},
+    {Command::Cut, CopyAsText},
+    {Command::Copy, CopyAsText},
+    {Command::CopyAsPicture, [] { gViewCalls.copySelectionAsPicture(); }},
+    {Command::CopyAsExpressionCode, [] { gViewCalls.copySelectionAsExpressionCode(); }},
+    {Command::Paste, PasteClipboard},
+    {Command::ToggleRulers, ToggleShowRulers},
+    {Command::ToggleAutoSimplify, [] { TogglePreference(&NotebookPrefs::autoSimplify); }},
+    {Command::ToggleAutoCasing, [] { TogglePreference(&NotebookPrefs::autoCasing); }},
+    {Command::StartAnimating, [] { gViewCalls.startAnimating(); }},
+    {Command::StopAnimating, [] { gViewCalls.stopAnimating(); }},
+    {Command::RedrawNow, RedrawGraphs},
+    {Command::CloseNotebook, [] { gViewCalls.closeActiveDocument(); }},
+    {Command::Save, [] { SaveNotebook(); }},
+    {Command::SaveAs, [] { SaveNotebookAs(); }},
+    {Command::SaveAsPlugIn, [] { SaveNotebookAsPlugIn(); }},
+    {Command::Revert, RevertNotebook},
+    {Command::Print, PrintNotebook},
+};
+
+constexpr Direct kProgramCommands[] = {
+    {Command::NewNotebook, [] { OpenNewNotebook(); }},
+    {Command::OpenNotebook, AskAndOpenNotebook},
+    {Command::Exit, [] { gViewCalls.requestQuit(); }},
+    {Command::StarterLibrary, StartFromStarter},
+};
+
+}  // namespace
+
+bool RunProgramCommand(int code) {
+  const Direct* row = FindRow(kProgramCommands, code);
+  if (row) row->run();
+  return row != nullptr;
+}
+
+bool RunNotebookCommand(int code) {
+  if (const Direct* row = FindRow(kNotebookCommands, code)) {
+    row->run();
+    return code != Command::Cut;  // which goes on to delete what it has copied
+  }
+  const Direct* statementCommand = FindRow(kStatementCommands, code);
+  const GraphCommand* graphCommand = FindRow(kGraphCommands, code);
+  if (!statementCommand && !graphCommand && Command::FamilyOf(code) != Command::Compute)
+    return false;
+
+  EndCommentEdit();
+  if (code == Command::IntegrateByPartsAlias) code = Command::IntegrateByParts;
+  if (statementCommand)
+    statementCommand->run();
+  else if (graphCommand)
+    gViewCalls.graphSelectedExpressions(graphCommand->mode, graphCommand->plotCode);
+  else
+    gViewCalls.runComputeCommand(Command::ArgumentOf(code));
+  return true;
+}

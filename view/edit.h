@@ -1,0 +1,66 @@
+// The changes that one command makes to the formulas of the current notebook. They all go through
+// an Edit, which saves statements for Undo before they change and tells the notebook afterwards.
+#pragma once
+
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "engine/terms/owned.h"
+#include "notebook/selection.h"
+
+class Edit {
+ public:
+  // An edit that continues a run of keys adds to that run's step of Undo.
+  explicit Edit(bool continuesRun) : undoStarted_(continuesRun) {}
+
+  // Before a change that none of the following makes.
+  void willChange(Term term);
+
+  // New terms are taken over, and returned.
+  Term replace(Term old, Term fresh);
+  Term insert(Term parent, int index, Term child);
+  // Puts what `build` makes of the term, which it takes over, into the term's slot.
+  Term wrap(Term term, const std::function<Term(Term)>& build);
+  // For a parent that can do with one child less.
+  void remove(Term child);
+  // A number becomes a numeral, and a declared name an undeclared one.
+  void setText(Term leaf, std::string_view text);
+  // Moves the children of a sum or product into its parent, which is of the same kind.
+  void dissolve(Term inner);
+  // With its outline group, at `finish`.
+  void deleteStatement(Term statement) { doomed_.push_back(statement); }
+
+  // Removed terms live as long as the edit, so that other selected items can be tested with this.
+  static bool isInNotebook(Term term);
+  bool hasChangedFormula() const { return !changed_.empty(); }
+  void finish();
+
+ private:
+  struct Formula {
+    Term statement;
+    int slot;
+    bool operator==(const Formula&) const = default;
+  };
+
+  void startUndo();
+  void deleteStatements();
+
+  bool undoStarted_;
+  std::vector<Formula> changed_;
+  std::vector<OwnedTerm> removed_;
+  std::vector<Term> doomed_;
+};
+
+// Each of the following takes an entry in its simplest form (entries.h) that lies in a formula, and
+// returns what is selected afterwards.
+
+SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key);
+// Any code for which `Command::Types` holds.
+SelectionEntry TypeCode(Edit& edit, const SelectionEntry& entry, int code);
+// An apostrophe before the caret that no letter has followed becomes a prime.
+void SettleApostrophe(Edit& edit, const SelectionEntry& entry);
+// Replaces the characters that the entry covers; a leaf left empty becomes a placeholder.
+SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& entry, std::string_view text);
+// The term is null when nothing is left to select.
+SelectionEntry DeleteAtEntry(Edit& edit, const SelectionEntry& entry);

@@ -1,0 +1,67 @@
+#include "view/executor.h"
+
+#include "boxes/editor.h"
+#include "engine/terms/host.h"
+#include "notebook/calls.h"
+#include "view/direct_commands.h"
+#include "view/entry_commands.h"
+
+namespace {
+
+// Control characters stand for the special keys that send them: Tab, Backspace, Return, the arrows.
+constexpr int kSpecialKeys = 0x100;
+
+int PlainCode(int code) {
+  if (code > 0 && code < ' ') code = KeystrokeCommandOf(kSpecialKeys + code);
+  if (Command::FamilyOf(code) == Command::Key && Command::ArgumentOf(code) >= ' ')
+    return Command::ArgumentOf(code);
+  return code == Command::DeleteKey ? Command::DeleteBack : code;
+}
+
+// Typing with nothing selected begins what the Return key would.
+void BeginStatement() {
+  const bool comment = gCurrentPrefs->returnCommand == Command::NewComment;
+  RunNotebookCommand(comment ? Command::NewComment : Command::NewAssumption);
+}
+
+void Run(int given) {
+  if (gCurrentNotebook) gViewCalls.applyModeKeyHook(given);
+  const int code = PlainCode(given);
+  if (!Command::Types(code) && code != Command::DeleteBack) EndTypingRun();
+  if (RunProgramCommand(code) || !gCurrentNotebook || RunNotebookCommand(code)) return;
+
+  if (!gExprEditor && !FirstSelectedTerm()) {
+    if (!Command::Types(code) || gReplayingDerivation) return;
+    BeginStatement();
+  }
+  gFortranish = gCurrentPrefs->fortranish || gForceFortranish > 0;
+  if (gExprEditor)
+    TypeKeyAtCarets(code);
+  else
+    RunOnSelection(code);
+  if (!gReplayingDerivation) ShowSelection();
+}
+
+void ShowError(Message error) {
+  if (error == Message::None) return;
+  gEngineHost.showError(error);
+  ClearErrorTerm();
+}
+
+}  // namespace
+
+void ExecuteCommand(int code) {
+  const ScopedHiliteOff off;
+  const Message error = oCatchError([&] { Run(code); });
+  ShowError(error);
+  if (error != Message::None) ShowError(oCatchError(gViewCalls.endApplyMode));
+}
+
+int KeystrokeCommandOf(int keyCode) {
+  const int command = gViewCalls.keystrokeEntry(keyCode);
+  return command == Command::DeleteKey ? Command::DeleteBack : command;
+}
+
+int KeyCodeOfChar(char character) {
+  return KeystrokeCommandOf(static_cast<unsigned char>(character));
+}

@@ -1,0 +1,173 @@
+// The highlight is laid over each part of a view as it is painted. Switching it only has its boxes
+// painted again, so no inverted rest can stay behind when terms move.
+#include "view/highlight.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "boxes/draw.h"
+#include "boxes/editor.h"
+#include "engine/terms/payload.h"
+#include "notebook/comments.h"
+#include "notebook/file_view.h"
+#include "portable/runtime/error.h"
+#include "view/entries.h"
+#include "view/leaf_runs.h"
+#include "view/metrics.h"
+#include "view/refresh.h"
+#include "view/statements.h"
+#include "view/term_layout.h"
+
+namespace {
+
+bool gHighlightOn = true;
+bool gCaretLit = true;
+// What the views of the current notebook may be showing of the highlight.
+std::vector<BoxRect> gLitBoxes;
+
+BoxRect CaretBar(BoxRect box, int x) {
+  box.left = x - gHalfLineWeight;
+  box.right = x + gHalfLineWeight;
+  return box;
+}
+
+BoxRect BoxOfText(const SelectionEntry& entry, BoxRect box) {
+  const EntryRange range(entry);
+  const int from = box.left + CaretX(entry.term, range.first);
+  if (range.isEmpty()) return CaretBar(box, from);
+  box.right = box.left + CaretX(entry.term, range.end);
+  box.left = from;
+  return box;
+}
+
+BoxRect BoxOfChildren(const SelectionEntry& entry, const BoxRect& whole) {
+  std::optional<BoxRect> all;
+  for (const Term child : CoveredChildren(entry)) {
+    if (!IsPlaced(child)) continue;
+    if (!all) all = Node(child).box;
+    UnionBoxRect(*all, *all, Node(child).box);
+  }
+  if (!all) return whole;
+  OffsetBoxRect(*all, whole.left, whole.top);
+  return *all;
+}
+
+// Where the text of the comment being edited stands in the notebook.
+std::optional<BoxPoint> EditedTextOrigin() {
+  const std::optional<BoxRect> box = gEditedComment ? PlacedBox(gEditedComment) : std::nullopt;
+  if (!box || !gExprSelectionList || !gExprSelectionList->box) return std::nullopt;
+  const BoxPoint origin = CommentTextOrigin(gEditedComment);
+  return BoxPoint{box->left + origin.x, box->top + origin.y};
+}
+
+std::optional<BoxRect> CommentCaretBox() {
+  const std::optional<BoxPoint> origin = EditedTextOrigin();
+  if (!origin) return std::nullopt;
+  BoxRect caret = CaretRect(*gExprSelectionList);
+  OffsetBoxRect(caret, origin->x, origin->y);
+  return caret;
+}
+
+std::vector<BoxRect> CaretBoxes() {
+  std::vector<BoxRect> boxes;
+  const auto note = [&](const SelectionEntry& entry) {
+    if (const std::optional<BoxRect> box = EntryBox(entry)) boxes.push_back(*box);
+  };
+  for (const SelectionEntry& entry : SelectedEntries())
+    if (IsCaret(entry)) note(entry);
+  if (gEditedComment) note({gEditedComment});
+  return boxes;
+}
+
+void LightUp() {
+  EnsureNotebookLayout(gCurrentNotebook);
+  gCaretLit = true;
+  for (const SelectionEntry& entry : SelectedEntries())
+    if (const std::optional<BoxRect> box = EntryBox(entry))
+      InvalidateNotebookBox(gCurrentNotebook, *box);
+  InvalidateTermDisplay(gEditedComment);
+
+  const std::vector<BoxRect> carets = CaretBoxes();
+  if (carets.empty() || !gCurrentFileView) return;
+  const platform::Point place = gCurrentFileView->toDevice(carets.back().left, carets.back().top);
+  gViewCalls.setImeCompositionPosition(place.x, place.y);
+}
+
+void NoteLit(const BoxRect& box) {
+  if (std::ranges::find(gLitBoxes, box) == gLitBoxes.end()) gLitBoxes.push_back(box);
+}
+
+}  // namespace
+
+bool SetSelectionHilite(bool on) {
+  const bool wasOn = std::exchange(gHighlightOn, on);
+  if (on == wasOn) return wasOn;
+  for (const BoxRect& box : std::exchange(gLitBoxes, {}))
+    InvalidateNotebookBox(gCurrentNotebook, box);
+  // Scopes switch it back on while errors pass, so a term too deep to lay out must not raise here.
+  try {
+    if (on && gCurrentNotebook) LightUp();
+  } catch (const oError&) {
+    InvalidateNotebookViews(gCurrentNotebook);
+  }
+  return wasOn;
+}
+
+std::optional<BoxRect> PlacedBox(Term term) {
+  BoxRect box = Node(term).box;
+  for (Term outer = term; outer; outer = Parent(outer)) {
+    if (!IsPlaced(outer)) return std::nullopt;
+    if (outer != term) OffsetBoxRect(box, Node(outer).box.left, Node(outer).box.top);
+  }
+  return box;
+}
+
+BoxRect ComputeTermScreenRect(Term term) {
+  return gTermRect = PlacedBox(term).value_or(BoxRect{-1, -1, 0, 0});
+}
+
+std::optional<BoxRect> EntryBox(const SelectionEntry& given) {
+  if (!given.term) return std::nullopt;
+  const DrawScope scope(ScreenLayoutPort(), NotebookOfTerm(given.term));
+  if (given.term == gEditedComment) return CommentCaretBox();
+
+  const SelectionEntry entry = Simplified(given);
+  const std::optional<BoxRect> box = PlacedBox(entry.term);
+  if (!box) return std::nullopt;
+  if (IsTextEntry(entry)) return BoxOfText(entry, *box);
+  if (IsCaretCode(entry.code))
+    return CaretBar(*box, entry.code == kCaretBefore ? box->left : box->right);
+  return BoxOfChildren(entry, *box);
+}
+
+bool HitTestSelections(BoxPoint point) {
+  EnsureNotebookLayout(gCurrentNotebook);
+  return std::ranges::any_of(SelectedEntries(), [&](const SelectionEntry& entry) {
+    const std::optional<BoxRect> box = EntryBox(entry);
+    return box && BoxRectContainsPoint(*box, point);
+  });
+}
+
+void DrawHighlight(oNativePort& port) {
+  if (!gHighlightOn) return;
+  for (const SelectionEntry& entry : SelectedEntries()) {
+    const std::optional<BoxRect> box = EntryBox(entry);
+    if (!box) continue;
+    NoteLit(*box);
+    if (!IsCaret(entry))
+      port.invertBox(*box);
+    else if (gCaretLit)
+      port.invertBoxDc(*box);
+  }
+  if (const std::optional<BoxPoint> origin = EditedTextOrigin()) {
+    NoteLit(*PlacedBox(gEditedComment));
+    DrawExprMarks(port, origin->x, origin->y, gCaretLit);
+  }
+}
+
+void BlinkNotebookCaret(FileView& view) {
+  if (!gHighlightOn || view.notebook != gCurrentNotebook) return;
+  gCaretLit = !gCaretLit;
+  for (const BoxRect& caret : CaretBoxes()) InvalidateNotebookBox(gCurrentNotebook, caret);
+}

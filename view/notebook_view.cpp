@@ -1,0 +1,234 @@
+#include "view/notebook_view.h"
+
+#include "boxes/editor.h"
+#include "engine/terms/host.h"
+#include "notebook/calls.h"
+#include "notebook/cascade.h"
+#include "notebook/comments.h"
+#include "notebook/file_view.h"
+#include "notebook/undo.h"
+#include "portable/ui/application.h"
+#include "portable/ui/dialog.h"
+#include "view/cells.h"
+#include "view/entries.h"
+#include "view/executor.h"
+#include "view/highlight.h"
+#include "view/hit.h"
+#include "view/outline.h"
+#include "view/print.h"
+#include "view/refresh.h"
+#include "view/sentence.h"
+#include "view/statements.h"
+#include "view/term_layout.h"
+
+namespace {
+
+// A plain press, or with a second point a drag from there.
+template <class... Points>
+std::optional<Hit> HitInView(FileView& view, Points... points) {
+  if (!view.notebook || view.notebook->root == gRootBeingPrinted) return std::nullopt;
+  EnsureNotebookLayout(view.notebook);
+  const DrawScope scope(ScreenLayoutPort(), view.notebook);
+  return HitTestTerm(view.notebook->root, points...);
+}
+
+BoxPoint PointIn(Term term, BoxPoint point) {
+  const BoxRect box = ComputeTermScreenRect(term);
+  return {point.x - box.left, point.y - box.top};
+}
+
+// Shows what each move has done while the button is down.
+void FollowDrag(FileView& view, const TrackCallback& onMove) {
+  if (!view.hasWindow()) return;
+  UpdateNotebookViews(view.notebook);
+  view.trackMouse([&](BoxPoint point) {
+    onMove(point);
+    UpdateNotebookViews(view.notebook);
+  });
+}
+
+// With Shift the entry is added to the selection, or taken out of it.
+void Select(const SelectionEntry& entry) {
+  const ScopedHiliteOff off;
+  if (!gShiftDown || gEditedComment) ClearSelection();
+  AddToSelection(entry.term, entry.code);
+}
+
+void PressButton(FileView& view, Term statement, BoxPoint point) {
+  const DrawScope scope(ScreenLayoutPort(), view.notebook);
+  const BoxRect box = ComputeTermScreenRect(statement);
+  StatementSentence sentence(statement);
+  MenuButton* button = sentence.buttonAt(PointIn(statement, point));
+  if (TrackMenuButton(*button, point, view, box.left, box.top) != MenuChoice::Changed) return;
+
+  const ScopedHiliteOff off;
+  StartUndoForReplace(statement);
+  sentence.store(*button);
+  TermChanged(statement);
+  if (IsGraphTerm(Parent(statement))) gViewCalls.updateGraph(Parent(statement), false);
+}
+
+void PressIcon(Term statement) {
+  if (!gListBoxDoubleClicked) return Select({statement});
+  ClearSelection();
+  AddToSelection(statement);
+  ToggleSelectionMarks();
+}
+
+void PressComment(FileView& view, Term comment, BoxPoint point) {
+  const auto inText = [&](BoxPoint inView) {
+    const DrawScope scope(ScreenLayoutPort(), view.notebook);
+    const BoxPoint inside = PointIn(comment, inView);
+    const BoxPoint origin = CommentTextOrigin(comment);
+    return BoxPoint{inside.x - origin.x, inside.y - origin.y};
+  };
+  // A ruler that appears now moves the text away from under the pointer.
+  const BoxPoint pressed = inText(point);
+  BeginCommentEdit(comment);
+  InvalidateTermDisplay(comment);
+
+  const bool onRuler = ExprRulerMouse(pressed.x, pressed.y, true);
+  if (!onRuler) ExprMouseDown(pressed.x, pressed.y, gListBoxDoubleClicked, gShiftDown);
+  FollowDrag(view, [&](BoxPoint moved) {
+    if (moved == point) return;
+    const auto [x, y] = inText(moved);
+    if (onRuler)
+      ExprRulerMouse(x, y, false);
+    else
+      ExprMouseDrag(x, y);
+  });
+}
+
+void PressTerm(FileView& view, SelectionEntry entry, BoxPoint pressed) {
+  if (gListBoxDoubleClicked && IsAtomTerm(entry.term)) return Select({entry.term});
+  Select(entry);
+  FollowDrag(view, [&](BoxPoint point) {
+    const std::optional<Hit> hit = HitInView(view, point, pressed);
+    if (!hit || hit->entry == entry) return;
+    const ScopedHiliteOff off;
+    RemoveFromSelection(entry.term);
+    entry = hit->entry;
+    AddToSelection(entry.term, entry.code);
+  });
+}
+
+void PressNothing() {
+  if (gEditedComment || FirstSelectedTerm())
+    ClearSelection();
+  else if (gCurrentPrefs->alwaysRecompute)
+    QueueStaleConclusionsNow();
+}
+
+bool HasObjectSelected() {
+  return std::ranges::any_of(SelectedEntries(), [](const auto& entry) { return !IsCaret(entry); });
+}
+
+void ConnectToNotebooks() {
+  NotebookCalls& calls = gNotebookCalls;
+  calls.paintNotebookView = PaintNotebookView;
+  calls.notebookViewExtent = NotebookViewExtent;
+  calls.describeNotebookPart = DescribeNotebookPart;
+  calls.pressInNotebookView = PressInNotebookView;
+  calls.rightPressInNotebookView = RightPressInNotebookView;
+  calls.typeKeyInNotebookView = TypeKeyInNotebookView;
+  calls.blinkNotebookCaret = BlinkNotebookCaret;
+  calls.drawPageBreakLines = DrawPageBreakLines;
+  calls.hitTestSelections = HitTestSelections;
+  calls.drawTermCentered = [](oWidget& widget, Term term) {
+    DrawTermCenteredInBox(widget, term, widget.bounds);
+  };
+  calls.setSelectionHilite = SetSelectionHilite;
+  calls.entryBox = [](const SelectionEntry& entry) {
+    EnsureNotebookLayout(gCurrentNotebook);
+    return EntryBox(entry);
+  };
+  calls.useNotebookStyles = UseNotebookStyles;
+  calls.relayoutNotebook = [](Notebook& notebook) { RelayoutNotebook(&notebook); };
+  calls.relayoutTerm = RelayoutTerm;
+  calls.relayoutAndRedrawTerm = RelayoutAndRedrawTerm;
+  calls.relayoutBody = [](Term container, int) { RelayoutBody(container); };
+  calls.invalidateTermDisplay = InvalidateTermDisplay;
+  calls.invalidateNotebookViews = [](Notebook& notebook) { InvalidateNotebookViews(&notebook); };
+}
+
+void ConnectToEngine() {
+  gEngineHost.relayoutTerm = RelayoutTerm;
+  gEngineHost.relayoutNotebook = [] { RelayoutNotebook(gCurrentNotebook); };
+  gEngineHost.invalidateTermDisplay = InvalidateTermDisplay;
+  gEngineHost.setSelectionHilite = SetSelectionHilite;
+  gEngineHost.isNameCharacter = IsNameCharacter;
+  gEngineHost.drawErrorTerm = [](oGraphPort& port, const BoxRect& box) {
+    DrawTermCenteredInBox(port, gErrorTerm, box);
+  };
+}
+
+}  // namespace
+
+void InstallStatementView() {
+  LoadEditorMetrics();
+  RegisterStatementIcons();
+  ConnectToNotebooks();
+  ConnectToEngine();
+}
+
+void PaintNotebook(Notebook& notebook, oNativePort& port, const BoxRect& box) {
+  EnsureNotebookLayout(&notebook);
+  const ScopedClip clip(port, box);
+  port.eraseRect(box);
+  if (notebook.root == gRootBeingPrinted) return;
+
+  const DrawScope scope(port, &notebook);
+  gTermClipBox = box;
+  DrawTerm(notebook.root);
+  if (&notebook == gCurrentNotebook) DrawHighlight(port);
+}
+
+void PaintNotebookView(FileView& view, const BoxRect& box) {
+  PaintNotebook(*view.notebook, view, box);
+}
+
+platform::Size NotebookViewExtent(FileView& view) {
+  EnsureNotebookLayout(view.notebook);
+  const BoxRect& box = Node(view.notebook->root).box;
+  const int margin = ScreenLayoutPort().scale;
+  return {box.right + margin, box.bottom + margin};
+}
+
+PointDescription DescribeNotebookPart(FileView& view, BoxPoint point) {
+  if (const std::optional<Hit> hit = HitInView(view, point)) return hit->description;
+  return {.box = {point.x, point.y, point.x + 1, point.y + 1}};
+}
+
+void PressInNotebookView(FileView& view, BoxPoint point) {
+  if (!view.notebook || view.notebook != gCurrentNotebook) return;
+  EndTypingRun();
+  const std::optional<Hit> hit = HitInView(view, point);
+  if (!hit) return PressNothing();
+
+  const Term statement = EnclosingStatement(hit->entry.term);
+  const StatementHandlers* handlers = HandlersOf(statement);
+  if (handlers && handlers->press(statement, PointIn(statement, point))) return;
+  switch (hit->part) {
+    case HitPart::Button: return PressButton(view, statement, point);
+    case HitPart::Icon:
+    case HitPart::Foreign: return PressIcon(statement);
+    case HitPart::CommentText: return PressComment(view, statement, point);
+    case HitPart::Term: return PressTerm(view, hit->entry, point);
+  }
+}
+
+void RightPressInNotebookView(FileView& view, BoxPoint point) {
+  if (!view.notebook || view.notebook != gCurrentNotebook) return;
+  EndTypingRun();
+  const std::optional<Hit> hit = HitInView(view, point);
+  const bool selects = hit && (hit->part == HitPart::Term || hit->part == HitPart::Icon);
+  if (selects && hit->entry.term != gEditedComment && !HitTestSelections(point)) Select(hit->entry);
+  UpdateNotebookViews(view.notebook);
+  gViewCalls.showContextMenu(HasObjectSelected() ? ContextMenu::Compute : ContextMenu::Edit);
+}
+
+bool TypeKeyInNotebookView(int keyCode) {
+  const int command = KeystrokeCommandOf(keyCode);
+  if (command != Command::None) ExecuteCommand(command);
+  return command != Command::None;
+}

@@ -1,0 +1,112 @@
+#include "view/print.h"
+
+#include <optional>
+
+#include "engine/terms/payload.h"
+#include "notebook/calls.h"
+#include "notebook/comments.h"
+#include "notebook/file_view.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/printing.h"
+#include "view/metrics.h"
+#include "view/refresh.h"
+#include "view/term_layout.h"
+
+namespace {
+
+// Asking the printer is slow, and every paint needs this.
+std::optional<int> gScreenPageHeight;
+
+int ScreenPageHeight() {
+  if (!gScreenPageHeight) {
+    const PrinterPageInfo page = oPrinterPageInfo();
+    gScreenPageHeight =
+        page.printable.height() * gDisplayMetrics.physScale / ScaleOfResolution(page.resolution);
+  }
+  return *gScreenPageHeight;
+}
+
+void ForgetPageHeight() {
+  gScreenPageHeight.reset();
+  for (Notebook* notebook : OpenNotebooks()) InvalidateNotebookViews(notebook);
+}
+
+}  // namespace
+
+std::vector<int> PaginateNotebook(Term root, int pageHeight) {
+  std::vector<int> tops{0};
+  if (pageHeight <= 0) return tops;
+  bool pageIsEmpty = true;
+  bool breakPending = false;
+  for (const Term statement : BodyStatements(root)) {
+    if (!IsPlaced(statement)) continue;
+    if (Is(statement, Kind::PageBreak)) {
+      breakPending = !pageIsEmpty;
+      continue;
+    }
+    const BoxRect& box = Node(statement).box;
+    if (breakPending || (!pageIsEmpty && box.bottom > tops.back() + pageHeight))
+      tops.push_back(box.top);
+    while (box.bottom > tops.back() + pageHeight) tops.push_back(tops.back() + pageHeight);
+    pageIsEmpty = breakPending = false;
+  }
+  return tops;
+}
+
+void DrawPageBreakLines(FileView& view) {
+  if (!view.notebook || !IsPlaced(view.notebook->root) || gRootBeingPrinted) return;
+  for (const int top : PaginateNotebook(view.notebook->root, ScreenPageHeight())) {
+    const int y = top - 2;  // in the gap above the statement
+    if (top == 0 || y < view.bounds.top || y >= view.bounds.bottom) continue;
+    view.beginLine(1, kPortWhite, Dash::Dashed, DrawMode::Xor);
+    view.moveTo(view.bounds.left, y);
+    view.lineTo(view.bounds.right, y);
+    view.endLine();
+  }
+}
+
+PaperLayout::PaperLayout(Notebook& notebook, int scale, int pageHeight)
+    : notebook_(notebook), pageHeight_(pageHeight), printing_(gRootBeingPrinted, notebook.root) {
+  ScopeExit undo([this] { ClearTermLayouts(notebook_.root); });
+  oGraphPort measuring(scale);
+  const DrawScope scope(measuring, &notebook);
+  ClearTermLayouts(notebook.root);
+  LayoutTerm(notebook.root, 0);
+  tops_ = PaginateNotebook(notebook.root, pageHeight);
+  undo.dismiss();
+}
+
+PaperLayout::~PaperLayout() {
+  ClearTermLayouts(notebook_.root);
+  InvalidateNotebookViews(&notebook_);
+}
+
+void PaperLayout::drawPage(oGraphPort& port, int page) const {
+  const int top = tops_[page - 1];
+  port.relocate(0, top);
+  const int bottom = page < pageCount() ? tops_[page] : top + pageHeight_;
+  const BoxRect area{0, top, port.bounds.right, bottom};
+  const ScopedClip clip(port, area);
+  const DrawScope scope(port, &notebook_);
+  // Narrower by what drawing allows for ink, so that the neighbouring pages' statements stay out.
+  gTermClipBox = area;
+  InsetBoxRect(gTermClipBox, 0, gQuarterLineUnit);
+  DrawTerm(notebook_.root);
+}
+
+void PrintNotebook() {
+  Notebook* notebook = gCurrentNotebook;
+  if (!notebook || !oPrintDialog()) return;
+  ForgetPageHeight();
+  const ScopedHiliteOff off;
+  EndCommentEdit();
+  const PrinterPageInfo page = oPrinterPageInfo();
+  const PaperLayout paper(*notebook, ScaleOfResolution(page.resolution), page.printable.height());
+  oPrintJob(paper.pageCount(),
+            [&](wPrinterPort& port, int number) { paper.drawPage(port, number); });
+}
+
+void RunPrinterSetup() {
+  oPrintSetupDialog();
+  ForgetPageHeight();
+}
