@@ -41,7 +41,7 @@ class Bitmap {
   Kind kind() const;
   int ratio() const;
 
-  // Draws on this bitmap. It lives as long as the bitmap, also across resize().
+  // Draws on this bitmap. Like the observer, it lasts across resize() but not across assignment.
   Canvas& canvas();
 
   // The observer hears of every area that changes, which is how a window knows what to show anew.

@@ -178,7 +178,7 @@ const QRawFont& Font::Impl::sized(int source, int ratio) const {
   return font;
 }
 
-void Font::Impl::draw(QPainter& painter, std::string_view text, QPoint start, int ratio) const {
+void Font::Impl::draw(QPainter& painter, std::string_view text, QPointF start, int ratio) const {
   QVarLengthArray<quint32> indexes;
   QVarLengthArray<QPointF> places;
   int source = 0;
@@ -208,12 +208,12 @@ void Font::Impl::draw(QPainter& painter, std::string_view text, QPoint start, in
     const int em = request.pixelHeight * ratio;
     const int below = std::max(1, em / 12);
     const int thickness = std::max(1, (em + 12) / 24);
-    painter.fillRect(start.x(), start.y() + below, Round(x) * ratio, thickness,
+    painter.fillRect(QRectF(start.x(), start.y() + below, Round(x) * ratio, thickness),
                      painter.pen().color());
   }
 }
 
-Font::Font(const FontRequest& request) : impl_(new Impl{request, {}, Typeface::of(request), {}}) {
+Font::Font(const FontRequest& request) : impl_(new Impl{request, {}, Typeface::of(request)}) {
   const int em = impl_->request.pixelHeight = std::clamp(request.pixelHeight, 1, kLargestEm);
   const Typeface& face = impl_->typeface;
   impl_->metrics = {Round(face.ascent * em), Round(face.descent * em), Round(face.leading * em)};

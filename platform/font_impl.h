@@ -6,6 +6,7 @@
 #include <map>
 
 #include "platform/font.h"
+#include "platform/glyph_masks.h"
 
 class QPainter;
 
@@ -22,13 +23,17 @@ struct Font::Impl {
   // Around all ink of the text, from the start of its baseline.
   Rect reach(std::string_view text) const;
   // In the painter's pen. The painter counts image pixels, `ratio` of them to one of the font's.
-  void draw(QPainter& painter, std::string_view text, QPoint start, int ratio) const;
+  void draw(QPainter& painter, std::string_view text, QPointF start, int ratio) const;
   const QRawFont& sized(int source, int ratio) const;
+  GlyphMasks& masks(int ratio) const {
+    return masksByRatio.try_emplace(ratio, *this, ratio).first->second;
+  }
 
   FontRequest request;
   FontMetrics metrics;
   Typeface& typeface;
   mutable std::map<int, std::array<QRawFont, kSources>> sizedByRatio;
+  mutable std::map<int, GlyphMasks> masksByRatio;
 };
 
 }  // namespace platform

@@ -77,7 +77,7 @@ bool PainterCanvas::open(QPaintDevice& device, const Rect& area, int ratio) {
   if (!painter_.begin(&device)) return false;
   area_ = area;
   ratio_ = ratio;
-  onPixels_ = painter_.paintEngine()->hasFeature(QPaintEngine::RasterOpModes);
+  onPixels_ = painter_.paintEngine()->type() == QPaintEngine::Raster;
   appliedClip_.reset();
   return true;
 }
@@ -175,6 +175,21 @@ void PainterCanvas::fillOutline(std::span<const Point> path, Rgb color) {
   });
 }
 
+bool PainterCanvas::blendText(const Font& font, std::string_view text, QPoint start, Rgb color) {
+  if (!onPixels_) return false;
+  QImage& image = static_cast<QImage&>(*painter_.device());
+  if (!GlyphMasks::suit(font.impl(), image, ratio_)) return false;
+  const auto blendWithin = [&](const Rect& area) {
+    if (!area.empty())
+      font.impl().masks(ratio_).blend(image, text, start, color, ToQt(area, ratio_));
+  };
+  if (!limit_)
+    blendWithin(*appliedClip_);
+  else
+    for (const QRect& part : limit_->native()) blendWithin(FromQt(part).intersected(*appliedClip_));
+  return true;
+}
+
 void PainterCanvas::text(const Font& font, std::string_view text, Point start, Rgb color,
                          int angle) {
   const QTransform turn = QTransform().rotate(-angle / kTenthsOfDegree);
@@ -190,6 +205,7 @@ void PainterCanvas::text(const Font& font, std::string_view text, Point start, R
 
   paint(reach, kCrisp, [&] {
     const QPoint at = QPoint(start.x, start.y) * ratio_;
+    if (rop() == Rop::Copy && angle == 0 && blendText(font, text, at, color)) return;
     if (rop() == Rop::Copy || !onPixels_) return draw(painter_, at);
     // Smooth edges can only be undone when they are combined as one finished image.
     const QRect place = ToQt(reach.intersected(area_), ratio_);

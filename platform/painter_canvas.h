@@ -40,6 +40,8 @@ class PainterCanvas : public Canvas {
   void paint(const Rect& reach, bool antialiased, Drawing drawing);
   void applyClip(const Rect& visible);
   void applyRop();
+  // The quick way for plain text on a screen's pixels; false where it does not serve.
+  bool blendText(const Font& font, std::string_view text, QPoint start, Rgb color);
   QPen unitPen(Rgb color, PenStyle style) const;
 
   QPainter painter_;

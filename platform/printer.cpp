@@ -15,6 +15,7 @@ namespace {
 
 // Fine enough for any paper, and a page's coordinates stay small.
 constexpr int kDotsPerInch = 600;
+constexpr double kMarginInches = 0.5;  // until the user chooses others
 
 // The toolkit does not notice a full disk; a whole PDF file ends in a mark.
 bool IsWholePdf(const QString& path) {
@@ -30,6 +31,7 @@ QPrinter& PrintSetup::native() {
   if (!device_) {
     EnsureApplication();
     device_ = std::make_shared<QPrinter>(QPrinter::HighResolution);
+    device_->setPageMargins(QMarginsF() + kMarginInches, QPageLayout::Inch);
   }
   return *device_;
 }

@@ -105,7 +105,8 @@ size_t PixCacheBytes() {
 
 CachedDrawing BeginCachedDrawing(const void* key, oGraphPort& port, const BoxRect& box,
                                  const BoxRect& clipBox, BoxPoint corner, PixelKind kind) {
-  if (gPrinting || port.scale != gDisplayMetrics.physScale) return {&port, clipBox};
+  if (gPrinting || port.postScript || port.scale != gDisplayMetrics.physScale)
+    return {&port, clipBox};
 
   BoxRect visible;
   if (const oPixMap* cached = PixCacheLookup(key)) {

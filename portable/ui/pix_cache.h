@@ -37,7 +37,7 @@ struct CachedDrawing {
 };
 
 // `corner` is the top left corner of the term that holds the object: the cached pixels follow it.
-// Pages and other ports that are not at the screen's scale are drawn on directly.
+// Pages, PostScript and ports that are not at the screen's scale are drawn on directly.
 CachedDrawing BeginCachedDrawing(const void* key, oGraphPort& port, const BoxRect& box,
                                  const BoxRect& clipBox, BoxPoint corner, PixelKind kind);
 void EndCachedDrawing(CachedDrawing& drawing);

@@ -81,6 +81,22 @@ TEST_P(CanvasAtRatio, DrawingKeepsToClipAndLimitAndIsReported) {
   EXPECT_EQ(InkOf(bitmap), (Rect{10, 0, 50, 30}));
 }
 
+TEST_P(CanvasAtRatio, TextDrawnPieceByPieceIsTheWholeText) {
+  const Font font({"Times New Roman", 24, false, true});
+  Bitmap whole = bitmap;
+  whole.canvas().text(font, "fjords fjords", {-3, 25}, kRed);
+  EXPECT_EQ(InkOf(whole).right, 60);
+
+  Region pieces({0, 0, 30, 20});
+  pieces.add({10, 20, 45, 40});
+  for (int pass = 0; pass < 2; ++pass) {
+    bitmap.limitDrawing(pieces);
+    canvas.text(font, "fjords fjords", {-3, 25}, kRed);
+    pieces.xorRect(bitmap.bounds());
+  }
+  EXPECT_TRUE(bitmap == whole);
+}
+
 TEST_P(CanvasAtRatio, PixelsSurviveScrollingAndResizing) {
   canvas.fillRect({2, 2, 4, 5}, kRed);
   bitmap.scroll(bitmap.bounds(), 0, -3);
