@@ -5,7 +5,11 @@
 #include <optional>
 #include <string>
 
+#include "boxes/picture.h"
 #include "engine/terms/term.h"
+
+class WinUfo;
+class eExpr;
 #include "portable/ui/cursor.h"
 
 // How Insert Index numbers the elements of a matrix.
@@ -54,6 +58,9 @@ struct ViewCalls {
   StatementHandlers tags;
   StatementHandlers tables;
   StatementHandlers pictures;
+  PicturePtr (*copyPictureOfStatement)(Term) = [](Term) { return PicturePtr(); };
+  // On a transparent white ground.
+  WinUfo* (*newPictureOfExpr)(eExpr&) = [](eExpr&) -> WinUfo* { return nullptr; };
   void (*graphSelectedExpressions)(int mode, int plotCode) = [](int, int) {};
   void (*startAnimating)() = [] {};
   void (*stopAnimating)() = [] {};

@@ -120,7 +120,8 @@ TEST(Hit, FindsThePlaceNearestToThePoint) {
   EXPECT_EQ(HitTestExpr(*row, word.width() - 2, 20), CaretAt(*row, 2));
   EXPECT_EQ(HitTestExpr(*row, middle, 5), CaretAt(*fraction.child(0), 1));
   EXPECT_EQ(HitTestExpr(*row, middle + 3, 99), CaretAt(*fraction.child(1), 1));
-  EXPECT_EQ(HitTestExpr(*row, row->width() - 3, 30).box, power.child(2));
+  EXPECT_EQ(HitTestExpr(*row, row->width() - 3, 12).box, power.child(2));
+  EXPECT_EQ(HitTestExpr(*row, row->width() - 3, 30).box, power.child(0)) << "not the empty script";
   EXPECT_EQ(HitTestExpr(*row, 999, 0), CaretAt(*row, 4));
   EXPECT_EQ(BoxAtPoint(*row, middle, 5), fraction.child(0)->child(0));
 }
