@@ -9,6 +9,13 @@
 
 #include "platform/qt_graphics.h"
 
+#ifdef __SANITIZE_ADDRESS__
+// The system's font library keeps offsets in place of pointers, which the leak checker can't
+// follow.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
+#endif
+
 namespace platform {
 namespace {
 
