@@ -136,8 +136,7 @@ bool ReorderedMatch::gather(const std::array<ChildSet, kMostChildren>& covered) 
     uncovered &= ~covered[p];
   }
   const ChildOrder rest = membersOf(uncovered);
-  if (rest.empty()) return isAllowedOrder(block);
-  if (!mayLeaveRest()) return false;
+  if (!mayLeaveRest()) return rest.empty() && isAllowedOrder(block);
 
   const std::size_t places = rest.size() + 1;
   const std::size_t usualPlace = std::ranges::lower_bound(rest, block.front()) - rest.begin();
