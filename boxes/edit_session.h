@@ -51,8 +51,8 @@ class EditSession : public ExprEditor {
   // Keeps gTypingStyle as it is until the caret moves.
   void holdTypingStyle();
 
-  ExprPlace pressedPlace;  // until the pointer leaves it; only ever compared
-  bool holdsRulerGrip = false;
+  ExprPlace pressedPlace;         // until the pointer leaves it; only ever compared
+  std::optional<int> gripOffset;  // while the ruler's grip is held: from the pointer to the edge
 
  private:
   // A range whose row is named by the child numbers that lead to it.

@@ -114,16 +114,17 @@ bool ExprRulerMouse(int x, int y, bool pressed) {
   EditSession* session = SessionWithRuler();
   if (!session) return false;
   const Ruler ruler(*session->document);
+  std::optional<int>& grip = session->gripOffset;
   if (!pressed) {
-    if (session->holdsRulerGrip)
-      session->host->setWidth(std::clamp(ruler.points(x), kNarrowest, kWidest));
-    return session->holdsRulerGrip;
+    if (grip) session->host->setWidth(std::clamp(ruler.points(x + *grip), kNarrowest, kWidest));
+    return grip.has_value();
   }
-  session->holdsRulerGrip = BoxRectContainsPoint(ruler.grip, {x, y});
+  grip.reset();
+  if (BoxRectContainsPoint(ruler.grip, {x, y})) grip = ruler.strip.right - x;
   if (!BoxRectContainsPoint(ruler.strip, {x, y})) return false;
   if (BoxRectContainsPoint(ruler.square, {x, y}))
     ToggleAlignment(*session);
-  else if (!session->holdsRulerGrip)
+  else if (!grip)
     ToggleTab(*session, ruler.points(x));
   return true;
 }

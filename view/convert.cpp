@@ -178,7 +178,12 @@ ExprPtr OfPower(Term power) {
   return Raised(Sub(power, 0), Sub(power, 1));
 }
 
-ExprPtr OfNegation(Term term) { return Row(Symbol(SymbolChar::Minus), Sub(term, 0)); }
+// The sign must not run into a fraction bar.
+ExprPtr OfNegation(Term term) {
+  const bool meetsBar = Is(ChildOrNull(term, 0), Kind::Quotient);
+  return Row(Symbol(SymbolChar::Minus), meetsBar ? Thin() : nullptr, Sub(term, 0));
+}
+
 ExprPtr OfQuotient(Term term) { return NewFractionBox(Sub(term, 0), Sub(term, 1)); }
 ExprPtr OfSubscript(Term term) { return Lowered(Sub(term, 0), SubOrList(term, 1)); }
 ExprPtr OfFactorial(Term term) { return Row(Sub(term, 0), Upright("!")); }

@@ -190,7 +190,7 @@ TEST_F(Editor, TheRulerSetsTabsCentringAndWidth) {
   EXPECT_EQ(SettingsOfParagraph(*text->child(0)),
             (ParagraphSettings{ParagraphSettings::Align::Centre, {72}}));
   EXPECT_TRUE(ExprRulerMouse(text->width() - 2, -5, true));
-  EXPECT_TRUE(ExprRulerMouse(210, 30, false));
+  EXPECT_TRUE(ExprRulerMouse(208, 30, false));
   EXPECT_EQ(width, 160);
   EXPECT_FALSE(ExprRulerMouse(20, 5, true));
   EXPECT_FALSE(ExprRulerMouse(20, 5, false));
