@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "engine/numeric/namevalues.h"
 #include "engine/terms/declarations.h"
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
@@ -50,7 +51,8 @@ Verdict IsVariableFree(Term variable, Term x) {
   if (!FindVarRecord(variable)) return {};
   if (NameIncrementIsZero(variable)) return true;
   const NameValue definition = DefinitionOf(variable);
-  if (definition.temporary || (x && AreIndependent(variable, x))) return true;
+  const bool hasNumber = definition.temporary && definition.temporary.type != kWithheldValue;
+  if (hasNumber || (x && AreIndependent(variable, x))) return true;
   return TestValue<IsFreeOf>(definition, x);
 }
 

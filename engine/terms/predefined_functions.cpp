@@ -3,44 +3,26 @@
 
 #include "engine/calculus/dependence.h"
 #include "engine/calculus/derivative.h"
-#include "engine/terms/build.h"
-#include "engine/terms/host.h"
-#include "engine/terms/owned.h"
-#include "engine/terms/simplify.h"
+#include "engine/terms/formula.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_class.h"
 
 namespace {
 
 using enum Predefined;
+using namespace formula;
 
-// A term under construction, so that a formula can be written as one; it is freed when the user
-// declines to introduce a function half-way.
-struct Formula {
-  Formula(int n) : term(NewIntegerTerm(n)) {}
-  explicit Formula(Term built) : term(built) {}
-  Formula(const Formula& other) : term(CopyTerm(other.term)) {}
-  Term take() { return term.release(); }
+// An argument that is only lent is copied.
+OwnedTerm Call(Predefined f, OwnedTerm x) { return Own(MakePredefinedCall(f, x.release())); }
+OwnedTerm Call(Predefined f, Term x) { return Call(f, Copy(x)); }
+OwnedTerm Square(OwnedTerm x) { return Pow(std::move(x), 2); }
+OwnedTerm Square(Term x) { return Square(Copy(x)); }
+OwnedTerm Abs(OwnedTerm x) { return Unary(Kind::AbsoluteValue, std::move(x)); }
 
-  OwnedTerm term;
-};
-
-Formula operator+(Formula a, Formula b) { return Formula(MakeSum(a.take(), b.take())); }
-Formula operator-(Formula a, Formula b) { return Formula(MakeDifference(a.take(), b.take())); }
-Formula operator*(Formula a, Formula b) { return Formula(MakeProduct(a.take(), b.take())); }
-Formula operator/(Formula a, Formula b) { return Formula(MakeQuotient(a.take(), b.take())); }
-Formula operator-(Formula a) { return Formula(MakeNegation(a.take())); }
-Formula Square(Formula a) { return Formula(MakeSquare(a.take())); }
-Formula Sqrt(Formula a) { return Formula(MakeSquareRoot(a.take())); }
-Formula Abs(Formula a) { return Formula(MakeAbsoluteValue(a.take())); }
-Formula Call(Predefined f, Formula a) { return Formula(MakePredefinedCall(f, a.take())); }
-Formula Half() { return Formula(1) / 2; }
-Formula EulersNumber() { return Formula(PredefinedNameTerm(E)); }
-
-Formula DerivativeFormula(Predefined f, const Formula& u) {
+OwnedTerm DerivativeFormula(Predefined f, Term u) {
   switch (f) {
-    case Log: return Call(Log, EulersNumber()) / u;
-    case Ln: return 1 / u;
+    case Log: return Call(Log, Named(E)) / Copy(u);
+    case Ln: return Int(1) / Copy(u);
     case Exp: return Call(Exp, u);
 
     case Sin: return Call(Cos, u);
@@ -50,12 +32,12 @@ Formula DerivativeFormula(Predefined f, const Formula& u) {
     case Sec: return Call(Sec, u) * Call(Tan, u);
     case Cot: return -Square(Call(Csc, u));
 
-    case Arcsin: return 1 / Sqrt(1 - Square(u));
-    case Arccos: return -(1 / Sqrt(1 - Square(u)));
-    case Arctan: return 1 / (1 + Square(u));
-    case Arccsc: return -(1 / (u * Sqrt(Square(u) - 1)));
-    case Arcsec: return 1 / (u * Sqrt(Square(u) - 1));
-    case Arccot: return -(1 / (1 + Square(u)));
+    case Arcsin: return Int(1) / Sqrt(Int(1) - Square(u));
+    case Arccos: return -(Int(1) / Sqrt(Int(1) - Square(u)));
+    case Arctan: return Int(1) / (Int(1) + Square(u));
+    case Arccsc: return -(Int(1) / (Copy(u) * Sqrt(Square(u) - Int(1))));
+    case Arcsec: return Int(1) / (Copy(u) * Sqrt(Square(u) - Int(1)));
+    case Arccot: return -(Int(1) / (Int(1) + Square(u)));
 
     case Sinh: return Call(Cosh, u);
     case Cosh: return Call(Sinh, u);
@@ -64,21 +46,21 @@ Formula DerivativeFormula(Predefined f, const Formula& u) {
     case Sech: return -(Call(Sech, u) * Call(Tanh, u));
     case Coth: return -Square(Call(Csch, u));
 
-    case Arcsinh: return 1 / Sqrt(Square(u) + 1);
-    case Arccosh: return 1 / Sqrt(Square(u) - 1);
+    case Arcsinh: return Int(1) / Sqrt(Square(u) + Int(1));
+    case Arccosh: return Int(1) / Sqrt(Square(u) - Int(1));
     case Arctanh:
-    case Arccoth: return 1 / (1 - Square(u));
-    case Arccsch: return -(1 / (Abs(u) * Sqrt(1 + Square(u))));
-    case Arcsech: return -(1 / (u * Sqrt(1 - Square(u))));
-    default: return Formula(Term{});
+    case Arccoth: return Int(1) / (Int(1) - Square(u));
+    case Arccsch: return -(Int(1) / (Abs(Copy(u)) * Sqrt(Int(1) + Square(u))));
+    case Arcsech: return -(Int(1) / (Copy(u) * Sqrt(Int(1) - Square(u))));
+    default: return {};
   }
 }
 
-Formula AntiderivativeFormula(Predefined f, const Formula& u) {
-  const auto byParts = [&] { return u * Call(f, u); };
+OwnedTerm AntiderivativeFormula(Predefined f, Term u) {
+  const auto byParts = [&] { return Copy(u) * Call(f, u); };
   switch (f) {
-    case Log: return u * Call(Log, u / EulersNumber());
-    case Ln: return byParts() - u;
+    case Log: return Copy(u) * Call(Log, Copy(u) / Named(E));
+    case Ln: return byParts() - Copy(u);
     case Exp: return Call(Exp, u);
 
     case Sin: return -Call(Cos, u);
@@ -88,27 +70,27 @@ Formula AntiderivativeFormula(Predefined f, const Formula& u) {
     case Sec: return Call(Ln, Call(Sec, u) + Call(Tan, u));
     case Cot: return Call(Ln, Abs(Call(Sin, u)));
 
-    case Arcsin: return byParts() + Sqrt(1 - Square(u));
-    case Arccos: return byParts() - Sqrt(1 - Square(u));
-    case Arctan: return byParts() - Half() * Call(Ln, 1 + Square(u));
-    case Arccsc: return byParts() + Call(Ln, u + Sqrt(Square(u) - 1));
-    case Arcsec: return byParts() - Call(Ln, u + Sqrt(Square(u) - 1));
-    case Arccot: return byParts() + Half() * Call(Ln, 1 + Square(u));
+    case Arcsin: return byParts() + Sqrt(Int(1) - Square(u));
+    case Arccos: return byParts() - Sqrt(Int(1) - Square(u));
+    case Arctan: return byParts() - Rational({1, 2}) * Call(Ln, Int(1) + Square(u));
+    case Arccsc: return byParts() + Call(Ln, Copy(u) + Sqrt(Square(u) - Int(1)));
+    case Arcsec: return byParts() - Call(Ln, Copy(u) + Sqrt(Square(u) - Int(1)));
+    case Arccot: return byParts() + Rational({1, 2}) * Call(Ln, Int(1) + Square(u));
 
     case Sinh: return Call(Cosh, u);
     case Cosh: return Call(Sinh, u);
     case Tanh: return Call(Ln, Call(Cosh, u));
-    case Csch: return Call(Ln, Call(Tanh, u / 2));
+    case Csch: return Call(Ln, Call(Tanh, Copy(u) / Int(2)));
     case Sech: return Call(Arctan, Call(Sinh, u));
     case Coth: return Call(Ln, Abs(Call(Sinh, u)));
 
-    case Arcsinh: return byParts() - Sqrt(1 + Square(u));
-    case Arccosh: return byParts() - Sqrt(Square(u) - 1);
-    case Arctanh: return byParts() + Half() * Call(Ln, 1 - Square(u));
+    case Arcsinh: return byParts() - Sqrt(Int(1) + Square(u));
+    case Arccosh: return byParts() - Sqrt(Square(u) - Int(1));
+    case Arctanh: return byParts() + Rational({1, 2}) * Call(Ln, Int(1) - Square(u));
     case Arccsch: return byParts() + Call(Arcsinh, u);
     case Arcsech: return byParts() + Call(Arcsin, u);
-    case Arccoth: return byParts() + Half() * Call(Ln, Square(u) - 1);
-    default: return Formula(Term{});
+    case Arccoth: return byParts() + Rational({1, 2}) * Call(Ln, Square(u) - Int(1));
+    default: return {};
   }
 }
 
@@ -162,11 +144,11 @@ Term CancelInverseFunction(Term application, Predefined function) {
 }
 
 Term PredefinedDerivative(Predefined function, Term argument) {
-  return DerivativeFormula(function, Formula(CopyTerm(argument))).take();
+  return DerivativeFormula(function, argument).release();
 }
 
 Term PredefinedAntiderivative(Predefined function, Term argument) {
-  return AntiderivativeFormula(function, Formula(CopyTerm(argument))).take();
+  return AntiderivativeFormula(function, argument).release();
 }
 
 Term DifferentiatePredefinedCall(Term derivativeOperator, Term application, Predefined function) {
@@ -185,9 +167,9 @@ Term IntegrateSubscriptedLog(Term variable, Term application) {
   if (!variable) RaiseErrorAtTerm(Message::NoDifferential, call);
   if (!IsFreeOf(Child(Child(call, 0), 1), variable)) return nullptr;
 
-  const Formula u(DetachChild(call, 1));
-  SetChild(call, 1, (u / EulersNumber()).take());
-  return (u * Formula(call.release())).take();
+  OwnedTerm u = Take(call, 1);
+  Put(call, 1, Copy(u) / Named(E));
+  return (std::move(u) * std::move(call)).release();
 }
 
 Term ExpandLogOfProduct(Term application) {
