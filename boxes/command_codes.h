@@ -74,6 +74,7 @@ enum : int {
   InsertIndex = 0x5401,
 
   // Editing.
+  StylePlain = 0x6003,
   StyleBold = 0x6004,
   StyleItalic = 0x6005,
   StyleUnderline = 0x600C,

@@ -1,0 +1,12 @@
+// The dialogs by which the user steers a computation while it runs.
+#pragma once
+
+#include "engine/terms/host.h"
+
+BigExpandReply RunBigExpandDialog(Term term, bool allowsNumeric);
+
+// Both show the candidates of notebook/rules.h under the term, and end with one of its codes.
+int RunPleaseChooseDialog(Term shown);
+int RunPleaseChooseMoreDialog(Term label);
+
+void InstallChoiceDialogs();

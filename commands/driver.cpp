@@ -1,0 +1,197 @@
+#include "commands/driver.h"
+
+#include <algorithm>
+
+#include "engine/terms/build.h"
+#include "engine/terms/host.h"
+#include "engine/terms/match.h"
+#include "engine/terms/names.h"
+#include "engine/terms/owned.h"
+#include "notebook/calls.h"
+#include "notebook/cascade.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
+#include "view/executor.h"
+#include "view/refresh.h"
+
+namespace {
+
+// What stands for the source's body in the copy.
+Term WorkingBody(const StatementCopy& copy) {
+  Term body = StatementBody(copy.conclusion);
+  return copy.asIs ? body : Child(body, 1);
+}
+
+void RequireComputableStatement(const SelectionEntry& entry) {
+  Term statement = StatementOfSelection(entry);
+  if (Is(statement, Kind::Table) || Is(statement, Kind::Declaration))
+    oRaiseError(Message::CannotComputeHere);
+}
+
+bool IsCaret(const SelectionEntry& entry) {
+  if (IsCaretCode(entry.code)) return true;
+  if (IsWholeCode(entry.code) || IsPlaceholderTerm(entry.term) || Is(entry.term, Kind::Matrix))
+    return false;
+  return SelectionRangeStart(entry, 0) == SelectionRangeEnd(entry, 0);
+}
+
+// Before anything changes, so that a refusal leaves selection and undo list as they are.
+void RequireComputableSelection() {
+  const std::span<SelectionEntry> entries = SelectedEntries();
+  if (entries.empty()) oRaiseError(Message::NothingSelected);
+  if (entries.size() == 1 && IsPlaceholderTerm(entries[0].term))
+    oRaiseError(Message::OnlyPlaceholderSelected);
+  std::ranges::for_each(entries, RequireComputableStatement);
+  if (std::ranges::any_of(entries, IsCaret)) oRaiseError(Message::OnlyCaretSelected);
+}
+
+// Below its source, unless it also depends on a statement of a theory further out.
+void PlaceCopy(Term conclusion, Term source, std::span<const Term> extraSources) {
+  Term theory = Parent(source);
+  for (Term extra : extraSources)
+    if (Term outer = OuterOfNestedTerms(theory, EnclosingTheory(extra))) theory = outer;
+  if (theory != Parent(source)) return InsertStatementIntoContainer(conclusion, theory);
+
+  if (HasFlag(source, TermFlag::Collapsed)) {
+    SetGroupCollapsed(source, false);
+    RelayoutNotebook(gCurrentNotebook);
+  }
+  InsertAtSelectionPlaceIndented(conclusion, source);
+}
+
+StatementCopy CopyAsConclusion(Term source, std::span<const Term> extraSources, bool keepAsIs) {
+  const bool asIs = keepAsIs || IsRelationTerm(StatementBody(source));
+  Term conclusion = CopyTerm(source);
+  SetWorkingBit(conclusion, false);
+  SetFlag(conclusion, TermFlag::Collapsed | TermFlag::Locked, false);
+  if (!asIs) {
+    Term body = DetachChild(conclusion, 0);
+    SetChild(conclusion, 0, MakeEquation(body, CopyTerm(body)));
+  }
+  MakeConclusion(conclusion, source);
+
+  const std::span<DerivationStep> steps = DerivationSteps(source);
+  const auto marked = std::ranges::find_if(steps, &DerivationStep::flag);
+  if (marked != steps.end()) DerivationSteps(conclusion).front().flag = marked->flag;
+
+  for (Term extra : extraSources) RecordDependency(conclusion, extra);
+  PlaceCopy(conclusion, source, extraSources);
+  RecordUndoInsert(conclusion);
+  return {source, conclusion, asIs};
+}
+
+void MoveEntryOntoCopy(SelectionEntry& entry, const StatementCopy& copy) {
+  if (entry.term == copy.source)
+    entry.term = copy.asIs ? copy.conclusion : WorkingBody(copy);
+  else
+    entry.term = MapTermToCopy(StatementBody(copy.source), entry.term, WorkingBody(copy));
+}
+
+void MoveEntryOntoSource(SelectionEntry& entry, const StatementCopy& copy) {
+  if (!Encloses(WorkingBody(copy), entry.term)) {
+    entry = {copy.source};
+    return;
+  }
+  Term image = MapTermToCopy(WorkingBody(copy), entry.term, StatementBody(copy.source));
+  const bool alike =
+      KindOf(image) == KindOf(entry.term) && ChildCount(image) == ChildCount(entry.term);
+  entry = {image, alike ? entry.code : kSelectWhole};
+}
+
+template <class Test>
+void DiscardCopiesIf(StatementCopies& copies, std::span<SelectionEntry> entries, Test doomed) {
+  const auto gone = std::ranges::stable_partition(copies, std::not_fn(doomed));
+  if (!gone.empty()) ResetUndoList();
+  for (const StatementCopy& copy : gone) {
+    for (SelectionEntry& entry : entries)
+      if (StatementOfSelection(entry) == copy.conclusion) MoveEntryOntoSource(entry, copy);
+    FreeTerm(LiftStatement(copy.conclusion));
+  }
+  copies.erase(gone.begin(), gone.end());
+}
+
+// Leaves the result selected in the entry.
+void ComputeSelectedItem(StepFunction step, SelectionEntry& entry, DerivationCode code) {
+  if (IsAssumptionOrConclusion(entry.term)) entry = {StatementBody(entry.term)};
+  if (IsStatementTerm(entry.term)) return;
+
+  Term statement = StatementOfSelection(entry);
+  const ScopedSet computing(gComputingStatement, statement);
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(entry.term));
+  const ScopedSet answers(gDialogAnswers, kNoDialogAnswers);
+  const ScopedSet words(gPathWords, {});
+
+  OwnedTerm part(CopySelectedPart(entry, true));
+  if (!part) oRaiseError(Message::OnlyCaretSelected);
+  RecordSelectionPath(statement, entry.term, entry.code);
+  entry = ReplaceSelectedPartInPlace(entry, step(part.release()));
+  AttachDerivationStep(code, statement);
+  TermChanged(statement);
+}
+
+}  // namespace
+
+Term MapTermToCopy(Term sourceRoot, Term term, Term copyRoot) {
+  std::vector<int> path;
+  for (; term != sourceRoot; term = Parent(term)) path.push_back(IndexInParent(term));
+  Term image = copyRoot;
+  for (; !path.empty() && path.back() < ChildCount(image); path.pop_back())
+    image = Child(image, path.back());
+  return image;
+}
+
+StatementCopies PrepareSelectedStatements(std::span<SelectionEntry> entries,
+                                          std::span<const Term> extraSources, bool keepAsIs) {
+  std::ranges::for_each(entries, RequireComputableStatement);
+  EndTypingRun();
+  ResetUndoList();
+  StatementCopies copies;
+  for (SelectionEntry& entry : entries) {
+    Term statement = StatementOfSelection(entry);
+    if (gInPlaceCompute || !IsAssumptionOrConclusion(statement)) {
+      RecordUndoReplace(statement);
+      continue;
+    }
+    auto copy = std::ranges::find(copies, statement, &StatementCopy::source);
+    if (copy == copies.end())
+      copy = copies.insert(copy, CopyAsConclusion(statement, extraSources, keepAsIs));
+    MoveEntryOntoCopy(entry, *copy);
+  }
+  return copies;
+}
+
+void DiscardUnchangedCopies(StatementCopies& copies, std::span<SelectionEntry> entries) {
+  // Also the clean-up after Esc, which a second Esc must not cut short.
+  const ScopedSet uninterrupted(gPollingOff, true);
+  DiscardCopiesIf(copies, entries, [](const StatementCopy& copy) {
+    return TermsEqualNumerically(StatementBody(copy.source), WorkingBody(copy));
+  });
+}
+
+void DiscardStatementCopies(StatementCopies& copies, std::span<SelectionEntry> entries) {
+  DiscardCopiesIf(copies, entries, [](const StatementCopy&) { return true; });
+}
+
+void ApplyToSelection(StepFunction step, DerivationCode code) {
+  if (!gCurrentNotebook) return;
+  const ScopedSet inPlace(gInPlaceCompute, gOptionDown);
+  gNotebookCalls.endApplyMode();
+  RequireComputableSelection();
+  {
+    const ScopedHiliteOff pause;
+    ResolvePendingNames();
+    std::vector<SelectionEntry> entries = CopySelectionList();
+    StatementCopies copies;
+    // Results that came before an error stay.
+    const Message error = oCatchError([&] {
+      copies = PrepareSelectedStatements(entries);
+      for (SelectionEntry& entry : entries) ComputeSelectedItem(step, entry, code);
+    });
+    DiscardUnchangedCopies(copies, entries);
+    for (const SelectionEntry& entry : entries) AddToSelection(entry.term, entry.code);
+    RaiseIfError(error);
+  }
+  ShowSelection();
+}

@@ -1,0 +1,171 @@
+#include "shell/app.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "boxes/box_calls.h"
+#include "commands/command_table.h"
+#include "notebook/calls.h"
+#include "notebook/files.h"
+#include "notebook/undo.h"
+#include "platform/application.h"
+#include "platform/system.h"
+#include "platform/window.h"
+#include "portable/runtime/files.h"
+#include "portable/runtime/floats.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
+#include "portable/ui/file_kinds.h"
+#include "portable/ui/menus.h"
+#include "portable/ui/message_box.h"
+#include "portable/ui/services.h"
+#include "portable/ui/window.h"
+#include "shell/dialogs/dialogs.h"
+#include "shell/dispatcher.h"
+#include "shell/frame.h"
+#include "shell/idle.h"
+#include "shell/keyboard.h"
+#include "view/notebook_view.h"
+#include "view/view_calls.h"
+
+namespace {
+
+void OpenNotebookOrNew(const std::string& name, char kind) {
+  if (name.empty())
+    OpenNewNotebook();
+  else
+    OpenNotebookByName(name,
+                       kind == FileKind::Stationery ? OpenMode::AsUntitledCopy : OpenMode::AsFile);
+}
+
+void CloseActiveDocument() {
+  if (gApplication.activeDocument) gApplication.activeDocument->close();
+}
+
+// Each room fills its rows in the calls of the rooms below it.
+void InitEngineAndEditorState() {
+  InitExprState();
+  ConnectNotebooksToEngine();
+  ConnectNotebooksToDesktop();
+  InstallStatementView();
+  InstallCommands();
+  InstallShellDialogs();
+  InstallDispatcher();
+  InitKeyboardTables();
+  gShellCalls.openFile = OpenNotebookOrNew;
+  gViewCalls.closeActiveDocument = CloseActiveDocument;
+  gViewCalls.requestQuit = [] { RequestQuit(false); };
+  ResetUndoList();
+}
+
+// A path may begin with '/' too, so after that only the known words are switches.
+bool IsSwitch(std::string_view argument) {
+  constexpr std::string_view kWords[] = {"nosplash", "embedding", "setup", "uninstaller"};
+  const auto matches = [&](std::string_view word) {
+    return oSameTextNoCase(argument.substr(1), word);
+  };
+  return argument.starts_with('-') ||
+         (argument.starts_with('/') && std::ranges::any_of(kWords, matches));
+}
+
+}  // namespace
+
+void CQVApp::ParseCommandLine(std::span<const std::string> arguments) {
+  // A path with blanks that nobody has put in quotes.
+  std::string line;
+  for (const std::string& argument : arguments) line += (line.empty() ? "" : " ") + argument;
+  if (oFileExists(line)) return QueueFileToOpen(line);
+
+  for (const std::string& argument : arguments) {
+    if (!IsSwitch(argument))
+      QueueFileToOpen(argument);
+    else if (oSameTextNoCase(argument.substr(1), "nosplash"))
+      gShowSplash = false;
+    else if (oSameTextNoCase(argument.substr(1), "embedding"))
+      gApplication.embedding = true;
+  }
+}
+
+void CQVApp::QueueFileToOpen(const std::string& name) {
+  if (!name.empty()) filesToOpen.push_back(name);
+}
+
+bool CQVApp::FindRunningInstance() {
+  if (!platform::HasDisplay()) return false;
+  if (platform::HandOverFiles(filesToOpen)) return true;
+  platform::AcceptHandedOverFiles();
+  return false;
+}
+
+bool CQVApp::OpenDocumentFile(const std::string& name) {
+  const int documentsBefore = gDocumentWindowCount;
+  oRunShowingErrors([&] { OpenNotebookOrNew(name, FileKindOfExtension(FileExtensionOf(name))); });
+  return gDocumentWindowCount > documentsBefore;
+}
+
+void CQVApp::OpenPendingFiles() {
+  bool opened = false;
+  for (const std::string& name : std::exchange(filesToOpen, {})) opened |= OpenDocumentFile(name);
+  if (!opened) OpenDocumentFile({});
+}
+
+bool CQVApp::fInitApplication(std::span<const std::string> arguments) {
+  oTrace("CQVApp::fInitApplication");
+  const ScopedSet noPolling(gPollingOff, true);
+  gStartingUp = true;
+  gQuitRequested = false;
+  ReadIniSettings();
+  ParseCommandLine(arguments);
+  if (gApplication.embedding) {
+    std::fputs("Quorvane cannot be embedded in another program's document here.\n", stderr);
+    return false;
+  }
+  if (FindRunningInstance()) return false;
+
+  const Message error = oCatchError([&] {
+    oInitLibrary();
+    started_ = true;
+    StartTickTimer();
+    oInitFloatEnvironment();
+    oLoadMainMenu();
+    InitEngineAndEditorState();
+    CreateMainFrame();
+    ShowSplash();
+    WaitAndCloseSplash();
+    OpenPendingFiles();
+  });
+  if (error != Message::None) oShowErrorMessage(error);
+  gStartingUp = false;
+  return error == Message::None && !gQuitRequested;
+}
+
+void CQVApp::Run() {
+  while (!gQuitRequested) {
+    if (const std::optional<platform::Event> event = platform::TakeEvent()) {
+      platform::Dispatch(*event);
+    } else {
+      RunIdleWork();
+      platform::WaitForEvents();
+    }
+  }
+}
+
+CQVApp::~CQVApp() {
+  if (!started_) return;
+  if (!RequestQuit(false)) RequestQuit(true);
+  StopTickTimer();
+  FreeExprState();
+  oFreeMenus();
+  oShutdownLibrary();
+}
+
+bool RequestQuit(bool saving) {
+  const ScopedSet quitSaving(gQuitSaving, saving);
+  for (const auto next : {oFirstDocumentWindow, oFirstFloatingWindow})
+    while (oWindow* window = next())
+      if (!window->close()) return false;
+  SetQuitRequested();
+  return true;
+}
+
+void SetQuitRequested() { gQuitRequested = true; }

@@ -1,0 +1,14 @@
+// The dialogs of the shell. Each reads its record before it opens and writes it back on OK, which
+// is what it answers.
+#pragma once
+
+#include "boxes/font_rule.h"
+#include "notebook/prefs.h"
+
+bool RunNotebookFontDialog(NotebookFontDialogRecord& record);
+bool RunFontSizeStyleDialog(FontRuleDialogRecord& record);
+bool RunKeystrokePrefsDialog(KeystrokePrefsRecord& record);
+bool RunPreferenceDialog(PrefGroup group, NotebookPrefs& prefs);
+
+// Hands these, and the About box, to the rooms that open them.
+void InstallShellDialogs();

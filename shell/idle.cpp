@@ -1,0 +1,75 @@
+#include "shell/idle.h"
+
+#include <map>
+#include <memory>
+
+#include "platform/queue.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
+#include "portable/ui/dialog.h"
+#include "portable/ui/message_box.h"
+#include "portable/ui/window.h"
+#include "shell/app.h"
+
+namespace {
+
+constexpr int kTickMilliseconds = 100;
+
+std::unique_ptr<platform::Timer> gTickTimer;
+int gTickTimerUsers = 0;
+// An error that lasts would otherwise open its box again with every tick.
+std::map<const oWindow*, Message> gLastTickErrors;
+
+void TickTimerProc() {
+  TickAnimatedObjects();
+  if (gTickTimer) gTickTimer->start(kTickMilliseconds);
+}
+
+void TickShowingNewErrors(oWindow& window) {
+  const Message error = oCatchError([&] { TickPane(window); });
+  const Message last = std::exchange(gLastTickErrors[&window], error);
+  if (error != Message::None && (error != last || error == Message::UserBreak))
+    oShowErrorMessage(error);
+}
+
+}  // namespace
+
+void RunIdleWork() {
+  gPollCount = 0;
+  oEndBusyCursor();
+  if (gActiveWindow) oRunShowingErrors([] { gActiveWindow->throttledPeriodicUpdate(); });
+}
+
+void StartTickTimer() {
+  if (gTickTimerUsers++ > 0) return;
+  gTickTimer = std::make_unique<platform::Timer>(TickTimerProc);
+  gTickTimer->start(kTickMilliseconds);
+}
+
+void StopTickTimer() {
+  if (gTickTimerUsers > 0 && --gTickTimerUsers == 0) gTickTimer.reset();
+}
+
+void TickAnimatedObjects() {
+  if (oDialogIsUp() || gPainting || gTicking || CloseAppWhenNoDocuments()) return;
+  const ScopedSet ticking(gTicking, true);
+  std::erase_if(gLastTickErrors, [](const auto& entry) { return !gPaneList.find(entry.first); });
+  // A tick may close windows.
+  for (oWindow* window : std::vector(gPaneList.objects()))
+    if (gPaneList.find(window) && window->shown) TickShowingNewErrors(*window);
+}
+
+bool TickPane(oWindow& window) {
+  if (oEnoughMemoryLeft()) return window.idleStep();
+  oShowErrorMessage(Message::FatalOutOfMemory);
+  RequestQuit(true);
+  return true;
+}
+
+bool CloseAppWhenNoDocuments() {
+  if (gStartingUp || gApplication.embedding || gDocumentWindowCount != 0) return false;
+  RequestQuit(false);
+  return true;
+}

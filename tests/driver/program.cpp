@@ -1,0 +1,129 @@
+#include "tests/driver/program.h"
+
+#include <stdexcept>
+#include <utility>
+
+#include "boxes/document.h"
+#include "engine/terms/payload.h"
+#include "engine/terms/term_text.h"
+#include "notebook/calls.h"
+#include "notebook/comments.h"
+#include "notebook/notebook.h"
+#include "notebook/tree.h"
+#include "portable/ui/application.h"
+#include "portable/ui/window.h"
+#include "shell/idle.h"
+#include "view/executor.h"
+
+namespace {
+
+void ListShown(Term container, int depth, std::vector<ShownStatement>& shown) {
+  for (Term statement : BodyStatements(container)) {
+    if (!IsStatementShown(statement)) continue;
+    shown.push_back({statement, depth + Node(statement).level});
+    if (Is(statement, Kind::CaseTheory)) ListShown(statement, shown.back().depth + 1, shown);
+  }
+}
+
+}  // namespace
+
+Program::Program(const std::vector<std::string>& arguments) {
+  if (!app.fInitApplication(arguments)) throw std::runtime_error("the program did not start");
+  StopTickTimer();
+  driver.runUntilIdle();
+}
+
+Program::~Program() {
+  while (!OpenNotebooks().empty()) DiscardNotebook(OpenNotebooks().back());
+}
+
+void Program::type(std::string_view text) {
+  for (const char& character : text) {
+    driver.type({&character, 1});
+    driver.runUntilIdle();
+  }
+}
+
+void Program::key(std::string_view name) {
+  const std::optional<platform::KeyPress> press = platform::ParseKeyName(name);
+  if (!press) throw std::invalid_argument("there is no key " + std::string(name));
+  driver.key(*press);
+  driver.runUntilIdle();
+}
+
+void Program::code(int command) {
+  gOptionDown = false;
+  ExecuteCommand(command);
+  driver.runUntilIdle();
+}
+
+void Program::menu(int id, bool alt) {
+  driver.menu(id, {.alt = alt});
+  driver.runUntilIdle();
+}
+
+void Program::select(int number, const std::vector<int>& path, bool add) {
+  Term term = ShownStatementAt(number);
+  for (const int index : path) {
+    if (IsTheoryTerm(term) || index < 0 || index >= std::ssize(Children(term)))
+      throw std::out_of_range("the statement has no such part");
+    term = Children(term)[index];
+  }
+  {
+    const ScopedHiliteOff pause;
+    EndTypingRun();
+    if (!add) ClearSelection();
+    AddToSelection(term);
+  }
+  driver.runUntilIdle();
+}
+
+void Program::idle() {
+  for (bool worked = true; worked;) {
+    worked = false;
+    oRunShowingErrors([&] {
+      for (oWindow* window : gPaneList.objects()) worked |= TickPane(*window);
+    });
+    driver.runUntilIdle();
+  }
+}
+
+std::vector<int> Program::takeMessages() {
+  std::vector<int> ids;
+  for (const platform::MessageBox& box : driver.takeMessages())
+    if (box.buttons == platform::BoxButtons::Ok) ids.push_back(box.id);
+  return ids;
+}
+
+std::vector<ShownStatement> ShownStatements() {
+  std::vector<ShownStatement> shown;
+  if (gCurrentNotebook) ListShown(gCurrentNotebook->root, 0, shown);
+  return shown;
+}
+
+Term ShownStatementAt(int number) {
+  const std::vector<ShownStatement> shown = ShownStatements();
+  if (number < 1 || number > std::ssize(shown))
+    throw std::out_of_range("the notebook shows no statement " + std::to_string(number));
+  return shown[number - 1].statement;
+}
+
+std::string StatementText(Term statement) {
+  std::string text{static_cast<char>(KindOf(statement)), ':'};
+  if (Is(statement, Kind::Comment)) {
+    for (const std::string& run : TextRuns(*CommentRecordOf(statement)->text)) text += ' ' + run;
+  } else if (Is(statement, Kind::Table)) {
+    text += ' ' + TermText(TableLabel(statement));
+  } else if (!IsTheoryTerm(statement)) {
+    for (const char* between = " "; Term child : Children(statement))
+      text += std::exchange(between, " ; ") + TermText(child);
+  }
+  return text;
+}
+
+std::vector<std::string> NotebookLines() {
+  std::vector<std::string> lines;
+  for (const auto& [statement, depth] : ShownStatements())
+    lines.push_back(std::string(2 * depth, ' ') + StatementText(statement));
+  return lines;
+}

@@ -1,0 +1,101 @@
+#include "expect.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "engine/numeric/evaluator.h"
+#include "engine/terms/names.h"
+#include "engine/terms/numbers.h"
+#include "engine/terms/owned.h"
+#include "engine/terms/term_text.h"
+#include "portable/runtime/scoped.h"
+#include "portable/runtime/streams.h"
+#include "tests/driver/program.h"
+
+namespace {
+
+// Relative above 1, absolute below.
+bool IsClose(double a, double b, double tolerance) {
+  if (!std::isfinite(b)) return a == b || (std::isnan(a) && std::isnan(b));
+  return std::abs(a - b) <= tolerance * std::max(1.0, std::abs(b));
+}
+
+// (a + b) + c has the operands of a + b + c.
+std::vector<Term> Operands(Term term) {
+  std::vector<Term> operands;
+  for (Term child : Children(term)) {
+    child = SkipParentheses(child);
+    if (IsNaryTerm(term) && Is(child, KindOf(term)))
+      std::ranges::copy(Operands(child), std::back_inserter(operands));
+    else
+      operands.push_back(child);
+  }
+  return operands;
+}
+
+bool SameTree(Term a, Term b) {
+  a = SkipParentheses(a);
+  b = SkipParentheses(b);
+  if (IsNumberTerm(a) && IsNumberTerm(b))
+    return IsClose(TermToDouble(a), TermToDouble(b), kDefaultTolerance);
+  if (KindOf(a) != KindOf(b)) return false;
+  if (HasTextPayload(a)) return LeafText(a) == LeafText(b);
+  if (Is(a, Kind::Matrix) && GetMatrixDims(a) != GetMatrixDims(b)) return false;
+  if (Is(a, Kind::Limit) && DirectionOfLimit(a) != DirectionOfLimit(b)) return false;
+  return std::ranges::equal(Operands(a), Operands(b), SameTree);
+}
+
+std::string WithoutBlanks(std::string_view text) {
+  std::string rest(text);
+  std::erase(rest, ' ');
+  return rest;
+}
+
+// The two sides of a rule are compared as the rows of one matrix.
+OwnedTerm ParseContent(std::string_view statement) {
+  return OwnedTerm(ParseTermText('[' + std::string(statement.substr(2)) + ']').term);
+}
+
+bool SameStatement(std::string_view expected, std::string_view actual) {
+  if (WithoutBlanks(expected) == WithoutBlanks(actual)) return true;
+  if (expected.substr(0, 2) != actual.substr(0, 2) || actual.starts_with("Q:")) return false;
+  const OwnedTerm a = ParseContent(expected), b = ParseContent(actual);
+  return a && b && SameTree(a, b);
+}
+
+}  // namespace
+
+void ExpectStatements(const std::vector<std::string>& lines) {
+  const std::vector<ShownStatement> shown = ShownStatements();
+  const auto fail = [&](const std::string& what) {
+    std::string notebook;
+    for (const std::string& line : NotebookLines()) notebook += " | " + line;
+    throw std::runtime_error(what + "; the notebook shows" + notebook);
+  };
+  if (lines.size() != shown.size()) fail(oFormat("expected %zu statements", lines.size()));
+
+  // The block may stand at any margin, and its first indented line says how wide a level is.
+  int margin = 0, step = 0;
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    const int indent = static_cast<int>(lines[i].find_first_not_of(' '));
+    const std::string expected = lines[i].substr(indent);
+    const int depth = shown[i].depth - shown[0].depth;
+    if (i == 0) margin = indent;
+    if (step == 0 && depth != 0) step = std::max(1, (indent - margin) / depth);
+    if (indent != margin + depth * step) fail("\"" + expected + "\" stands at another level");
+    if (!SameStatement(expected, StatementText(shown[i].statement)))
+      fail("expected \"" + expected + '"');
+  }
+}
+
+void ExpectValue(int statementNumber, double expected, double tolerance) {
+  Term statement = ShownStatementAt(statementNumber);
+  if (!IsAssumptionOrConclusion(statement)) throw std::runtime_error("the statement has no value");
+  Term body = SkipParentheses(StatementBody(statement));
+  const ScopedSet context(gNameContextTheory, Parent(statement));
+  const OwnedTerm side(ResolveNamesInTerm(CopyTerm(IsRelationTerm(body) ? Child(body, 1) : body)));
+  const double value = EvaluateToReal(side);
+  if (!IsClose(value, expected, tolerance))
+    throw std::runtime_error(oFormat("the value is %.15g", value));
+}

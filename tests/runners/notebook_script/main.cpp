@@ -1,0 +1,220 @@
+// notebook_script [--time] FILE...: drives the whole program without a display, a line at a time.
+// tests/README.md describes the lines.
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <sstream>
+
+#include "expect.h"
+#include "platform/text_encoding.h"
+#include "portable/runtime/error.h"
+#include "portable/ui/application.h"
+#include "portable/ui/window.h"
+#include "shell/dispatcher.h"
+#include "shell/menu_commands.h"
+#include "tests/driver/program.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using Words = std::vector<std::string>;
+
+void Require(bool holds, const std::string& otherwise) {
+  if (!holds) throw std::runtime_error(otherwise);
+}
+
+// Double quotes keep blanks inside a word.
+Words SplitWords(std::string_view text) {
+  Words words;
+  bool inWord = false, quoted = false;
+  for (const char c : text) {
+    const bool separates = c == ' ' && !quoted;
+    if (!separates && !inWord) words.emplace_back();
+    inWord = !separates;
+    if (c == '"')
+      quoted = !quoted;
+    else if (inWord)
+      words.back() += c;
+  }
+  return words;
+}
+
+int Number(const std::string& word) {
+  char* end = nullptr;
+  const long value = std::strtol(word.c_str(), &end, word.starts_with("0x") ? 16 : 10);
+  Require(!word.empty() && *end == '\0', "\"" + word + "\" is no number");
+  return static_cast<int>(value);
+}
+
+class Script {
+ public:
+  Script(const std::string& path, bool timed) : path_(path), timed_(timed) {
+    std::ifstream file(path);
+    for (std::string line; std::getline(file, line);)
+      lines_.push_back(line.ends_with('\r') ? line.substr(0, line.size() - 1) : line);
+    readable_ = file.eof();
+  }
+
+  // Stops at the first line that fails, and reports it.
+  bool run() {
+    try {
+      Require(readable_, "the file cannot be read");
+      while (next_ < lines_.size()) runNextLine();
+      requireNoBoxes();
+      return true;
+    } catch (const oError& error) {
+      report("message " + std::to_string(static_cast<int>(error.id)) + " was raised");
+    } catch (const std::exception& error) {
+      report(error.what());
+    }
+    return false;
+  }
+
+ private:
+  void runNextLine() {
+    static const std::map<std::string, void (Script::*)()> kVerbs = {
+        {"new", &Script::newNotebook}, {"open", &Script::open},     {"save", &Script::save},
+        {"close", &Script::close},     {"type", &Script::type},     {"key", &Script::key},
+        {"code", &Script::code},       {"menu", &Script::menu},     {"select", &Script::select},
+        {"add", &Script::select},      {"answer", &Script::answer}, {"idle", &Script::idle},
+        {"message", &Script::message}, {"expect", &Script::expect}, {"value", &Script::value},
+        {"picture", &Script::picture}};
+    const std::string& line = lines_[next_++];
+    const std::size_t start = line.find_first_not_of(" \t");
+    if (start == std::string::npos || line[start] == '#') return;
+    const std::size_t end = std::min(line.find(' ', start), line.size());
+    verb_ = line.substr(start, end - start);
+    rest_ = line.substr(std::min(end + 1, line.size()));
+    words_ = SplitWords(rest_);
+
+    if (verb_ != "message") requireNoBoxes();
+    lineNumber_ = next_;
+    Require(kVerbs.contains(verb_), "there is no line \"" + verb_ + '"');
+    const auto began = std::chrono::steady_clock::now();
+    (this->*kVerbs.at(verb_))();
+    const std::chrono::duration<double, std::milli> took = std::chrono::steady_clock::now() - began;
+    if (timed_) std::printf("time %zu %.3f\n", lineNumber_, took.count());
+    std::ranges::copy(program_.takeMessages(), std::back_inserter(boxes_));
+  }
+
+  const std::string& word(std::size_t index) const {
+    Require(index < words_.size(), '"' + verb_ + "\" needs more after it");
+    return words_[index];
+  }
+
+  void requireNoBoxes() const {
+    if (!boxes_.empty())
+      throw std::runtime_error("unexpected message " + std::to_string(boxes_[0]));
+  }
+
+  void report(const std::string& what) const {
+    std::printf("%s:%zu: %s\n", path_.c_str(), lineNumber_, what.c_str());
+  }
+
+  void newNotebook() { program_.menu(MenuCommand::NewNotebook); }
+  void close() { program_.menu(MenuCommand::CloseNotebook); }
+  void type() { program_.type(platform::FromUtf8(rest_)); }
+  void key() { program_.key(rest_.substr(0, rest_.find_last_not_of(' ') + 1)); }
+  void idle() { program_.idle(); }
+
+  // From the current folder, else from the script's.
+  void open() {
+    const fs::path file = fs::exists(word(0)) ? fs::path(word(0)) : path_.parent_path() / word(0);
+    Require(fs::exists(file), "there is no file " + word(0));
+    program_.driver.answerFile(fs::absolute(file));
+    program_.menu(MenuCommand::OpenNotebook);
+  }
+
+  void save() {
+    if (!words_.empty()) program_.driver.answerFile(fs::absolute(word(0)));
+    program_.menu(words_.empty() ? MenuCommand::Save : MenuCommand::SaveAs);
+  }
+
+  void code() {
+    for (const std::string& command : words_) program_.code(Number(command));
+  }
+
+  void menu() {
+    Require(IsMenuCommand(Number(word(0))), "the menu item " + word(0) + " is not built yet");
+    program_.menu(Number(word(0)), words_.size() > 1 && word(1) == "alt");
+  }
+
+  void select() {
+    std::vector<int> path;
+    std::istringstream steps(words_.size() > 1 ? word(1) : "");
+    for (std::string step; std::getline(steps, step, '.');) path.push_back(Number(step));
+    program_.select(Number(word(0)), path, verb_ == "add");
+  }
+
+  void answer() {
+    using platform::Answer;
+    static const std::map<std::string, Answer> kButtons = {
+        {"ok", Answer::Ok}, {"cancel", Answer::Cancel}, {"yes", Answer::Yes}, {"no", Answer::No}};
+    if (kButtons.contains(word(1))) return program_.driver.answer(kButtons.at(word(1)));
+
+    std::vector<std::pair<int, std::string>> entries;
+    for (const std::string& entry : std::span(words_).subspan(2)) {
+      const std::size_t equals = entry.find('=');
+      Require(equals != std::string::npos, "\"" + entry + "\" is not control=text");
+      entries.emplace_back(Number(entry.substr(0, equals)), entry.substr(equals + 1));
+    }
+    program_.driver.answerDialog(Number(word(0)), Number(word(1)), entries);
+  }
+
+  void message() {
+    Require(!boxes_.empty(), "no message was shown");
+    Require(boxes_[0] == Number(word(0)), "the message was " + std::to_string(boxes_[0]));
+    boxes_.erase(boxes_.begin());
+  }
+
+  void expect() {
+    std::vector<std::string> block;
+    while (next_ < lines_.size() && lines_[next_].find_first_not_of(' ') != std::string::npos)
+      block.push_back(platform::FromUtf8(lines_[next_++]));
+    ExpectStatements(block);
+  }
+
+  void value() {
+    const std::size_t tilde = rest_.find('~');
+    ExpectValue(
+        Number(word(0)), std::stod(word(2)),
+        tilde == std::string::npos ? kDefaultTolerance : std::stod(rest_.substr(tilde + 1)));
+  }
+
+  void picture() {
+    Require(gApplication.activeDocument, "no notebook is open");
+    Require(platform::testing::SaveSnapshot(*gApplication.activeDocument->nativeWindow(), word(0)),
+            "the picture could not be written");
+  }
+
+  const fs::path path_;
+  const bool timed_;
+  bool readable_ = false;
+  std::vector<std::string> lines_;
+  std::size_t next_ = 0;
+  std::size_t lineNumber_ = 0;
+  std::string verb_, rest_;
+  Words words_;
+  std::vector<int> boxes_;
+  Program program_;
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  setenv("QT_QPA_PLATFORM", "offscreen", true);
+  Words files(argv + 1, argv + argc);
+  const bool timed = std::erase(files, "--time") > 0;
+  if (files.empty()) {
+    std::fputs("usage: notebook_script [--time] FILE...\n", stderr);
+    return EXIT_FAILURE;
+  }
+  const auto passed = std::ranges::count_if(
+      files, [&](const std::string& file) { return Script(file, timed).run(); });
+  std::printf("%td passed, %td failed\n", passed, std::ssize(files) - passed);
+  return passed == std::ssize(files) ? EXIT_SUCCESS : EXIT_FAILURE;
+}
