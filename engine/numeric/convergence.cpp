@@ -44,6 +44,12 @@ bool Diverges(Samples samples) {
          step >= kUndiminished * std::abs(Step(samples, last - 1));
 }
 
+// A plunge too steep for the other tests.
+bool Vanishes(Samples samples) {
+  if (samples.size() < kWindow || std::abs(samples.back().value) >= kFlat) return false;
+  return Trend(samples.last(kWindow)) * samples.back().value < 0;
+}
+
 // The newest sample, when the newest few lie much closer together than the few before them.
 std::optional<LimitEstimate> NewestIfClosingIn(Samples samples) {
   const size_t window = std::clamp<size_t>(samples.size() / 2, 2, kWindow);
@@ -92,6 +98,7 @@ LimitEstimate EstimateLimit(Samples samples) {
   if (samples.empty()) return {};
   if (std::isinf(samples.back().value)) return {samples.back().value};
   if (samples.size() < 2) return {};
+  if (Vanishes(samples)) return {0, kFlat};
   if (Diverges(samples)) return {std::copysign(gPosInfinity, Step(samples, samples.size() - 1))};
 
   std::optional<LimitEstimate> best = NewestIfClosingIn(samples);

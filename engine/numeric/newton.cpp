@@ -6,6 +6,7 @@
 #include "engine/numeric/namevalues.h"
 #include "engine/terms/build.h"
 #include "engine/terms/declarations.h"
+#include "engine/terms/match.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/simplify.h"
 #include "portable/runtime/scoped.h"
@@ -20,6 +21,16 @@ Term UnknownOf(Term expression) {
   Term valueless = FindValuelessVariable(rest);
   if (!valueless) RaiseEvaluationError(Message::UndefinedFunction);
   return CopyTerm(valueless);
+}
+
+// The unknown may be of class Constant, so a variable stands in for it meanwhile.
+Term SlopeOf(Term function, Term unknown) {
+  const OwnedTerm declaration(
+      NewDeclarationStatement(NewNameTerm("NewtonVar"), NameClass::Variable));
+  const OwnedTerm derivative(NewUnaryTerm(Kind::Derivative, NewVariableReference(declaration)));
+  Term standIn = Child(derivative, 0);
+  Term slope = Differentiate(derivative, SubstituteSubterm(CopyTerm(function), unknown, standIn));
+  return SimplifyTermOnce(SubstituteSubterm(slope, standIn, unknown));
 }
 
 }  // namespace
@@ -39,8 +50,7 @@ void EvalSolveNewton(Term application) {
   NameValueScope value(unknown);
   value.withhold();
   const OwnedTerm function(CalculateTerm(CopyTerm(Child(arguments, 0))));
-  const OwnedTerm byUnknown(NewUnaryTerm(Kind::Derivative, CopyTerm(unknown)));
-  const OwnedTerm slope(SimplifyTermOnce(Differentiate(byUnknown, CopyTerm(function))));
+  const OwnedTerm slope(SlopeOf(function, unknown));
   for (int i = 0; i < steps; ++i) {
     value.set(x);
     x -= EvaluateToReal(function) / EvaluateToReal(slope);

@@ -1,0 +1,196 @@
+#include "engine/numeric/table.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "engine/numeric/evaluator.h"
+#include "engine/numeric/fourier.h"
+#include "engine/numeric/ode.h"
+#include "engine/numeric/tabletext.h"
+#include "engine/terms/build.h"
+#include "portable/runtime/files.h"
+#include "tests/support/test_root.h"
+
+namespace {
+
+using testing::DoubleNear, testing::ElementsAre, testing::IsNan, testing::Pointwise;
+using Values = std::vector<double>;
+
+Values Cells(Term table) { return {TableCells(table).begin(), TableCells(table).end()}; }
+
+class Tables : public testing::Test, protected TestRoot {
+ protected:
+  static double readAt(Term table, double x) {
+    const EvalScope scope;
+    EvaluateTableAt(OwnedTerm(NewRealTerm(x)), table);
+    return PopReal();
+  }
+  static void enter(Term table, int cell, const char* text) {
+    SelectTableCell(table, cell);
+    SetLeafText(TableEditNumeral(table), text);
+    TableBits(table) |= TableBit::EditPending;
+    CommitTableCellEdit(table);
+  }
+  static Message read(Term table, std::string_view text, std::optional<int> limit = {}) {
+    oIMemoryStream in(text);
+    return oCatchError([&] { ReadTableValues(table, in, limit); });
+  }
+  OdeSystem systemOf(std::initializer_list<const char*> equations) {
+    std::vector<Term> statements;
+    for (const char* text : equations) statements.push_back(assume(text));
+    return CollectOdeEquations(statements);
+  }
+};
+
+TEST_F(Tables, InterpolateWithTheNeighboursThatAreThere) {
+  const OwnedTerm cubes(NewRealTable(0, 1, Values{0, 1, 8, 27, 64}));
+  const double cases[][2] = {{2.5, 15.625}, {0.5, -0.25}, {3.5, 43.25}, {4, 64}};
+  for (const auto& [x, y] : cases) EXPECT_EQ(readAt(cubes, x), y) << x;
+  for (const double outside : {4.001, -0.1, 1e300}) EXPECT_THAT(readAt(cubes, outside), IsNan());
+  TableCells(cubes)[0] = TableCells(cubes)[3] = gQuietNaN;
+  EXPECT_EQ(readAt(cubes, 1.5), 4.5);
+
+  EXPECT_EQ(readAt(OwnedTerm(NewRealTable(2, 1, Values{7})), 2), 7);
+  EXPECT_EQ(readAt(OwnedTerm(NewRealTable(2, -1, Values{7, 8, 9})), 0), 9);
+  EXPECT_THAT(readAt(OwnedTerm(NewRealTable(0, 1, 0)), 0), IsNan());
+}
+
+TEST_F(Tables, DefineTheNameInTheirLabel) {
+  Term table = NewComplexTable(0, 2, std::vector<Complex>{{0, 0}, {2, 4}});
+  SetChild(table, 0, ReadCaseTerm(";(f,t)").release());
+  AppendChild(root(), table);
+  MakeWorkingStatement(table, true, true);
+  EXPECT_EQ(EvaluateToComplex(ReadCaseTerm(";(f,1)")), Complex(1, 2));
+  EXPECT_EQ(EvaluateToComplex(ReadCaseTerm(")(f,=(t,2))")), Complex(2, 4));
+  EXPECT_EQ(oCatchError([] { EvaluateToReal(ReadCaseTerm(";(f,m1x2(1,2))")); }),
+            Message::WrongArgumentCount);
+}
+
+TEST_F(Tables, FieldsTakeOnlySensibleValues) {
+  const OwnedTerm table(NewRealTable(0, 1, Values{3, -1}));
+  enter(table, TableCell::Count, "5.7");
+  enter(table, TableCell::End, "2");
+  EXPECT_EQ(TableOf(table).step, 0.5);
+  enter(table, TableCell::Count, "?");
+  enter(table, TableCell::Count, "");
+  EXPECT_EQ(oCatchError([&] { enter(table, TableCell::Count, "99999999999"); }),
+            Message::NumberOutOfRange);
+  EXPECT_THAT(Cells(table), ElementsAre(3, -1, IsNan(), IsNan(), IsNan()));
+  UpdateTableRange(table);
+  EXPECT_EQ(std::pair(TableOf(table).smallest, TableOf(table).largest), std::pair(-1., 3.));
+
+  enter(table, TableCell::Count, "1");
+  enter(table, TableCell::End, "9");
+  EXPECT_EQ(TableOf(table).step, 0.5);
+}
+
+TEST_F(Tables, KeysAppendAndDeleteEntries) {
+  const OwnedTerm table(NewComplexTable(0, 1, std::vector<Complex>{{1, 2}, {3, -4}}));
+  SelectTableCell(table, 3);
+  TypeIntoTableCell(table, kInfinitySign);
+  EXPECT_EQ(TypeIntoTableCell(table, '\t'), TableKeyResult::SelectText);
+  EXPECT_EQ(TableOf(table).editedCell, 4);
+  EXPECT_THAT(Cells(table), ElementsAre(1, 2, 3, gNegInfinity, IsNan(), IsNan()));
+
+  SelectTableCell(table, 1);
+  DeleteTableCell(table);
+  DeleteTableCell(table);
+  EXPECT_EQ(TableOf(table).editedCell, TableCell::Step);
+  EXPECT_THAT(Cells(OwnedTerm(CopyTerm(table))), ElementsAre(3, gNegInfinity, IsNan(), IsNan()));
+}
+
+TEST_F(Tables, TextKeepsEveryValue) {
+  const OwnedTerm table(
+      NewComplexTable(0, 1, std::vector<Complex>{{1. / 3, -2e-300}, {gQuietNaN, gNegInfinity}}));
+  oOMemoryStream out;
+  WriteTableValuesText(table, out);
+  ASSERT_EQ(read(table, out.takeBuffer() + "5\t6\n", 2), Message::None);
+  EXPECT_THAT(Cells(table), ElementsAre(1. / 3, -2e-300, IsNan(), gNegInfinity));
+}
+
+TEST_F(Tables, ALeadingColumnIsTheDomain) {
+  const OwnedTerm even(NewTableFromText("\n2,1\n2.5,4\n3,9"));
+  EXPECT_THAT(Cells(even), ElementsAre(1, 4, 9));
+  EXPECT_EQ(std::pair(TableOf(even).start, TableOf(even).step), std::pair(2., 0.5));
+  EXPECT_EQ(gLastShownMessage, Message::None);
+
+  const OwnedTerm uneven(NewTableFromText("0 1 2\n1 3 4\n3 5 6\n"));
+  EXPECT_EQ(TableEntry(uneven, 2), Complex(5, 6));
+  EXPECT_EQ(std::pair(TableOf(uneven).start, TableOf(uneven).step), std::pair(1., 1.));
+  EXPECT_EQ(gLastShownMessage, Message::TableDataUneven);
+}
+
+TEST_F(Tables, BadTextIsRefused) {
+  const OwnedTerm table(NewRealTable(0, 1, 0));
+  EXPECT_EQ(read(table, "1 2 3\n"), Message::TableDataIsComplex);
+  EXPECT_EQ(read(OwnedTerm(NewComplexTable(0, 1, 0)), "1 2 3 4\n"), Message::TableDataTooWide);
+  EXPECT_EQ(read(table, "1\n\n2\n", 2), Message::DamagedNotebook);
+  EXPECT_EQ(read(table, "1\n2 0." + std::string(5000, '5') + "\n"), Message::TableDataRagged);
+  EXPECT_EQ(gErrorDetail, "\"0.555555555...");
+  EXPECT_THAT(Cells(table), ElementsAre(1, 2, DoubleNear(5. / 9, 1e-15)));
+}
+
+TEST_F(Tables, AnInterruptedSaveKeepsTheOldFile) {
+  const std::string path = testing::TempDir() + "table_values.txt";
+  SaveTableValues(OwnedTerm(NewRealTable(0, 1, Values{0.5})), path);
+  {
+    const ScopedSet escape(gPollCalls.takeEscape, [] { return WaitingKey::Escape; });
+    const OwnedTerm large(NewRealTable(0, 1, kMaxTableCount / 4));
+    EXPECT_EQ(oCatchError([&] { SaveTableValues(large, path); }), Message::UserBreak);
+  }
+  EXPECT_EQ(oReadFile(path), "0.5\r\n");
+  oDeleteFile(path);
+}
+
+TEST_F(Tables, FourierTransformPadsAndComesBack) {
+  const OwnedTerm table(NewRealTable(5, 0.5, Values{1, 2, 3}));
+  const OwnedTerm forward(NewFourierTransformTable(table, FourierDirection::Forward));
+  EXPECT_THAT(Cells(forward),
+              Pointwise(DoubleNear(1e-15), Values{1.5, 0, -.5, .5, .5, 0, -.5, -.5}));
+  EXPECT_EQ(std::pair(TableOf(forward).start, TableOf(forward).step), std::pair(0., 0.5));
+
+  Values wave(64);
+  for (int j = 0; j < 64; ++j) wave[j] = std::cos(2 * M_PI * 5 * j / 64);
+  const OwnedTerm lines(
+      NewFourierTransformTable(OwnedTerm(NewRealTable(0, 1, wave)), FourierDirection::Forward));
+  EXPECT_NEAR(TableCells(lines)[5], 0.5, 1e-14);
+  EXPECT_THAT(Cells(OwnedTerm(NewFourierTransformTable(lines, FourierDirection::Inverse))),
+              Pointwise(DoubleNear(1e-13), wave));
+  EXPECT_EQ(oCatchError([&] { NewFourierTransformTable(assume("x"), FourierDirection::Forward); }),
+            Message::FourierNeedsTable);
+}
+
+TEST_F(Tables, DifferentialEquationsBecomeTables) {
+  OdeSettings settings{.end = 1, .points = 11};
+  ASSERT_TRUE(UpdateOdeSeparation(settings));
+  OdeSystem circle = systemOf({"=(/(*(d,x),*(d,t)),y)", "=(*(p(t),y),-(x))"});
+  circle.equations[1].initialValue = 1;
+  const OdeSolution solution = IntegrateOde(circle, settings);
+  EXPECT_NEAR(readAt(solution.tables[0], 1), 0.841470477800274, 1e-12);
+  EXPECT_NEAR(readAt(solution.tables[1], 1), 0.540302967116884, 1e-12);
+  EXPECT_EQ(CaseText(TableLabel(solution.tables[1])), ";(y,t)");
+
+  settings = {
+      .end = 1, .separation = std::stod(FormatOdeField(1. / 3)), .method = OdeMethod::Euler};
+  ASSERT_TRUE(UpdateOdePointCount(settings));
+  EXPECT_NEAR(readAt(IntegrateOde(systemOf({"=(*(p(t),z),t)"}), settings).tables[0], 1), 1. / 3,
+              1e-12);
+}
+
+TEST_F(Tables, AFailingEquationKeepsTheRowsItReached) {
+  OdeSettings settings{.points = 4, .separation = 1, .method = OdeMethod::Euler};
+  const OdeSystem system = systemOf({"=(*(p(t),y),{(m2x2(1,<(t,2),a,1)))"});
+  const OdeSolution solution = IntegrateOde(system, settings);
+  EXPECT_EQ(solution.error, Message::NoValue);
+  EXPECT_THAT(Cells(solution.tables[0]), ElementsAre(0, 1, 2, IsNan()));
+
+  settings.start = 2;
+  EXPECT_EQ(oCatchError([&] { IntegrateOde(system, settings); }), Message::NoValue);
+  settings.points = 0;
+  EXPECT_EQ(oCatchError([&] { IntegrateOde(system, settings); }), Message::NumberOutOfRange);
+  EXPECT_EQ(oCatchError([&] { systemOf({"=(y,t)"}); }), Message::OdeNeedsDerivative);
+  EXPECT_EQ(oCatchError([&] { systemOf({"<(y,t)"}); }), Message::OdeNeedsEquations);
+}
+
+}  // namespace
