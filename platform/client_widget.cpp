@@ -1,6 +1,7 @@
 #include <QApplication>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
+#include <QMdiArea>
 #include <QPainter>
 #include <QWheelEvent>
 
@@ -41,7 +42,7 @@ class ClientWidget : public QWidget {
   }
 
   void keyPressEvent(QKeyEvent* event) override {
-    if (!postModifier(*event, true)) postKey(KeyPressOf(*event));
+    if (!postModifier(*event, true) && !handleWindowKey(*event)) postKey(KeyPressOf(*event));
   }
   void keyReleaseEvent(QKeyEvent* event) override { postModifier(*event, false); }
 
@@ -80,6 +81,22 @@ class ClientWidget : public QWidget {
     bool claimed = false;
     if (press && claim) CallFromToolkit([&] { claimed = claim(*press); });
     return claimed;
+  }
+
+  // Ctrl+F4 closes the document, Ctrl+F6 goes to the next one and with Shift to the previous.
+  bool handleWindowKey(const QKeyEvent& event) {
+    const Modifiers held = ModifiersOf(event.modifiers());
+    const bool closes = event.key() == Qt::Key_F4;
+    if (!held.control || held.alt || (!closes && event.key() != Qt::Key_F6) || isClaimed(event))
+      return false;
+    QMdiArea& area = *CurrentFrame()->native().area;
+    if (closes)
+      Post({EventKind::Close, &native_.window});
+    else if (held.shift)
+      area.activatePreviousSubWindow();
+    else
+      area.activateNextSubWindow();
+    return true;
   }
 
   void postKey(const std::optional<KeyPress>& press) {

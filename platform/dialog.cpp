@@ -61,6 +61,16 @@ int RoomRightOf(const QWidget& widget, const Dialog::Native& dialog) {
   return limit - kMargin - widget.x();
 }
 
+// So that typing replaces the proposal, unless the program has put the keyboard elsewhere.
+void SelectFirstEdit(const Dialog::Native& dialog) {
+  if (dialog.box->focusWidget()) return;
+  const auto first = std::ranges::find_if(dialog.controls, [](const auto& control) {
+    return control.widget->isEnabled() && (control.widget->focusPolicy() & Qt::TabFocus);
+  });
+  if (first == dialog.controls.end()) return;
+  if (auto* edit = qobject_cast<QLineEdit*>(first->widget)) edit->selectAll();
+}
+
 bool TextFits(const QWidget& widget) {
   if (const auto* label = qobject_cast<const QLabel*>(&widget)) {
     const int wrap = label->wordWrap() ? int(Qt::TextWordWrap) : 0;
@@ -93,6 +103,7 @@ void Dialog::show() {
   native_->box->setWindowModality(Qt::ApplicationModal);
   // Painted first, so that the drawings never show blank.
   DispatchModalEvents(this);
+  SelectFirstEdit(*native_);
   native_->box->show();
   Pump();
 }

@@ -24,7 +24,7 @@ enum class ControlKind {
   Group,
   Button,
   Check,
-  Radio,  // those that follow each other in the template exclude each other
+  Radio,  // those with consecutive ids exclude each other, up to the next Group
   Edit,
   Combo,
   List,

@@ -95,8 +95,10 @@ class Builder {
     }
     made.widget->setGeometry(InPixels(control.box));
     made.widget->setFont(DialogFont(control.bold));
-    if (control.kind == ControlKind::Group) made.widget->lower();
-    if (control.kind != ControlKind::Radio) radios_ = nullptr;
+    if (control.kind == ControlKind::Group) {
+      made.widget->lower();
+      radios_ = nullptr;
+    }
 
     // A label's mnemonic leads to the control after it.
     if (label_ && label_->text().contains('&')) label_->setBuddy(made.widget);
@@ -138,8 +140,8 @@ class Builder {
 
   QWidget* newRadio(const ControlTemplate& control) {
     auto* radio = newButton<QRadioButton>(control);
-    if (!radios_) radios_ = new QButtonGroup(parent_);
-    radios_->addButton(radio);
+    if (!radios_ || !radios_->button(control.id - 1)) radios_ = new QButtonGroup(parent_);
+    radios_->addButton(radio, control.id);
     return radio;
   }
 

@@ -16,6 +16,13 @@ class PainterStyle : public QProxyStyle {
  public:
   explicit PainterStyle(Menu menu) : menu_(std::move(menu)) {}
 
+  // Room for the menu's outline, which the items would cover.
+  int pixelMetric(PixelMetric metric, const QStyleOption* option,
+                  const QWidget* widget) const override {
+    const bool isMargin = metric == PM_MenuHMargin || metric == PM_MenuVMargin;
+    return isMargin ? 1 : QProxyStyle::pixelMetric(metric, option, widget);
+  }
+
   QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
                          const QWidget* widget) const override {
     const MenuItem* item = type == CT_MenuItem ? itemOf(option) : nullptr;

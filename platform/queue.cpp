@@ -60,10 +60,14 @@ std::optional<Event> TakeFirst(Wanted wanted) {
 
 void RunToolkit(QEventLoop::ProcessEventsFlags flags) {
   EnsureWidgets();
-  FlushWindows();
   QCoreApplication::processEvents(flags);
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   if (gThrownInToolkit) std::rethrow_exception(std::exchange(gThrownInToolkit, nullptr));
+}
+
+void ShowAndSleep() {
+  FlushWindows();
+  RunToolkit(QEventLoop::WaitForMoreEvents);
 }
 
 void SleepUntil(const std::function<bool()>& ready, std::optional<int> milliseconds) {
@@ -71,7 +75,7 @@ void SleepUntil(const std::function<bool()>& ready, std::optional<int> milliseco
   QTimer limit;
   limit.setSingleShot(true);
   if (milliseconds) limit.start(*milliseconds);
-  while (!ready() && (!milliseconds || limit.isActive())) RunToolkit(QEventLoop::WaitForMoreEvents);
+  while (!ready() && (!milliseconds || limit.isActive())) ShowAndSleep();
 }
 
 bool PassesDialog(const Event& event, const Receiver* dialog) {
@@ -126,7 +130,12 @@ void WaitForEvents(std::optional<int> milliseconds) {
   SleepUntil([] { return !Queue().empty(); }, milliseconds);
 }
 
-void Pump() { RunToolkit(QEventLoop::AllEvents); }
+void FetchInput() { RunToolkit(QEventLoop::AllEvents); }
+
+void Pump() {
+  FlushWindows();
+  FetchInput();
+}
 
 std::optional<KeyPress> PeekKey() {
   const auto found = std::ranges::find(Queue(), EventKind::KeyDown, &Event::kind);
@@ -183,7 +192,7 @@ void RunModalLoop(const Receiver* dialog, const std::function<bool()>& done) {
     if (const auto event = TakeFirst(passes))
       Dispatch(*event);
     else
-      RunToolkit(QEventLoop::WaitForMoreEvents);
+      ShowAndSleep();
   }
 }
 

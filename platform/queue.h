@@ -77,6 +77,8 @@ void Dispatch(const Event& event);
 void WaitForEvents(std::optional<int> milliseconds = std::nullopt);
 // Lets the toolkit show what was drawn and fill the queue; dispatches nothing.
 void Pump();
+// Only fills the queue: for the middle of work whose drawing is half done.
+void FetchInput();
 
 // The first key that waits, left in the queue.
 std::optional<KeyPress> PeekKey();

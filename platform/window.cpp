@@ -59,6 +59,7 @@ void MakeDocument(Window::Native& native, QMdiArea& area, std::optional<Rect> cl
   auto* sub = new QMdiSubWindow;
   sub->setWidget(native.view);
   native.outer = area.addSubWindow(sub);
+  sub->setWindowIcon(QApplication::windowIcon());
   sub->hide();
   sub->ensurePolished();
   sub->setGeometry(clientBox ? AsQRect(*clientBox).marginsAdded(sub->contentsMargins())

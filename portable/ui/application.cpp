@@ -21,7 +21,7 @@ platform::Frame* gFrame = nullptr;
 
 // Esc also works from behind keys that were typed ahead.
 WaitingKey TakeEscape() {
-  platform::Pump();
+  platform::FetchInput();
   if (platform::RemoveKey(platform::Key::Escape)) return WaitingKey::Escape;
   return platform::PeekKey() ? WaitingKey::Other : WaitingKey::None;
 }

@@ -192,9 +192,7 @@ int oGetDlgRadio(int first, int last) {
 }
 
 void oCheckDlgRadioIfInRange(int first, int last, int id) {
-  if (id < first || id > last) return;
-  // Labels between the buttons part them in the template, but not here.
-  for (int button = first; button <= last; ++button) oSetDlgCheck(button, button == id);
+  if (first <= id && id <= last) oSetDlgCheck(id, true);
 }
 
 void oEnableDlgItem(int id, bool enabled) {

@@ -30,11 +30,6 @@ int StepsToShow(int low, int high, int viewLow, int viewHigh, int unit) {
 
 }  // namespace
 
-void oScrollPane::createWindow(std::string_view title, const BoxRect* clientBox, int windowFlags) {
-  // Black on white under every theme: a notebook's colours are made for paper.
-  oPane::createWindow(title, clientBox, windowFlags);
-}
-
 void oScrollPane::setContentSize(int newWidth, int newHeight, std::optional<BoxPoint> position,
                                  bool centre) {
   if (sizing_) return;

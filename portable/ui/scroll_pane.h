@@ -21,9 +21,6 @@ class oScrollPane : public oPane {
   static constexpr int kLineHeight = 16;
   static constexpr int kNoContent = -1;
 
-  void createWindow(std::string_view title, const BoxRect* clientBox,
-                    int windowFlags = WindowFlags::kDocumentView);
-
   // `position` is the point of the content to show at the top left; without one the view stays
   // where it is. The pane is repainted.
   void setContentSize(int newWidth, int newHeight, std::optional<BoxPoint> position = std::nullopt,

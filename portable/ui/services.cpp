@@ -84,7 +84,7 @@ void oOpenHandedOverFile(const std::string& path) {
 bool oUserInputPending() {
   if (!gActiveWindow) return false;
   if (std::exchange(gUserBreakSeen, false)) return true;
-  platform::Pump();
+  platform::FetchInput();
   return platform::InputWaiting();
 }
 

@@ -95,7 +95,7 @@ class Tile : public oPane {
     BoxRect frame{start.x, start.y, start.x, start.y};
     trackMouse([&](BoxPoint point) {
       xorFrameBox(frame, 2);
-      frame = {start.x, start.y, point.x, point.y};
+      UnionBoxRect(frame, {start.x, start.y, start.x, start.y}, {point.x, point.y, point.x, point.y});
       xorFrameBox(frame, 2);
     });
     xorFrameBox(frame, 2);

@@ -1,0 +1,65 @@
+#include "platform/system.h"
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "platform/clipboard.h"
+#include "platform/testing.h"
+
+namespace platform {
+namespace {
+
+TEST(Secrets, DigestMatchesThePublishedVector) {
+  EXPECT_EQ(PasswordDigest("password", "salt", 4096),
+            "\xc5\xe4\x78\xd5\x92\x88\xc8\x41\xaa\x53\x0d\xb6\x84\x5c\x4c\x8d"
+            "\x96\x28\x93\xa0\x01\xce\x4e\x11\xa4\x96\x38\x73\xaa\x98\x13\x4a");
+  EXPECT_EQ(RandomBytes(16).size(), 16u);
+  EXPECT_NE(RandomBytes(16), RandomBytes(16));
+}
+
+TEST(Clipboard, KeepsTextAndNamedFormatsUntilReplaced) {
+  const std::string bytes("\0\xFF", 2);
+  SetClipboard("caf\xE9\r\nx\ry", {{"Some Format", bytes}});
+  EXPECT_EQ(ClipboardText(), "caf\xE9\nx\ny");
+  EXPECT_EQ(ClipboardBytes("Some Format"), bytes);
+
+  SetClipboard(std::nullopt, {{"image/png", "x"}});
+  EXPECT_FALSE(ClipboardText());
+  EXPECT_FALSE(ClipboardHas("Some Format"));
+}
+
+TEST(HandOver, PathsArriveWholeAndAbsolute) {
+  // A display of its own, so that no running instance is met.
+  std::vector<std::string> received;
+  Frame frame("Frame", [&received](const Event& event) { received.push_back(event.text); });
+  setenv("WAYLAND_DISPLAY", ("test-" + std::to_string(getpid())).c_str(), true);
+  const std::string longPath = "/" + std::string(3000, 'x') + "/é b.vdn";
+
+  EXPECT_FALSE(HandOverFiles({longPath}));
+  AcceptHandedOverFiles();
+  EXPECT_TRUE(HandOverFiles({longPath, "near.vdn"}));
+  unsetenv("WAYLAND_DISPLAY");
+  WaitForEvents(5000);
+  while (const auto event = TakeEvent()) Dispatch(*event);
+
+  EXPECT_THAT(received, ::testing::ElementsAre(
+                            longPath, (std::filesystem::current_path() / "near.vdn").string()));
+}
+
+TEST(Driver, NothingWaitsForAPerson) {
+  testing::Driver driver;
+  EXPECT_THROW(ShowMessageBox({.text = "Sure?", .buttons = BoxButtons::YesNo}), testing::Unanswered);
+  EXPECT_THROW(AskFileToSave({}), testing::Unanswered);
+  EXPECT_THROW(RunPopupMenu({}, {}), testing::Unanswered);
+  EXPECT_THROW(TakeDragEvent(1), testing::Unanswered);
+
+  Dialog dialog({.id = 7, .size = {50, 50}}, {});
+  EXPECT_THROW(dialog.run(), testing::Unanswered);
+  driver.answerDialog(7, [](Dialog&) {});
+  EXPECT_THROW(dialog.run(), testing::Unanswered);
+}
+
+}  // namespace
+}  // namespace platform
