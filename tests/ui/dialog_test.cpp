@@ -16,7 +16,18 @@ using platform::testing::Driver;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
-enum { kForm = 1, kLater = 5, kSize = 10, kSecret, kItalic, kSmall, kLarge, kStyle, kList, kPicture };
+enum {
+  kForm = 1,
+  kLater = 5,
+  kSize = 10,
+  kSecret,
+  kItalic,
+  kSmall,
+  kLarge,
+  kStyle,
+  kList,
+  kPicture
+};
 
 constexpr char kFormText[] = R"(
 dialog 1 "Form" 200 150
@@ -24,7 +35,7 @@ edit    10   4   4  40  12
 edit    11   4  20  40  12  password
 check   12   4  36  60  10  "Italic"
 radio   13   4  48  60  10  "Small"
-label    0  70  48  60   8  "(a remark)"
+label    0  70  48  60   8  "A remark"
 radio   14   4  60  60  10  "Large"
 combo   15   4  74  20  12
 list    16 100  64  90  60
@@ -67,7 +78,8 @@ button 5  0 30 20 12 "Cancel"
 check  6  0 44 24 10 "Italics"
 edit   7 90  0 20 12)");
   EXPECT_THAT(Dialog(tight.layout, {}).clippedControls(), ElementsAre(3, 5, 6, 7));
-  for (const char* line : {"knob 1 0 0 5 5", "edit 1 0 0 5", "edit 1 0 0 5 5 shy", "label 1 0 0 5 5 \"a"})
+  for (const char* line :
+       {"knob 1 0 0 5 5", "edit 1 0 0 5", "edit 1 0 0 5 5 shy", "label 1 0 0 5 5 \"a"})
     EXPECT_THROW(oParseDialog(line), std::invalid_argument) << line;
 }
 
@@ -159,7 +171,8 @@ TEST_F(DialogTest, DrawnControlsArePaintedAndReportDoubleClicks) {
   std::map<int, PortColor> papers;
   int chosen = -1;
   const auto init = [&] {
-    list = &NewDlgListBox(kList, 3, 1, 30, [&](oListBox& port, int index) { papers[index] = port.background; });
+    list = &NewDlgListBox(kList, 3, 1, 30,
+                          [&](oListBox& port, int index) { papers[index] = port.background; });
     NewDlgWidget(kPicture, [](oDlgWidget& port) { port.fillRect({0, 0, 5, 5}, kPortBlack); });
   };
   const auto command = [](int, Notify) {
@@ -199,8 +212,10 @@ TEST(TransparentCopy, LeavesTheDestinationUnderTheKeyColour) {
   platform::Bitmap source({3, 1}), destination({6, 2});
   source.setPixel({1, 0}, platform::kBlack);
   destination.canvas().fillRect(destination.bounds(), kRed);
-  oCopyTransparent(destination.canvas(), destination.bounds(), source, source.bounds(), platform::kWhite);
-  for (int x = 0; x < 6; ++x) EXPECT_EQ(destination.pixel({x, 1}), x / 2 == 1 ? platform::kBlack : kRed);
+  oCopyTransparent(destination.canvas(), destination.bounds(), source, source.bounds(),
+                   platform::kWhite);
+  for (int x = 0; x < 6; ++x)
+    EXPECT_EQ(destination.pixel({x, 1}), x / 2 == 1 ? platform::kBlack : kRed);
 }
 
 }  // namespace
