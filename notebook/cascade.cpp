@@ -91,7 +91,7 @@ std::unordered_set<Term> AllSourcesOf(Term statement) {
 
 void MakeConclusion(Term statement, Term source) {
   if (Is(statement, Kind::Conclusion)) DropDerivation(statement);
-  Node(statement).kind = Kind::Conclusion;
+  SetKind(statement, Kind::Conclusion);
   SetStatementBit(statement, StatementBit::Stale | StatementBit::GraphGenerated, false);
   if (source) AppendSource(statement, source);
   const bool asIs = IsAssumptionOrConclusion(source) &&
@@ -109,7 +109,7 @@ void MarkRecipeAsEquationGraph(Term conclusion) {
 void ConclusionToAssumption(Term conclusion) {
   if (!Is(conclusion, Kind::Conclusion)) return;
   DropDerivation(conclusion);
-  Node(conclusion).kind = Kind::Assumption;
+  SetKind(conclusion, Kind::Assumption);
   if (Notebook* notebook = NotebookOfTerm(conclusion)) {
     notebook->setDirty(true);
     gNotebookCalls.relayoutTerm(conclusion);

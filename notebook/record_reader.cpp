@@ -93,7 +93,7 @@ Term ReadAssumption(Record& record) {
 
 Term ReadConclusion(Record& record) {
   OwnedTerm conclusion(ReadAssumption(record));
-  Node(conclusion).kind = Kind::Conclusion;
+  SetKind(conclusion, Kind::Conclusion);
   record.openBlock("%d").expectEnd();
   oIMemoryStream steps(record.block);
   ReadDerivationSteps(conclusion, steps, record.fileVersion);

@@ -66,24 +66,28 @@ constexpr int kAlwaysYes = 0x5555;
 constexpr int kShortestOldPath = 4;
 constexpr int kUnknownShape = -1;
 
-// The count comes from a file, so only the words that are really there take up memory.
-PathWords ReadWords(oIStream& stream, int count) {
-  PathWords words;
-  for (int i = 0; i < count; ++i) words.push_back(stream.readCompactInt());
-  return words;
-}
-
 bool AtEndOfStep(oIStream& stream) {
   const int next = stream.readChar();
   stream.unreadChar(next);
   return next == '\n' || next == '}';
 }
 
+// The count comes from a file, so only the words that are really there take up memory.
+PathWords ReadWords(oIStream& stream, int count) {
+  PathWords words;
+  for (int i = 0; i < count; ++i) {
+    if (AtEndOfStep(stream)) oRaiseError(Message::DamagedNotebook);
+    words.push_back(stream.readCompactInt());
+  }
+  return words;
+}
+
 // Old paths held indices only.
 PathWords ReadOldPath(oIStream& stream, int count) {
   if (count < kShortestOldPath) return ReadWords(stream, count);
   PathWords words;
-  for (int i = 0; i < count - 2 && (words.empty() || words.back() >= 0); ++i)
+  for (int i = 0; i < count - 2 && !AtEndOfStep(stream) && (words.empty() || words.back() >= 0);
+       ++i)
     words.insert(words.end(), {kUnknownShape, stream.readCompactInt()});
   while (!AtEndOfStep(stream)) words.push_back(stream.readCompactInt());
   return words;

@@ -83,7 +83,8 @@ Term WalkTable(Term table) {
 // g(x) -> g x    g no function
 Term WalkApplication(Term term) {
   WalkChildren(term);
-  if (CanApply(Child(term, 0), Child(term, 1))) return term;
+  // A name that is still undeclared may yet turn out to be a function.
+  if (Is(Child(term, 0), Kind::Name) || CanApply(Child(term, 0), Child(term, 1))) return term;
   SetKind(term, Kind::Product);
   return Reshaped(term);
 }

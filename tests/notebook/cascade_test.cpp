@@ -130,7 +130,7 @@ TEST_F(Cascade, EscapeLeavesTheRestStale) {
   Select(At(5, {0}));
   StepRecompute();
   StepRecompute();
-  gPollCount = 0;
+  gPollCount = 30;  // the next poll looks for Esc
   gPollCalls.takeEscape = [] { return WaitingKey::Escape; };
   EXPECT_RAISES(while (StepRecompute()){}, UserBreak);
   gPollCalls = {};

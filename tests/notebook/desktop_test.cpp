@@ -1,0 +1,67 @@
+// Notebooks with real, if invisible, windows and dialogs.
+#include "fixture.h"
+#include "notebook/file_view.h"
+#include "notebook/files.h"
+#include "platform/testing.h"
+#include "portable/ui/application.h"
+#include "portable/ui/window.h"
+
+namespace {
+
+using platform::testing::Driver;
+
+class Desktop : public NotebookTest {
+ protected:
+  void SetUp() override {
+    oInitLibrary();
+    NotebookTest::SetUp();
+    ConnectNotebooksToDesktop();
+    gNotebookCalls.notebookViewExtent = [](FileView&) { return platform::Size{300, 5000}; };
+  }
+
+  Driver driver_;
+};
+
+TEST_F(Desktop, AWindowShowsChangesAndComesBackWhereItWasScrolled) {
+  Notebook& first = Open("~A : 1\n");
+  FileView* view = Open("~A : 2\n").views.front();
+  Edit(At(0), "3");
+  EXPECT_EQ(view->getTitle(), "*Test");
+  view->scrollBy(20, true);
+  const BoxPoint scrolled = view->scrollPosition();
+
+  driver_.answer(platform::Answer::Cancel);
+  EXPECT_FALSE(view->close());
+  driver_.answer(platform::Answer::Yes);
+  driver_.answerFile(PathOf("three.vdn"));
+  EXPECT_TRUE(view->close());
+  EXPECT_EQ(gCurrentNotebook, &first);
+
+  view = OpenNotebookByName(PathOf("three.vdn"))->views.front();
+  EXPECT_EQ(view->getTitle(), "three.vdn");
+  EXPECT_GT(scrolled.y, 0);
+  EXPECT_EQ(view->scrollPosition(), scrolled);
+}
+
+TEST_F(Desktop, ThePasswordDialogHasTheRowsThatAreNeeded) {
+  constexpr int kDialog = 4400, kOld = 21, kFresh = 22, kRepeated = 23;
+  const auto answer = [&](std::vector<std::pair<int, std::string>> entries) {
+    driver_.answerDialog(kDialog, [entries](platform::Dialog& dialog) {
+      EXPECT_EQ(dialog.has(kOld) + dialog.has(kFresh) + dialog.has(kRepeated), std::ssize(entries));
+      EXPECT_TRUE(dialog.clippedControls().empty());
+      for (const auto& [id, text] : entries) Driver::enter(dialog, id, text);
+      Driver::press(dialog, platform::kOkButton);
+    });
+  };
+  Notebook& notebook = Open("");
+  answer({{kFresh, "abc"}, {kRepeated, "abc"}});
+  LockNotebook();
+  answer({{kOld, "abc"}, {kFresh, "xyz"}, {kRepeated, "xyz"}});
+  ChangeNotebookPassword();
+  EXPECT_TRUE(notebook.isLocked());
+  answer({{kOld, "xyz"}});
+  UnlockNotebook();
+  EXPECT_FALSE(notebook.isLocked());
+}
+
+}  // namespace
