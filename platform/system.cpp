@@ -59,6 +59,7 @@ bool ConnectToInstance(QLocalSocket& socket) {
 void ReceivePaths(QLocalSocket& socket) {
   QList<QByteArray> paths = socket.readAll().split('\0');
   paths.removeLast();
+  if (paths.isEmpty()) paths.emplace_back();
   socket.deleteLater();
   if (!CurrentFrame()) return;
   for (const QByteArray& path : paths)

@@ -47,7 +47,8 @@ bool OpenWithDesktop(const std::string& pathOrAddress);
 
 // Gives the paths, made absolute, to this user's running instance; false when there is none.
 bool HandOverFiles(const std::vector<std::string>& paths);
-// Makes this the running instance: the frame gets an OpenFile event for each path handed over.
+// Makes this the running instance: the frame gets an OpenFile event for each path handed over,
+// and one without a path from an instance that had none.
 void AcceptHandedOverFiles();
 
 // PBKDF2-HMAC-SHA256, 32 bytes. Neither needs a display.
