@@ -55,17 +55,11 @@ bool RelayoutInPlace(Notebook& notebook, Term statement, Term changed) {
 
 // Declared names show the text and the class of their declaration.
 void ClearLayoutsOfReferences(Term declaration) {
-  if (!Parent(declaration)) return;
+  if (!Is(declaration, Kind::Declaration) || !Parent(declaration)) return;
   WalkTermTree(Parent(declaration), [&](Term term) {
     if (Is(term, Kind::DeclaredName) && DeclarationOf(term) == declaration)
       ClearTermLayoutUpward(term);
   });
-}
-
-void NoteEdit(Term term) {
-  NoteStatementEdited(term);
-  const Term statement = EnclosingStatement(term);
-  if (Is(statement, Kind::Declaration)) ClearLayoutsOfReferences(statement);
 }
 
 }  // namespace
@@ -78,6 +72,7 @@ void RelayoutTerm(Term term) {
   if (!term) return;
   Notebook* notebook = NotebookShowing(term);
   const Term statement = EnclosingStatement(term);
+  ClearLayoutsOfReferences(statement);
   // Whoever names a whole statement may have changed anything in it, and its place too.
   const bool anythingChanged = term == statement && term != gEditedComment;
   if (anythingChanged && !Is(term, Kind::MainTheory)) ClearTermLayouts(term);
@@ -114,12 +109,13 @@ void NotifyTermChanged(Term term) {
 }
 
 void TermChanged(Term term) {
-  NoteEdit(term);
+  NoteStatementEdited(term);
   RelayoutTerm(term);
 }
 
 void TermChangedNoRedraw(Term term) {
-  NoteEdit(term);
+  NoteStatementEdited(term);
+  ClearLayoutsOfReferences(EnclosingStatement(term));
   ClearTermLayoutUpward(term);
 }
 

@@ -40,15 +40,16 @@ std::uint8_t MarksOf(Term statement) {
 int DotPitch() { return 3 * gLineWeight; }
 int StatementGap() { return CurrentLooks().looseSpacing ? gTextSize / 2 : gTextSize / 4; }
 
-// How wide a statement can be without making its notebook's window scroll.
+// How wide a statement can be without making its notebook's window scroll; a page's width at most.
 int AvailableWidth(Term statement) {
+  const int page = PointsAsUnits(kDefaultWidthPoints);
   const Notebook* notebook = NotebookOfTerm(statement);
   if (gRootBeingPrinted || !notebook || notebook->views.empty() || !notebook->views[0]->hasWindow())
-    return PointsAsUnits(kDefaultWidthPoints);
+    return page;
   int room = notebook->views[0]->bounds.width() - 2 * gLineUnit;
   for (Term outer = statement; Parent(outer); outer = Parent(outer))
     room -= Node(outer).level * IndentStep() + (outer == statement ? 0 : gIconSize);
-  return std::max(room, PointsAsUnits(kDefaultWidthPoints) / 2);
+  return std::clamp(room, page / 2, page);
 }
 
 void DrawLine(BoxPoint from, BoxPoint to, Dash dash) {
@@ -158,14 +159,13 @@ void DrawCommentStatement(Term comment) {
 BoxRect LayoutSentenceStatement(Term statement) { return StatementSentence(statement).box(); }
 void DrawSentenceStatement(Term statement) { StatementSentence(statement).draw(); }
 
-BoxRect LayoutPageBreak(Term pageBreak) {
-  return BesideIcon(Space(AvailableWidth(pageBreak) - ContentLeft()));
-}
+// Narrow, so that it makes no window scroll; its line goes on to the right edge of the notebook.
+BoxRect LayoutPageBreak(Term) { return BesideIcon(Space(PointsAsUnits(kDefaultWidthPoints) / 2)); }
 
 void DrawPageBreak(Term) {
   if (gRootBeingPrinted) return;
   const int y = gTermRect.baseline();
-  DrawLine({gTermRect.left, y}, {gTermRect.right - gHalfLineWeight, y}, Dash::Dashed);
+  DrawLine({gTermRect.left, y}, {std::max(gTermRect.right, gTermClipBox.right), y}, Dash::Dashed);
 }
 
 // ---- Containers

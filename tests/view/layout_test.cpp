@@ -1,0 +1,162 @@
+#include <cstdlib>
+
+#include "engine/terms/host.h"
+#include "engine/terms/owned.h"
+#include "engine/terms/term_text.h"
+#include "fixture.h"
+#include "view/cells.h"
+#include "view/notation.h"
+#include "view/notebook_view.h"
+#include "view/print.h"
+#include "view/refresh.h"
+#include "view/term_layout.h"
+
+namespace {
+
+using LayoutTest = ViewTest;
+
+OwnedTerm Parse(std::string_view text) { return OwnedTerm(ParseTermText(text).term); }
+
+bool HasInk(const oPixMap& picture, const BoxRect& box) {
+  const std::vector<std::uint8_t> pixels = picture.readPixels();
+  for (int y = box.top; y < box.bottom; ++y)
+    for (int x = box.left; x < box.right; ++x)
+      if (pixels[(y * picture.width + x) * oPixMap::kPixelBytes + 2] < 200) return true;
+  return false;
+}
+
+TEST_F(LayoutTest, AFractionBarLiesOnTheAxis) {
+  Open("~A : x + (x + 1)/2\n");
+  const BoxRect fraction = BoxOf(At(0, {0, 1}));
+  const BoxRect top = BoxOf(At(0, {0, 1, 0}));
+  EXPECT_EQ(fraction.baseline(), BoxOf(At(0, {0, 0})).baseline());
+  const auto picture = Picture({0, 0, 200, 100});
+  const auto barAt = [&](int x) {
+    return HasInk(*picture, {x, fraction.baseline() - 1, x + 1, fraction.baseline()});
+  };
+  EXPECT_TRUE(barAt(top.left - 2) && barAt(top.right + 1));
+  EXPECT_FALSE(barAt(top.left - 3) || barAt(top.right + 2));
+}
+
+TEST_F(LayoutTest, ScriptsStackAndDenominatorsShareABaseline) {
+  Open("~A : x_1^2\n~A : 1/n + 1/n^2\n");
+  const BoxRect index = BoxOf(At(0, {0, 0, 1}));
+  const BoxRect exponent = BoxOf(At(0, {0, 1}));
+  EXPECT_LE(exponent.bottom, index.top);
+  EXPECT_LT(exponent.left, index.right);
+  EXPECT_EQ(BoxOf(At(1, {0, 0, 1})).baseline(), BoxOf(At(1, {0, 1, 1, 0})).baseline());
+}
+
+TEST_F(LayoutTest, BracketsAndGapsFollowTheNotation) {
+  const std::tuple<const char*, int, bool> brackets[] = {
+      {"(-2)^2", 0, true},    {"-2^2", 0, false},           {"a*(-b)", 1, true},
+      {"(-a)*b", 0, false},   {"-(a + b)", 0, true},        {"(a + b)/2", 0, false},
+      {"sin^2(x)", 0, false}, {"Integral[x] + 1", 0, true}, {"1 + Integral[x]", 1, false},
+      {"(a/b)^2", 0, true},   {"[1, 2]^2", 0, false},       {"Limit[x, 0, a + b]", 2, true}};
+  for (const auto& [text, index, needed] : brackets) {
+    const OwnedTerm term = Parse(text);
+    EXPECT_EQ(NeedsBrackets(term, index, Child(term, index)), needed) << text;
+  }
+  const std::pair<const char*, Gap> gaps[] = {
+      {"2*x", Gap::None},      {"x^2*y", Gap::None},   {"2*(a + b)", Gap::None},
+      {"d*x", Gap::None},      {"30*\\A1", Gap::None}, {"x*d", Gap::Thin},
+      {"x*sin(x)", Gap::Thin}, {"ab*c", Gap::Thin},    {"2*Sqrt[x]", Gap::Thin},
+      {"x*2^n", Gap::Dot},     {"2*(1/2)", Gap::Dot},  {"x*(a + b)", Gap::Dot}};
+  for (const auto& [text, gap] : gaps) {
+    const OwnedTerm term = Parse(text);
+    EXPECT_EQ(FactorGap(Child(term, 0), Child(term, 1)), gap) << text;
+  }
+}
+
+// With VIEW_PICTURES set to a folder, the notebooks are left there to be looked at.
+TEST_F(LayoutTest, EveryTermLiesInItsParentAndShowsInk) {
+  for (const std::string name : {"mathematics", "statements"}) {
+    OpenFile(name + ".vdn");
+    const auto [width, height] = NotebookViewExtent(*gCurrentFileView);
+    const auto picture = Picture({0, 0, width, height});
+    if (const char* folder = std::getenv("VIEW_PICTURES"))
+      picture->bitmap().savePng(folder + ('/' + name) + ".png");
+    WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
+      if (IsStatementTerm(term) || !IsPlaced(EnclosingStatement(term))) return;
+      const BoxRect box = BoxOf(term);
+      BoxRect inside = box;
+      IntersectBoxRect(box, BoxOf(Parent(term)), inside);
+      EXPECT_EQ(inside, box) << TermText(term);
+      EXPECT_TRUE(!IsAtomTerm(term) || HasInk(*picture, box)) << TermText(term);
+    });
+  }
+}
+
+TEST_F(LayoutTest, AnErrorStandsBelowItsConclusionAndHiddenIconsMoveNothing) {
+  Open("~A : x\n~C1 <1> : x = x\n%d\n^ _\n~A : y\n");
+  const BoxRect formula = BoxOf(At(1, {0}));
+  const int nextTop = BoxOf(At(2)).top;
+  ConclusionError(At(1)) = Message::SelectionGone;
+  InvalidateTermDisplay(At(1));
+  EXPECT_GT(BoxOf(At(2)).top, nextTop);
+  const BoxRect text{formula.left, formula.bottom, formula.right, BoxOf(At(1)).bottom};
+  const BoxRect icon{0, formula.top, formula.left - 2, formula.bottom};
+  EXPECT_TRUE(HasInk(*Picture({0, 0, 200, 100}), text));
+  EXPECT_TRUE(HasInk(*Picture({0, 0, 200, 100}), icon));
+
+  SetShowIconsMode(kIconsNever);
+  EXPECT_EQ(BoxOf(At(1, {0})), formula);
+  EXPECT_FALSE(HasInk(*Picture({0, 0, 200, 100}), icon));
+}
+
+TEST_F(LayoutTest, AWideFreshResultCollapsesWhenTheNotebookAsksForIt) {
+  std::string sum = "x";
+  for (int i = 0; i < 40; ++i) sum += " + x";
+  Open("~A : " + sum + "\n", " autoCollapsar=1");
+  SetFlag(At(0, {0}), TermFlag::FreshResult);
+  RelayoutTerm(At(0, {0}));
+  EXPECT_LT(BoxOf(At(0, {0})).width(), 50);
+  EXPECT_TRUE(IsPlaced(At(0, {0, 0})));
+  EXPECT_FALSE(IsPlaced(At(0, {0, 1})));
+}
+
+TEST_F(LayoutTest, ADialogShowsACopyInItsMiddle) {
+  const OwnedTerm term = Parse("x/2");
+  oPixMap port({0, 0, 90, 90}, gDisplayMetrics.physScale, PixelKind::Screen);
+  DrawTermCenteredInBox(port, term, port.bounds);
+  EXPECT_TRUE(HasInk(port, {40, 40, 50, 50}));
+  EXPECT_FALSE(HasInk(port, {0, 0, 30, 90}));
+  EXPECT_FALSE(IsPlaced(term));
+  EXPECT_EQ(gDrawPort, &ScreenLayoutPort());
+}
+
+TEST_F(LayoutTest, APopupOfNamesGivesEachTheColumnsThatItNeeds) {
+  Open("~V (2 0) : x\n~V (1 0) : c\n~V (2 0) : velocity\n");
+  const std::vector<int> units = DeclaredNamePopup(NameClass::Variable, 24);
+  const int x = Command::DeclaredName;
+  EXPECT_EQ(std::vector(units.begin(), units.begin() + 5),
+            (std::vector{x, x + 2, x + 2, x + 2, 0}));
+  EXPECT_EQ(units[kNamePopupColumns], x);
+  EXPECT_EQ(units[kNamePopupAnchor.y * kNamePopupColumns + kNamePopupAnchor.x],
+            Command::PopupTitle + 9);
+}
+
+TEST_F(LayoutTest, PagesEndAtBreaksAndBetweenStatements) {
+  Open("~B\n~A : a\n~B\n~B\n~A : b\n~A : c\n~A : [1; 2; 3; 4; 5; 6; 7]\n~B\n");
+  const int pageHeight = 80;
+  const int tall = BoxOf(At(6)).top;
+  EXPECT_EQ(PaginateNotebook(gCurrentNotebookRoot, pageHeight),
+            (std::vector{0, BoxOf(At(4)).top, tall, tall + pageHeight}));
+}
+
+TEST_F(LayoutTest, PrintingLeavesTheScreenAsItWas) {
+  Open("~A : a/b\n~B\n~A : c\n~A : d\n");
+  const std::vector<std::uint8_t> before = WindowPixels();
+  {
+    const int scale = 3 * gDisplayMetrics.physScale;
+    const PaperLayout paper(*gCurrentNotebook, scale, 400);
+    ASSERT_EQ(paper.pageCount(), 2);
+    oPixMap second({0, 0, 400, 400}, scale, PixelKind::Bgr24);
+    paper.drawPage(second, 2);
+    EXPECT_TRUE(HasInk(second, {0, 0, 400, 50}));
+    EXPECT_FALSE(HasInk(second, {0, 160, 400, 400}));
+  }
+  EXPECT_TRUE(WindowPixels() == before);
+}
+
+}  // namespace

@@ -1,0 +1,119 @@
+#include "engine/terms/host.h"
+#include "fixture.h"
+#include "notebook/comments.h"
+#include "notebook/tree.h"
+#include "portable/runtime/resources.h"
+#include "portable/ui/menus.h"
+#include "view/highlight.h"
+#include "view/notebook_view.h"
+#include "view/outline.h"
+
+namespace {
+
+class MouseTest : public ViewTest {
+ protected:
+  static BoxPoint IconOf(int index) {
+    return {BoxOf(At(index)).left + 8, BoxOf(At(index)).baseline()};
+  }
+};
+
+TEST_F(MouseTest, APressSelectsWhatIsUnderIt) {
+  Open("~A : 12 = a/b + ?\n");
+  const std::pair<BoxPoint, const char*> cases[] = {
+      {MiddleOf(At(0, {0, 0})), "12@1"},
+      {{BoxOf(At(0, {0, 0})).right + 8, MiddleOf(At(0)).y}, "12 = a/b + ?"},
+      {MiddleOf(At(0, {0, 1, 0})), "a/b"},
+      {MiddleOf(At(0, {0, 1, 1})), "?"},
+      {IconOf(0), "A"},
+      {{300, 200}, ""}};
+  for (const auto& [point, selected] : cases) {
+    Click(point);
+    EXPECT_EQ(Selection(), selected);
+  }
+  EXPECT_EQ(DescribeNotebookPart(*gCurrentFileView, MiddleOf(At(0, {0, 0}))).cursor,
+            CursorKind::IBeam);
+  EXPECT_STREQ(
+      oLoadResString(DescribeNotebookPart(*gCurrentFileView, MiddleOf(At(0, {0, 1, 0}))).helpId),
+      "Click selects this whole operation.");
+}
+
+TEST_F(MouseTest, ShiftAddsAndTakesOut) {
+  Open("~A : a/b + c/d\n");
+  Click(MiddleOf(At(0, {0, 0})));
+  Click(MiddleOf(At(0, {0, 1})), {.shift = true});
+  EXPECT_EQ(Selection(), "a/b & c/d");
+  Click(MiddleOf(At(0, {0, 0})), {.shift = true});
+  EXPECT_EQ(Selection(), "c/d");
+}
+
+TEST_F(MouseTest, ADragSelectsARangeThatCanBeEdited) {
+  Open("~A : a + b + c\n~A : [1, 2; 3, 4; 5, 6]\n~A : abcd\n");
+  Drag(MiddleOf(At(0, {0, 0})), MiddleOf(At(0, {0, 1})));
+  EXPECT_EQ(Selection(), "a + b + c@0:2");
+  Keys("/2");
+  EXPECT_EQ(Formula(0), "(a + b)/2 + c");
+
+  Drag(MiddleOf(At(1, {0, 5})), MiddleOf(At(1, {0, 1})));
+  EXPECT_EQ(Selection(), "3 elements");
+  Keys("«Back»");
+  EXPECT_EQ(Formula(1), "[1; 3; 5]");
+
+  Drag(MiddleOf(At(2, {0})), {BoxOf(At(2, {0})).left, MiddleOf(At(2)).y});
+  Keys("x");
+  EXPECT_EQ(Formula(2), "xcd");
+}
+
+TEST_F(MouseTest, APopupButtonChangesItsStatement) {
+  Open("~V (2 0) : f\n~A : f\n");
+  const int italicWidth = BoxOf(At(1, {0})).width();
+  driver_->answerPopup(oMenuCodeOfValue(PopupMenu::NameClass, int(NameClass::Function)));
+  Click({IconOf(0).x + 50, IconOf(0).y});
+  EXPECT_EQ(ClassOfDeclaration(At(0)), NameClass::Function);
+  EXPECT_LT(BoxOf(At(1, {0})).width(), italicWidth);
+  Keys("«Undo»");
+  EXPECT_EQ(ClassOfDeclaration(At(0)), NameClass::Variable);
+  EXPECT_EQ(BoxOf(At(1, {0})).width(), italicWidth);
+}
+
+TEST_F(MouseTest, APressInACommentEditsIt) {
+  Open("");
+  Keys("«6642»Text«Return»x");
+  Click(MiddleOf(At(0)));
+  EXPECT_EQ(gEditedComment, At(0));
+  Click(MiddleOf(At(1, {0})));
+  EXPECT_EQ(gEditedComment, nullptr);
+  EXPECT_EQ(FirstSelectedTerm(), At(1, {0}));
+}
+
+TEST_F(MouseTest, IndentingAndFolding) {
+  Open("~A : a\n~A : b\n~A1 : c\n~Ak : d\n");
+  Click(IconOf(1));
+  Keys("«6632»«6632»");
+  EXPECT_EQ(Outline(), "A0:a A1:b A2:c A0:d");
+
+  const int lastTop = BoxOf(At(3)).top;
+  Click(IconOf(0));
+  Keys("«6632»«750B»");
+  EXPECT_FALSE(PlacedBox(At(1)) || PlacedBox(At(2)));
+  EXPECT_LT(BoxOf(At(3)).top, lastTop);
+  Mouse(platform::EventKind::LeftDouble, IconOf(0));
+  Mouse(platform::EventKind::LeftUp, IconOf(0));
+  driver_->runUntilIdle();
+  Click(IconOf(3));
+  EXPECT_EQ(BoxOf(At(3)).top, lastTop);
+
+  Keys("«6632»");
+  EXPECT_EQ(shown_, std::vector{Message::LockedStatement});
+}
+
+TEST_F(MouseTest, GroupsAreDroppedIntoTheGapsOfOthers) {
+  Open("~A : a\n~A1 : b\n~A : c\n~A : d\n");
+  Click(IconOf(0));
+  EXPECT_FALSE(HitTestGroupHandles({0, BoxOf(At(0)).bottom}, true));
+  EXPECT_TRUE(HitTestGroupHandles({200, BoxOf(At(2)).bottom}, true));
+  EXPECT_EQ(Outline(), "A0:c A1:a A2:b A0:d");
+  EXPECT_TRUE(HitTestGroupHandles({0, BoxOf(At(3)).bottom}, true));
+  EXPECT_EQ(Outline(), "A0:c A0:d A0:a A1:b");
+}
+
+}  // namespace

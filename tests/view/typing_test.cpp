@@ -1,0 +1,244 @@
+#include "engine/terms/host.h"
+#include "engine/terms/term_text.h"
+#include "fixture.h"
+#include "notebook/comments.h"
+#include "notebook/selection.h"
+
+namespace {
+
+struct Case {
+  std::string keys;
+  std::string formula;
+  std::string selection = "";  // not checked when empty
+};
+
+class TypingTest : public ViewTest {
+ protected:
+  // Each case is typed into a notebook that declares the variable x and the function f.
+  static void Check(const std::vector<Case>& cases, const std::string& preferences = "") {
+    for (const Case& row : cases) {
+      SCOPED_TRACE(row.keys);
+      Open("~V (2 0) : x\n~V (5 0) : f\n", preferences);
+      Keys(row.keys);
+      EXPECT_EQ(Formula(2), row.formula);
+      if (!row.selection.empty()) {
+        EXPECT_EQ(Selection(), row.selection);
+      }
+    }
+    EXPECT_TRUE(shown_.empty());
+  }
+};
+
+TEST_F(TypingTest, OperatorsFindTheirPlaceByPrecedence) {
+  Check({
+      {"y=x^2", "y = x^2", "2@1"},
+      {"z^3-4*z+1", "z^3 - 4*z + 1"},
+      {"13^2-5*sin(3", "13^2 - 5*sin(3)"},
+      {"2*x/3+1", "2*x/3 + 1"},
+      {"a/b*c", "a/b*c"},
+      {"a^b^c", "a^(b^c)"},
+      {"x^2y", "x^2*y"},
+      {"x^-2+1", "x^(-2) + 1"},
+      {"n!+1", "n! + 1"},
+      {"k=1:9", "k = 1 ... 9"},
+      {"a b  c", "a*b*c"},
+      {"y_1=x^2-3", "y_1 = x^2 - 3"},
+      {"x^2«Left»«Left»+", "(x + ?)^2", "?"},
+      {"a/b«Left»«Left»+1", "(a + 1)/b"},
+      {"12«Left»+", "1 + 2", "2@0"},
+      {"x«Left»/", "?/x", "?"},
+      {"x«Left»-", "-x", "x@0"},
+      {"5-x«All»/(2+x«All»=ln(3", "(5 - x)/Group[2 + x] = ln(3)"},
+      {"x+1«Out»«Out»-", "-(x + 1)"},
+      {"x-5=3«Expression»«In»+5", "x - 5 + 5 = 3 + 5", "5@1 & 5@1"},
+  });
+}
+
+TEST_F(TypingTest, PreferencesChangeWhereOperatorsGo) {
+  Check({{"x^2-y^2", "x^(2 - y^2)"}, {"x^2«Right»-1", "x^2 - 1"}}, " fortranish=0");
+  Check({{"x+1«All»-", "x + 1 - ?"}}, " hyphenSubtracts=1");
+}
+
+TEST_F(TypingTest, BracketsApplyFunctionsAndMultiplyAllElse) {
+  Check({
+      {"sin(\\(x-1«All»=e^2", "sin(Sqrt[Group[x - 1]]) = e^2"},
+      {"f(2)+x(2)", "f(2) + x*Group[2]", "Group[2]@after"},
+      {"log_x(4)=16", "log_x(4) = 16"},
+      {"2(a+b)(c", "2*Group[a + b]*Group[c]"},
+      {"x)", "x", "x@1"},
+      {"Abs(x", "Abs[x]"},
+      {"limit(x«Tab»0«Tab»y", "Limit[x, 0, y]"},
+      {"|x|y", "Abs[x]*y"},
+      {"P=(1,2,-3)", "P = Group[[1, 2, -3]]"},
+      {"P=(1,2)«Left»«Left»;", "P = Group[[1, 2; ?, ?]]", "?"},
+      {"f(t,t^2)", "f(t, t^2)"},
+      {"1,2=v", "[1, 2] = v"},
+  });
+}
+
+TEST_F(TypingTest, NamesNumbersAndSpecialCharacters) {
+  Check({
+      {"'p-e+30'o", "\\B9 - e + 30*\\A1"},
+      {"a'oz", "a*\\A1*z"},
+      {"g''(x", "g\\A2\\A2(x)"},
+      {"«1261»«124E»", "\\C0N"},
+      {"2x3", "2*x*3"},
+      {"12«Left»a", "1*a*2", "a@1"},
+      {"ab«Left»x", "axb", "axb@2"},
+      {"1.5«5330»-3«5330»", "#1\\2E5\\90\\2D3"},
+      {"sin(2?x)", "sin(2*?x)"},
+      {"y=4«Expression»9", "9", "9@1"},
+      {"a#@~", "a"},
+  });
+}
+
+TEST_F(TypingTest, Templates) {
+  Check({
+      {"«4600»(x*sin(x«Tab»x«Tab»1«Tab»3", "Integral[Group[x*sin(x)]*d*x, 1, 3]"},
+      {"2x«All»«4800»", "Integral[2*x*d*?]", "?"},
+      {"2«480A»", "2*Summation[?, ?, ?]*?"},
+      {"x+1«All»«4814»", "DOverDx[?]*(x + 1)"},
+      {"a+b«4804»c", "a + b <= c"},
+      {"A«4808»«4806»B", "Dot[Adjoint[A], B]"},
+      {"t«4810»0«Tab»1", "t = 0 ... 1"},
+      {"x«Out»«5222»", "[x, ?; ?, ?]"},
+      {"x«Out»«4801»", "Cases[[x, ?; ?, ?]]"},
+      {"x«Out»«4304»", "Sqrt[x]", "Sqrt[x]@after"},
+      {"«5601»«5600»", "f(x)"},
+      {"x«4201»«5200»«5000»«7404»", "x"},
+  });
+}
+
+TEST_F(TypingTest, Deleting) {
+  Check({
+      {"abc«Left»«Back»", "ac", "ac@1"},
+      {"a+b«Back»", "a + ?", "?"},
+      {"a+b«Tab»«Back»", "a + b", "b@1"},
+      {"a/«Back»", "a", "a@1"},
+      {"2+\\«Back»", "2 + ?"},
+      {"sin(2?x«Back»", "sin(2*?)"},
+      {"(a)«Back»", "Group[a]", "Group[a]"},
+      {"a+b«Left»«Back»", "a + b", "a@1"},
+      {"a+b«Clear»", "a + b"},
+      {"(1,2,«Back»", "Group[[1, 2]]", "2@1"},
+      {"(1,«Back»", "Group[1]"},
+      {"x«Out»«4608»«Out»«Out»«Last»«Back»«Back»", "At[x, ? = ?]"},
+      // The first deletion takes the second selected placeholder with it.
+      {"1+«4303»«Out»«In»«Back»", "1 + ?", "?"},
+  });
+}
+
+TEST_F(TypingTest, DeletingAStatementTakesItsGroup) {
+  Open("~A : a\n~A1 : b\n~A : c\n");
+  AddToSelection(At(0));
+  Keys("«Back»");
+  EXPECT_EQ(Outline(), "A0:c");
+  Keys("«Undo»");
+  EXPECT_EQ(Outline(), "A0:a A1:b A0:c");
+  Keys("«Return»«Back»");
+  EXPECT_EQ(Outline(), "A0:a A1:b A0:c");
+}
+
+TEST_F(TypingTest, ARunOfKeysIsOneStepOfUndo) {
+  Check({
+      {"abc«Undo»", "?"},
+      {"a+c«Undo»«Undo»", "a + c"},
+      {"ab«Left»xy«Undo»", "ab"},
+  });
+}
+
+TEST_F(TypingTest, OnlyARealChangeMakesAConclusionAnAssumption) {
+  Open("~A : 2\n~C1 <1> : 2 = 2\n%d\n^ _\n");
+  AddToSelection(At(1, {0, 1}), RangeCode(1, 1));
+  Keys(")#");
+  EXPECT_EQ(Outline(), "A0:2 C1:2 = 2");
+  Keys("5");
+  EXPECT_EQ(Outline(), "A0:2 A1:2 = 25");
+  Keys("«Undo»");
+  EXPECT_EQ(Outline(), "A0:2 C1:2 = 2");
+
+  gViewCalls.isApplyModeArmed = [] { return true; };
+  Keys("«First»«In»/3");
+  EXPECT_EQ(Outline(), "A0:2 C1:2/3 = 2/3");
+  EXPECT_EQ(gLastTypedOperator, '/');
+}
+
+TEST_F(TypingTest, AnErrorIsShownOnceAndTypingGoesOn) {
+  Open("");
+  Keys(std::string(32, 'a') + "+1");
+  EXPECT_EQ(Formula(0), std::string(31, 'a') + " + 1");
+  EXPECT_EQ(shown_, std::vector{Message::TextTooLong});
+}
+
+TEST_F(TypingTest, NothingCanBeTypedThatItsFileCouldNotHold) {
+  Open("");
+  Keys(std::string(kDeepestTermText + 1, '('));
+  EXPECT_EQ(shown_.back(), Message::TooManyTerms);
+  const ParsedTerm read = ParseTermText(Formula(0));
+  EXPECT_NE(read.term, nullptr);
+  FreeTerm(read.term);
+}
+
+TEST_F(TypingTest, InsertIndexNumbersTheSelectedElements) {
+  gViewCalls.runInsertIndexDialog = [](InsertIndexParams& params) {
+    params = {.pattern = 3, .offsetText = "1"};
+    return true;
+  };
+  Check({{"«5223»«Out»«5401»", "[1, 0, -1; 2, 1, 0]"}, {"x«5401»", "x"}});
+}
+
+TEST_F(TypingTest, ReturnLeavesACommentAndControlCharactersAreKeys) {
+  gViewCalls.keystrokeEntry = [](int key) { return key == 0x109 ? int{Command::SelectNext} : 0; };
+  Open("", " returnCommand=26178");
+  Keys("Hi");
+  EXPECT_EQ(gEditedComment, At(0));
+  Keys("«6644»a«9»b«Return»c");
+  EXPECT_EQ(Outline(), "Q0 H0 A0:c");
+  EXPECT_EQ(TermText(RuleResult(At(1))), "b");
+}
+
+TEST_F(TypingTest, SelectionCommands) {
+  Check({
+      {"3x+5=9«Expression»«First»«First»«Tab»", "3*x + 5 = 9", "5"},
+      {"log_x(4)=16«Expression»«First»«First»«First»«Tab»", "log_x(4) = 16", "x"},
+      {"a+b+c«All»«In»«In»", "a + b + c", "a & b & c"},
+      {"a+b«All»«In»«In»«Out»", "a + b", "a + b"},
+      {"a+b«All»«Last»«Last»", "a + b", "b"},
+      {"Zorb(3)«Out»", "Zorb(3)", "Zorb(3)"},
+      {"a«Out»«Out»«Out»", "a", "A"},
+      {"a«4803»b«Expression»", "a != b", "A"},
+      {"a+b«Tab»", "a + b + ?", "?"},
+      {"?+a+?+b«Tab»1«Tab»2", "1 + a + 2 + b"},
+      {"1,2«Tab»", "[1, 2, ?]"},
+      {"x^2«Right»", "x^2", "x^2@after"},
+      {"a+b«All»«Left»", "a + b", "a@0"},
+      {"12/3«Up»", "12/3", "12@1"},
+      {"ab«Return»c«Left»«Left»", "ab", "ab@2"},
+      {"ab«Return»c«Up»«Down»", "ab", "c@1"},
+  });
+}
+
+TEST_F(TypingTest, SelectInReachesTheFormulasOfTheGroup) {
+  Open("~A : a\n~A1 : b\n~V1 (2 0) : v\n~A : c\n");
+  AddToSelection(At(0));
+  Keys("«In»");
+  EXPECT_EQ(Selection(), "a & b");
+  Keys("«Out»");
+  EXPECT_EQ(Selection(), "A");
+}
+
+TEST_F(TypingTest, RoundingMakesAnAssumptionAndCalculatesIt) {
+  static std::string calculated;
+  gViewCalls.runComputeCommand = [](int code) { calculated = std::to_string(code) + Selection(); };
+  Open("~V (5 36) : floor\n~A : 2.5 + x\n");
+  Keys("«8003»");
+  EXPECT_EQ(shown_, std::vector{Message::NothingSelected});
+  AddToSelection(At(1, {0, 0}));
+  Keys("«8003»");
+  EXPECT_EQ(Formula(2), "floor(2.5)");
+  EXPECT_EQ(calculated, "4A");
+  Keys("«8007»");
+  EXPECT_EQ(Outline(), "V0 V0 V0 A0:2.5 + x A0:floor(2.5) A1:NewtonSeed = 1");
+}
+
+}  // namespace
