@@ -46,8 +46,10 @@ BigExpandAnswer AskBigExpand(Term term, BigExpandAnswer& standing, bool allowsNu
     // A damaged file may hold the fourth value.
     return answer == kAnswerMask ? BigExpandAnswer::No : static_cast<BigExpandAnswer>(answer);
   }
-  if (standing != BigExpandAnswer::No) return standing;
-  const BigExpandReply reply = gEngineHost.askBigExpand(term, allowsNumeric);
+  // A standing answer is recorded too, or the recompute would answer No and lose the result.
+  const BigExpandReply reply = standing == BigExpandAnswer::No
+                                   ? gEngineHost.askBigExpand(term, allowsNumeric)
+                                   : BigExpandReply{standing};
   if (reply.dontAskAgain) standing = reply.answer;
   RecordDialogAnswer(static_cast<int>(reply.answer));
   return reply.answer;
