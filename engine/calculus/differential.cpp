@@ -1,10 +1,9 @@
 // Finding the differential "d x" in an integrand.
 #include "engine/calculus/integrate.h"
+#include "engine/calculus/integrate_private.h"
 #include "engine/terms/names.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_class.h"
-
-namespace {
 
 bool EndsInDifferential(Term term) {
   if (!Is(term, Kind::Product) || ChildCount(term) < 2) return false;
@@ -13,8 +12,6 @@ bool EndsInDifferential(Term term) {
   return IsDifferentialOperator(d) && IsVariableTerm(LastChild(term)) &&
          TermClass(LastChild(term)) < NameClass::Function;
 }
-
-}  // namespace
 
 Term FindDifferentialVariable(Term integrand) {
   if (!integrand || Is(integrand, Kind::Integral)) return nullptr;

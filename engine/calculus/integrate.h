@@ -14,3 +14,14 @@ bool IsDifferentialProduct(Term term);
 Term IntegrateIntegral(Term integral);
 // Expand's rule: integrates (p/q) d x by partial fractions; any other integral is left as it is.
 Term IntegrateRationalIntegral(Term integral);
+
+// The antiderivative by x, which stays the caller's. With null, the integrand holds its
+// differential.
+Term Integrate(Term x, Term integrand);
+// The integral of the simplified integrand by x, left open; x as above.
+Term WrapUnevaluatedIntegral(Term x, Term integrand);
+
+// du/dx, or null when that is zero. Both stay the caller's.
+Term DerivativeOrNull(Term u, Term x);
+// a/b, or a when b is 1.
+Term DivideUnlessOne(Term a, Term b);

@@ -1,0 +1,97 @@
+// The integral of a quotient of polynomials: division, then partial fractions.
+#include "engine/calculus/dependence.h"
+#include "engine/calculus/integrate.h"
+#include "engine/calculus/integrate_private.h"
+#include "engine/terms/factor.h"
+#include "engine/terms/formula.h"
+#include "engine/terms/polynomial.h"
+
+using namespace formula;
+
+namespace {
+
+OwnedTerm Integrated(Term x, OwnedTerm f) { return Own(Integrate(x, f.release())); }
+OwnedTerm Call(Predefined f, OwnedTerm u) { return Own(MakePredefinedCall(f, u.release())); }
+OwnedTerm Written(const Polynomial& polynomial) { return Own(polynomial.descendingSum()); }
+
+// q / (a x^2 + b x + c), by the sign of D = 4 a c - b^2; an unknown D counts as positive.
+OwnedTerm IntegrateConstantOverQuadratic(Term x, OwnedTerm q, const Polynomial& m) {
+  Term a = m.coefficient(2), b = m.coefficient(1), c = m.coefficient(0);
+  OwnedTerm d = Int(4) * Copy(a) * Copy(c) - Pow(Copy(b), 2);
+  const auto value = FiniteValueOf(d);
+
+  // D = 0: -q / (a x + b/2)
+  if (value ? value->re == 0 && value->im == 0 : ExpandsToZero(d))
+    return -(std::move(q) / (Copy(a) * Copy(x) + Copy(b) / Int(2)));
+
+  // D > 0: (2/s) q arctan((2 a x + b)/s), s = sqrt(D);  D < 0: -arctanh, s = sqrt(-D)
+  const bool negative = value && value->re < 0;
+  const OwnedTerm s = Simplified(Sqrt(NegatedIf(negative, std::move(d))));
+  OwnedTerm angle = Call(negative ? Predefined::Arctanh : Predefined::Arctan,
+                         (Int(2) * Copy(a) * Copy(x) + Copy(b)) / Copy(s));
+  return NegatedIf(negative, Int(2) / Copy(s) * std::move(q) * std::move(angle));
+}
+
+// (p x + q) / m -> (p / 2a) ln(m) + the integral of (q - p b / 2a) / m
+OwnedTerm IntegrateOverQuadratic(Term x, const Polynomial& n, const Polynomial& m) {
+  OwnedTerm q = Copy(n.coefficient(0));
+  if (n.degree() == 0) return IntegrateConstantOverQuadratic(x, std::move(q), m);
+  const auto share = [&] { return Copy(n.coefficient(1)) / (Int(2) * Copy(m.coefficient(2))); };
+  q = Simplified(std::move(q) - share() * Copy(m.coefficient(1)));
+  OwnedTerm logarithm = share() * Call(Predefined::Ln, Written(m));
+  return std::move(logarithm) + IntegrateConstantOverQuadratic(x, std::move(q), m);
+}
+
+OwnedTerm IntegrateByPartialFractions(Term x, const Polynomial& n, const Polynomial& m) {
+  OwnedTerm numerator = Written(n);
+  OwnedTerm denominator = Simplified(Own(FactorOverRealsTerm(m.descendingSum())));
+  const bool negative = Is(denominator, Kind::Negation);
+  if (negative) denominator = Take(denominator, 0);
+  if (OwnedTerm fractions = Own(PartialFractions(numerator, denominator)))
+    return NegatedIf(negative, Integrated(x, Simplified(std::move(fractions))));
+  OwnedTerm quotient = std::move(numerator) / std::move(denominator);
+  return NegatedIf(negative, Own(WrapUnevaluatedIntegral(x, quotient.release())));
+}
+
+// n/m, where n has the lower degree
+OwnedTerm IntegrateProperFraction(Term x, const Polynomial& n, const Polynomial& m) {
+  if (m.degree() == 1) return Integrated(x, Written(n) / Written(m));
+  return m.degree() == 2 ? IntegrateOverQuadratic(x, n, m) : IntegrateByPartialFractions(x, n, m);
+}
+
+bool HasConstantCoefficients(const Polynomial& polynomial, Term x) {
+  for (int k = 0; k <= polynomial.degree(); ++k)
+    if (!IsFreeOf(polynomial.coefficient(k), x)) return false;
+  return true;
+}
+
+// Null unless both sides of the quotient are polynomials in x.
+OwnedTerm IntegrateRationalFunction(Term x, Term quotient) {
+  const MainVariableScope scope;
+  if (!FindMainVariable(x)) return {};
+  const Polynomial n = Polynomial::of(CopyTerm(Child(quotient, 0)));
+  Polynomial m = Polynomial::of(CopyTerm(Child(quotient, 1)));
+  m.trim();
+  if (m.degree() < 1 || !HasConstantCoefficients(n, x) || !HasConstantCoefficients(m, x)) return {};
+  if (n.empty()) return Int(0);
+  if (n.degree() < m.degree()) return IntegrateProperFraction(x, n, m);
+
+  // n/m = whole + rest/m
+  const auto [whole, rest] = PolynomialDivide(n, m);
+  OwnedTerm result = Integrated(x, Written(whole));
+  return rest.empty() ? std::move(result) : std::move(result) + IntegrateProperFraction(x, rest, m);
+}
+
+}  // namespace
+
+Term IntegrateRationalIntegral(Term term) {
+  OwnedTerm integral(term);
+  Term integrand = Child(integral, 0);
+  if (ChildCount(integral) != 1 || !EndsInDifferential(integrand) || ChildCount(integrand) != 3 ||
+      !Is(Child(integrand, 0), Kind::Quotient))
+    return integral.release();
+  Term x = LastChild(integrand);
+  CheckDifferentialVariable(x);
+  OwnedTerm result = IntegrateRationalFunction(x, Child(integrand, 0));
+  return result ? WithArbitraryConstant(std::move(result)).release() : integral.release();
+}
