@@ -55,7 +55,9 @@ BENCHMARK(MillionEvaluations)->Unit(benchmark::kMillisecond)->Iterations(10);
 void NumericValue(benchmark::State& state, const char* text) {
   const TestRoot root;
   const OwnedTerm term = ReadCaseTerm(text);
+  const size_t before = gAllocations;
   for (auto _ : state) benchmark::DoNotOptimize(EvaluateToReal(term));
+  state.counters["allocations"] = (gAllocations - before) / state.iterations();
 }
 BENCHMARK_CAPTURE(NumericValue, ShiftedBellOverAllReals,
                   "j(*(^(e,-(^(+(x,-(3)),2))),d,x),-(inf),inf)")

@@ -116,3 +116,13 @@ bool IsHeadingFor(Samples samples, double value) {
   if (!(Trend(laterHalf) * left > 0)) return false;
   return std::isinf(value) || left / (value - laterHalf.front().value) <= kShareOfWayLeft;
 }
+
+bool MayReach(Samples samples, double value) {
+  if (samples.size() < 3) return true;
+  const size_t last = samples.size() - 1;
+  const double step = Step(samples, last);
+  if (std::isinf(value))
+    return step * value > 0 && std::abs(step) >= std::abs(Step(samples, last - 1));
+  return std::abs(value - samples[last].value) <=
+         kSlowestRatio * std::abs(value - samples[last - 1].value);
+}

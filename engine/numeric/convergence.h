@@ -24,3 +24,7 @@ LimitEstimate EstimateLimit(std::span<const LimitSample> samples);
 
 // Whether samples that are too slow to tell are at least well on their way to the value.
 bool IsHeadingFor(std::span<const LimitSample> samples, double value);
+
+// A weaker test: whether the newest steps speak for the value. Too few samples say nothing against
+// it.
+bool MayReach(std::span<const LimitSample> samples, double value);

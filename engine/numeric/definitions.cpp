@@ -48,7 +48,8 @@ bool PushNameValue(Term name) {
   const NameValue found = LookupNameValue(name);
   if (const TemporaryValue& lent = found.temporary) {
     if (lent.type == kWithheldValue) return false;
-    lent.im == 0 ? PushWholeOrReal(lent.re) : PushComplex({lent.re, lent.im});
+    const bool isComplex = ValueType{lent.type} == ValueType::Complex;
+    isComplex ? PushComplex({lent.re, lent.im}) : PushWholeOrReal(lent.re);
     return true;
   }
   if (!found.value && !found.isTable()) return false;
@@ -79,7 +80,7 @@ void ApplyUserFunction(Term application, Term definition) {
   for (size_t i = 0; i < arguments.size(); ++i) {
     EvaluateTerm(arguments[i]);
     if (!IsParameter(parameters[i])) RaiseErrorAtTerm(Message::ArgumentsNotWildcards, head);
-    locals[WildcardLetter(parameters[i]) - 'a'] = ValueAtDepth(0);
+    locals[WildcardLetter(parameters[i]) - 'a'] = TopEntry();
   }
   const ScopedSet bound(gEvalLocals, locals);
   EvaluateTerm(Child(definition, 1));

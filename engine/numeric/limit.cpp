@@ -20,8 +20,9 @@
 namespace {
 
 constexpr double kFirstOffset = 0.1340291204;
-constexpr double kFarStartUp = 10492842;
-constexpr double kFarStartDown = -10392023;
+// Not whole numbers, at which cos(pi x) would look constant.
+constexpr double kFarStartUp = 10492842 + kFirstOffset;
+constexpr double kFarStartDown = -10392023 - kFirstOffset;
 constexpr double kFarGrowth = 100;
 
 // A function may look constant until the target is quite near.
@@ -46,6 +47,7 @@ struct Path {
 struct Approach {
   std::vector<LimitSample> samples;
   size_t inRange = 0;  // how many were taken before anything overflowed or underflowed
+  bool overflowed = false;
 
   std::span<const LimitSample> trusted() const { return std::span(samples).first(inRange); }
 };
@@ -97,16 +99,18 @@ class LimitSampler {
     return {0, target_ > 0 ? kFarStartUp : kFarStartDown, kFarGrowth};
   }
 
-  // Samples past an overflow count only where the earlier ones agree with them or say nothing.
+  // Samples that went out of range count only as far as the earlier ones bear them out.
   LimitEstimate estimateFrom(const Approach& approach) {
-    const LimitEstimate whole = EstimateLimit(approach.samples);
     const bool startedTooFar = std::isinf(target_) && approach.inRange < kFewestFarSamples;
-    const LimitEstimate early = EstimateLimit(
-        startedTooFar ? follow({0, std::copysign(1 / kFirstOffset, target_), 2}).trusted()
-                      : approach.trusted());
+    const Approach nearer =
+        startedTooFar ? follow({0, std::copysign(1 / kFirstOffset, target_), 2}) : approach;
+    const LimitEstimate early = EstimateLimit(nearer.trusted());
+    const LimitEstimate whole = EstimateLimit(approach.samples);
+    if (std::isfinite(early.value))
+      return Agree(early, whole) && whole.error < early.error ? whole : early;
     if (std::isnan(whole.value)) return early;
-    if (!std::isfinite(early.value)) return whole;
-    return Agree(early, whole) && whole.error < early.error ? whole : early;
+    return approach.overflowed && !MayReach(nearer.trusted(), whole.value) ? LimitEstimate{}
+                                                                           : whole;
   }
 
   Approach follow(Path path) {
@@ -117,6 +121,7 @@ class LimitSampler {
       std::feclearexcept(FE_ALL_EXCEPT);
       const double value = valueAt(x);
       const bool inRange = !std::fetestexcept(FE_OVERFLOW | FE_UNDERFLOW);
+      approach.overflowed |= std::fetestexcept(FE_OVERFLOW) != 0;
       // The domain may begin nearer to the target.
       if (std::isnan(value) && samples.empty()) continue;
       if (std::isnan(value)) break;
@@ -124,7 +129,7 @@ class LimitSampler {
       const LimitSample sample{value, noiseAt(x, value)};
       const bool drowning = !samples.empty() && sample.noise > kHarmlessNoise * std::abs(value) &&
                             sample.noise * kNoiseMargin > std::abs(value - samples.back().value);
-      // A sample that is mostly noise says nothing; the first one with a trace of it still counts.
+      // The last sample may carry some noise, but not a sudden flood of it.
       if (drowning && sample.noise > kNoiseMargin * samples.back().noise && samples.size() > 1)
         break;
       if (inRange && approach.inRange == samples.size()) ++approach.inRange;
@@ -160,7 +165,7 @@ class LimitSampler {
 }  // namespace
 
 void ShakeTopValue() {
-  const StackValue value = ValueAtDepth(0);
+  const StackValue value = TopEntry();
   if (value.shape().type == ValueType::Integer) return;
   std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
   for (int i = 0; i < value.shape().elementCount(); ++i)

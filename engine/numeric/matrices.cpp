@@ -44,7 +44,7 @@ void ReplaceByMatrix(int operands, ValueType type, int rows, int columns, Elemen
 }
 
 void ReplaceByElement(int position) {
-  PushMatrixElement(ValueAtDepth(0), position);
+  PushMatrixElement(TopEntry(), position);
   DropValuesBelow(1, 1);
 }
 
@@ -147,7 +147,7 @@ void LuDecomposeTop(Use use) {
 
 // The common length of the two top entries; 0 unless they are vectors of one length.
 int LengthOfTopVectors() {
-  const ValueShape right = ValueAtDepth(0).shape();
+  const ValueShape right = TopEntry().shape();
   const ValueShape left = ValueAtDepth(1).shape();
   const bool match =
       left.isVector() && right.isVector() && left.elementCount() == right.elementCount();
@@ -235,7 +235,7 @@ void DotProductTopValues() {
   const int length = LengthOfTopVectors();
   if (length == 0) RaiseEvaluationError(Message::BadDotProduct);
   const StackValue a = ValueAtDepth(1);
-  const StackValue b = ValueAtDepth(0);
+  const StackValue b = TopEntry();
   PushInteger(0);
   for (int i = 0; i < length; ++i) {
     PushElementProduct(a, i, b, i);
@@ -248,7 +248,7 @@ void CrossProductTopValues() {
   const int length = LengthOfTopVectors();
   if (length != 2 && length != 3) RaiseEvaluationError(Message::BadCrossProduct);
   const StackValue a = ValueAtDepth(1);
-  const StackValue b = ValueAtDepth(0);
+  const StackValue b = TopEntry();
   if (length == 2) {
     PushCrossComponent(a, b, 0, 1);
   } else {
@@ -260,7 +260,7 @@ void CrossProductTopValues() {
 
 void BuildMatrixFromStack(int rows, int columns) {
   const int count = rows * columns;
-  const auto forEachElement = [count, last = ValueAtDepth(0)](auto visit) {
+  const auto forEachElement = [count, last = TopEntry()](auto visit) {
     StackValue entry = last;
     for (int i = count - 1; i >= 0; --i, entry.cells += entry.cellCount()) visit(i, entry);
   };
@@ -283,7 +283,7 @@ void PushMatrixElement(StackValue matrix, int index) {
 MatrixSubscript PopSubscript() {
   if (IsTopScalar()) return {PopInteger() - int64_t{1}};
   if (!IsTop2Vector()) RaiseEvaluationError(Message::BadMatrixSubscript);
-  const auto index = [pair = ValueAtDepth(0)](int i) {
+  const auto index = [pair = TopEntry()](int i) {
     PushMatrixElement(pair, i);
     return PopInteger() - int64_t{1};
   };

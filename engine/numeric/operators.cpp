@@ -129,7 +129,7 @@ void DivideTopValues() {
 }
 
 void NegateTopValue() {
-  const StackValue value = ValueAtDepth(0);
+  const StackValue value = TopEntry();
   const ValueShape shape = value.shape();
   for (int i = 1; i <= shape.doubleCount(); ++i) {
     double& x = value.cells[i].number;
@@ -147,7 +147,7 @@ void ReciprocalTopValue() {
 }
 
 void PowerTopValues() {
-  const ValueShape exponent = ValueAtDepth(0).shape();
+  const ValueShape exponent = TopEntry().shape();
   if (exponent.isScalar() && exponent.type == ValueType::Integer) return IntegerPowerTopValues();
   if (AreTopTwoRealScalars()) return RealPowerTopValues();
   // z^w = e^(w ln z)
@@ -157,7 +157,7 @@ void PowerTopValues() {
 
 void IntegerPowerTopValues() {
   const int64_t n = PopInteger();
-  const ValueShape base = ValueAtDepth(0).shape();
+  const ValueShape base = TopEntry().shape();
   if (n == 0) {
     PopRawValue();
     PushInteger(1);
@@ -193,7 +193,7 @@ void SquareRootTopValue() {
 }
 
 void AbsoluteTopValue() {
-  const ValueShape shape = ValueAtDepth(0).shape();
+  const ValueShape shape = TopEntry().shape();
   if (shape.isRealScalar()) return PushReal(std::abs(PopReal()));
   if (shape.isScalar()) return PushReal(ComplexMagnitude(PopComplex()));
   shape.isVector() ? LengthOfTopVector() : DeterminantOfTopMatrix();
@@ -201,6 +201,6 @@ void AbsoluteTopValue() {
 
 void AdjointTopValue() {
   if (!IsTopScalar()) return TransposeTopMatrix(true);
-  const StackValue value = ValueAtDepth(0);
+  const StackValue value = TopEntry();
   value.setElement(0, Conjugate(value.element(0)));
 }

@@ -76,7 +76,9 @@ class Integration {
   // A failure may come from a node that hit a singular point, so the piece gets a second chance.
   Complex piece(double a, double b, Over over) {
     over_ = over;
+    const double largestBefore = largest_;
     if (const Complex whole = adaptive(a, b); !HasNaN(whole)) return whole;
+    largest_ = largestBefore;  // the panels beside a pole would excuse any error
     const double split = kOffCentre * a + (1 - kOffCentre) * b;
     const Complex first = adaptive(a, split);
     return HasNaN(first) ? first : first + adaptive(split, b);

@@ -14,7 +14,6 @@ constexpr int kStackBytes = 3'000'000;
 constexpr int kStackCells = kStackBytes / sizeof(StackCell);
 constexpr double kNegligibleRatio = 1e-17;
 constexpr double kLargestInteger = INT32_MAX;
-constexpr double kSmallestInteger = INT32_MIN;
 
 StackCell gCells[kStackCells];
 
@@ -33,7 +32,7 @@ bool IsNegligible(double part, double other) {
 }
 
 bool IsTopVectorOf(int length) {
-  const ValueShape shape = ValueAtDepth(0).shape();
+  const ValueShape shape = TopEntry().shape();
   return shape.isVector() && shape.elementCount() == length;
 }
 
@@ -72,11 +71,6 @@ Term ImaginaryTerm(double im) {
 constinit ValueStack gValueStack = {gCells + kStackCells, gCells + kStackCells, gCells};
 EvalMode gEvalMode = EvalMode::Names;
 
-Complex StackValue::element(int index) const {
-  if (shape().type != ValueType::Complex) return cells[1 + index].number;
-  return {cells[1 + 2 * index].number, cells[2 + 2 * index].number};
-}
-
 void StackValue::setElement(int index, Complex value) const {
   if (shape().type != ValueType::Complex) {
     cells[1 + index].number = value.re;
@@ -103,38 +97,15 @@ void ResetValueStack(EvalMode mode) {
   gEvalMode = mode;
 }
 
-StackValue PushRawValue(ValueShape shape) {
-  const int cells = 1 + shape.doubleCount();
-  if (gValueStack.top - gValueStack.limit < cells) RaiseEvaluationError(Message::ValueStackFull);
-  gValueStack.top -= cells;
-  gValueStack.top->shape = shape;
-  return {gValueStack.top};
-}
-
 StackValue PushMatrix(ValueType type, int rows, int columns) {
   if (rows > kMaxMatrixSide || columns > kMaxMatrixSide)
     RaiseEvaluationError(Message::MatrixTooLarge);
   return PushRawValue({type, static_cast<uint8_t>(rows), static_cast<uint8_t>(columns)});
 }
 
-void PushInteger(int32_t n) { PushRawValue({ValueType::Integer}).cells[1].number = n; }
-void PushReal(double x) { PushRawValue({ValueType::Real}).cells[1].number = x; }
-
 void PushComplex(Complex z) {
   if (z.im == 0) return PushReal(z.re);
   PushRawValue({ValueType::Complex}).setElement(0, z);
-}
-
-void PushIntegerIfItFits(double whole) {
-  if (whole >= kSmallestInteger && whole <= kLargestInteger)
-    return PushInteger(static_cast<int32_t>(whole));
-  PushReal(whole);
-}
-
-void PushWholeOrReal(double x) {
-  if (x >= kSmallestInteger && x <= kLargestInteger && x == static_cast<int32_t>(x))
-    return PushInteger(static_cast<int32_t>(x));
-  PushReal(x);
 }
 
 void PushScalar(ValueType type, Complex value) {
@@ -150,7 +121,7 @@ void PushCopy(StackValue value) {
   std::copy_n(value.cells, value.cellCount(), PushRawValue(value.shape()).cells);
 }
 
-void DuplicateTopValue() { PushCopy(ValueAtDepth(0)); }
+void DuplicateTopValue() { PushCopy(TopEntry()); }
 void PushSecondValue() { PushCopy(ValueAtDepth(1)); }
 
 StackValue ValueAtDepth(int depth) {
@@ -173,32 +144,17 @@ void ScalarizeTopValue() {
   PushReal(gQuietNaN);
 }
 
-ValueType TopValueType() { return ValueAtDepth(0).shape().type; }
-bool IsTopScalar() { return ValueAtDepth(0).shape().isScalar(); }
 bool IsTop2Vector() { return IsTopVectorOf(2); }
 bool IsTop3Vector() { return IsTopVectorOf(3); }
 
 bool AreTopTwoRealScalars() {
-  return ValueAtDepth(0).shape().isRealScalar() && ValueAtDepth(1).shape().isRealScalar();
+  return TopEntry().shape().isRealScalar() && ValueAtDepth(1).shape().isRealScalar();
 }
 
 bool AreTopTwoIntegers() {
   return AreTopTwoRealScalars() && TopValueType() == ValueType::Integer &&
          ValueAtDepth(1).shape().type == ValueType::Integer;
 }
-
-StackValue PopRawValue() {
-  const StackValue value = ValueAtDepth(0);
-  gValueStack.top += value.cellCount();
-  return value;
-}
-
-Complex PopComplex() {
-  const StackValue value = PopRawValue();
-  return value.shape().isScalar() ? value.element(0) : gQuietNaN;
-}
-
-double PopReal() { return RealIfImagNegligible(PopComplex()); }
 
 int32_t PopInteger() {
   ScalarizeTopValue();
@@ -227,7 +183,7 @@ Term NumberToTerm(Complex z) {
 Term TopValueToTerm() {
   if (IsTopScalar()) return NumberToTerm(PopComplex());
   // The entry stays until the end: introducing the name of i or infinity may evaluate.
-  const StackValue value = ValueAtDepth(0);
+  const StackValue value = TopEntry();
   OwnedTerm matrix(NewMatrixTerm(value.shape().rows, value.shape().columns));
   for (int i = 0; i < ChildCount(matrix); ++i) SetChild(matrix, i, NumberToTerm(value.element(i)));
   PopRawValue();

@@ -22,10 +22,11 @@ using Vector3 = std::array<double, 3>;
 inline constexpr int kMaxMatrixSide = 255;
 
 // The type and dimensions of a value. A scalar has no rows; a 1 x 1 matrix is not a scalar.
+// Four bytes without padding move as one word, which is much faster than three.
 struct ValueShape {
   ValueType type;
   uint8_t rows;
-  uint8_t columns;
+  uint16_t columns;
 
   bool isScalar() const { return rows == 0; }
   bool isRealScalar() const { return isScalar() && type != ValueType::Complex; }
@@ -48,7 +49,7 @@ struct StackValue {
   explicit operator bool() const { return cells != nullptr; }
   ValueShape shape() const { return cells->shape; }
   int cellCount() const { return 1 + shape().doubleCount(); }
-  Complex element(int index) const;
+  inline Complex element(int index) const;
   void setElement(int index, Complex value) const;
 };
 
@@ -84,13 +85,13 @@ inline Term gTermInEvaluation = nullptr;
 void ResetValueStack(EvalMode mode);
 
 // Pushes raise "out of calculation space" when the stack is full.
-StackValue PushRawValue(ValueShape shape);                     // the caller fills in the elements
+inline StackValue PushRawValue(ValueShape shape);              // the caller fills in the elements
 StackValue PushMatrix(ValueType type, int rows, int columns);  // likewise
-void PushInteger(int32_t n);
-void PushReal(double x);
-void PushComplex(Complex z);             // a real when the imaginary part is 0
-void PushWholeOrReal(double x);          // an integer when x is exactly one
-void PushIntegerIfItFits(double whole);  // else a real
+inline void PushInteger(int32_t n);
+inline void PushReal(double x);
+void PushComplex(Complex z);                    // a real when the imaginary part is 0
+inline void PushWholeOrReal(double x);          // an integer when x is exactly one
+inline void PushIntegerIfItFits(double whole);  // else a real
 void PushScalar(ValueType type, Complex value);
 void PushReal2Vector(Vector2 v);
 void PushReal3Vector(Vector3 v);
@@ -100,24 +101,25 @@ void PushSecondValue();
 
 // Depth 0 is the top.
 StackValue ValueAtDepth(int depth);
+inline StackValue TopEntry();
 void SwapTopValues();
 // Removes the `dropped` entries that lie under the top `kept` ones.
 void DropValuesBelow(int kept, int dropped);
 // Replaces a matrix by NaN.
 void ScalarizeTopValue();
 
-ValueType TopValueType();
-bool IsTopScalar();
+inline ValueType TopValueType();
+inline bool IsTopScalar();
 bool AreTopTwoIntegers();
 bool AreTopTwoRealScalars();
 bool IsTop2Vector();
 bool IsTop3Vector();
 
 // A matrix pops as NaN where a scalar is wanted, and so does a complex number where a real is.
-StackValue PopRawValue();
+inline StackValue PopRawValue();
 int32_t PopInteger();  // rounds; raises when the result does not fit
-double PopReal();
-Complex PopComplex();
+inline double PopReal();
+inline Complex PopComplex();
 Vector2 Pop2Vector();
 Vector3 Pop3Vector();
 double RealIfImagNegligible(Complex z);
@@ -125,3 +127,58 @@ double RealIfImagNegligible(Complex z);
 // Pops the top entry into a new number or matrix term.
 Term TopValueToTerm();
 Term NumberToTerm(Complex z);
+
+// ---- What every node of every evaluation passes through
+
+inline Complex StackValue::element(int index) const {
+  if (shape().type != ValueType::Complex) return cells[1 + index].number;
+  return {cells[1 + 2 * index].number, cells[2 + 2 * index].number};
+}
+
+inline StackValue PushRawValue(ValueShape shape) {
+  const int cells = 1 + shape.doubleCount();
+  if (gValueStack.top - gValueStack.limit < cells) RaiseEvaluationError(Message::ValueStackFull);
+  gValueStack.top -= cells;
+  gValueStack.top->shape = shape;
+  return {gValueStack.top};
+}
+
+inline void PushInteger(int32_t n) { PushRawValue({ValueType::Integer}).cells[1].number = n; }
+
+inline void PushReal(double x) { PushRawValue({ValueType::Real}).cells[1].number = x; }
+
+inline void PushIntegerIfItFits(double whole) {
+  if (whole >= INT32_MIN && whole <= INT32_MAX) return PushInteger(static_cast<int32_t>(whole));
+  PushReal(whole);
+}
+
+inline void PushWholeOrReal(double x) {
+  if (x >= INT32_MIN && x <= INT32_MAX && x == static_cast<int32_t>(x))
+    return PushInteger(static_cast<int32_t>(x));
+  PushReal(x);
+}
+
+inline StackValue TopEntry() {
+  if (gValueStack.top == gValueStack.bottom) RaiseEvaluationError(Message::TooAbstract);
+  return {gValueStack.top};
+}
+
+inline ValueType TopValueType() { return TopEntry().shape().type; }
+
+inline bool IsTopScalar() { return TopEntry().shape().isScalar(); }
+
+inline StackValue PopRawValue() {
+  const StackValue value = TopEntry();
+  gValueStack.top += value.cellCount();
+  return value;
+}
+
+inline Complex PopComplex() {
+  const StackValue value = PopRawValue();
+  return value.shape().isScalar() ? value.element(0) : gQuietNaN;
+}
+
+inline double PopReal() {
+  const Complex z = PopComplex();
+  return z.im == 0 ? z.re : RealIfImagNegligible(z);
+}
