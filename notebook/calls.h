@@ -71,7 +71,6 @@ struct NotebookCalls {
   Upcall<void(const NotebookStyles&)> useNotebookStyles;
   Upcall<void(Notebook&)> relayoutNotebook;
   Upcall<void(Term)> relayoutTerm;
-  Upcall<void(Term)> relayoutAndRedrawTerm;
   // Statements of the container came, went, moved or were folded, from this index on.
   Upcall<void(Term container, int index)> relayoutBody;
   Upcall<void(Term)> invalidateTermDisplay;

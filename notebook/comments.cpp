@@ -83,6 +83,7 @@ void FreeCommentRecord(CommentRecord* record) {
   if (gEditedComment && CommentRecordOf(gEditedComment) == record) {
     gEditedComment = nullptr;
     EndExprEdit();
+    gVisit.before.reset();
   }
   delete record;
 }

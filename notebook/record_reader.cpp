@@ -207,6 +207,9 @@ class RecordReader {
       : rest_(text), settings_(settings), line_(settings.firstLine) {}
 
   OwnedTerm read() {
+    // What is left of a damaged header must not be counted among the statements.
+    const std::size_t junk = rest_.starts_with(kRootRecord) ? rest_.npos : rest_.find("\n~M\n");
+    if (settings_.force && junk != rest_.npos) append(NewCommentFromText(takeRecord(junk)));
     const bool hasRoot = rest_.starts_with(kRootRecord);
     if (!hasRoot && !settings_.force) RaiseAtLine(Message::DamagedNotebook, line_);
     if (hasRoot) takeRecord(rest_.find('\n'));

@@ -155,7 +155,9 @@ void ResetUndoList() {
 
 void RecordUndoReplace(Term term) {
   const Term statement = EnclosingStatement(term);
-  if (!statement || UndoListHolds(statement) || !MakeRoomFor(statement)) return;
+  if (!statement || Holds(Change::Replaced, statement) || Holds(Change::Inserted, statement) ||
+      !MakeRoomFor(statement))
+    return;
   gUndo.entries.push_back({Change::Replaced, statement, OwnedTerm(CopyOwnParts(statement))});
 }
 
@@ -222,12 +224,6 @@ void UndoLastChange() {
 }
 
 bool CanUndo() { return gUndo.owner == gCurrentNotebook && !gUndo.entries.empty(); }
-
-bool UndoIsRedo() { return gUndo.redo; }
-
-bool UndoListHolds(Term statement) {
-  return Holds(Change::Replaced, statement) || Holds(Change::Inserted, statement);
-}
 
 void ForgetUndoOf(const Notebook& notebook) {
   if (gUndo.owner == &notebook) ResetUndoList();

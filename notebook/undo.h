@@ -28,11 +28,8 @@ void ShiftUndoIndexes(Term container, int index);
 
 void UndoLastChange();
 
-// Whether Undo has something to take back in the current notebook, and whether that is a redo.
+// Whether Undo has something to take back in the current notebook.
 bool CanUndo();
-bool UndoIsRedo();
-// Whether Undo would already restore or remove this statement.
-bool UndoListHolds(Term statement);
 
 // For those who free what the list may point to.
 void ForgetUndoOf(const Notebook& notebook);

@@ -145,7 +145,6 @@ void ConnectToNotebooks() {
   calls.useNotebookStyles = UseNotebookStyles;
   calls.relayoutNotebook = [](Notebook& notebook) { RelayoutNotebook(&notebook); };
   calls.relayoutTerm = RelayoutTerm;
-  calls.relayoutAndRedrawTerm = RelayoutAndRedrawTerm;
   calls.relayoutBody = [](Term container, int) { RelayoutBody(container); };
   calls.invalidateTermDisplay = InvalidateTermDisplay;
   calls.invalidateNotebookViews = [](Notebook& notebook) { InvalidateNotebookViews(&notebook); };

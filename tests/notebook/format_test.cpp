@@ -147,6 +147,9 @@ TEST_F(Format, ForcingKeepsDamagedRecordsAsComments) {
             (std::vector<std::string>{"~A", ":", "x", "=", "=", "3"}));
   EXPECT_TRUE(notebook.dirty && notebook.path.empty());
   EXPECT_RAISES(ReadNotebook(FileText()), None);
+
+  InstallNotebook(ReadNotebook(Replaced(kEverything, "~w", "~?"), true), "");
+  EXPECT_NE(Records().find("~Ak : x^2 + 1\n~C1 <6 5> :"), std::string::npos);
 }
 
 // Whatever opens can be recomputed, saved and opened again.
