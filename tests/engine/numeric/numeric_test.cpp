@@ -100,6 +100,22 @@ TEST_F(Numeric, CalculateLeavesTheVariablesOfDerivativesAndDifferentials) {
     EXPECT_EQ(CaseText(OwnedTerm(CalculateTerm(ReadCaseTerm(text).release()))), text);
 }
 
+TEST_F(Numeric, AQuotientOfDifferentialsActsOnlyOnItsOwnOperand) {
+  OwnedTerm term = ReadCaseTerm(")(*(p(x,^(x,2)),x),=(x,3))");
+  SetDerivativeStyle(Child(Child(term, 0), 0), DerivativeStyle::DOverDx);
+  EXPECT_NEAR(EvaluateToReal(term), 18, 1e-8);
+}
+
+TEST_F(Numeric, TheEdgesOfAGraphHaveNames) {
+  Term graph = NewGraphNode(Kind::Graph2D);
+  SetChild(graph, FirstBodyChild(graph), ReadCaseTerm(":(-(1),3)").release());
+  SetChild(graph, FirstBodyChild(graph) + 1, ReadCaseTerm(":(10,2)").release());
+  AppendChild(root(), graph);
+  const ScopedSet inside(gNameContextTheory, graph);
+  EXPECT_THAT(EvaluateToPoint3(ReadCaseTerm("m1x3(left,top,radius)")), ElementsAre(-1, 2, 3));
+  EXPECT_THAT(valueOf("east"), testing::IsNan());
+}
+
 TEST_F(Numeric, RandomNumbersRepeatFromRunToRun) {
   const ScopedSet sequence(gRandomSeed);
   EXPECT_NEAR(valueOf(";(Random,m1x2(0,1))"), 0.459903490689591, 1e-11);
