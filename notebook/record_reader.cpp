@@ -138,6 +138,14 @@ Term ReadPageBreak(Record& record) {
   return NewPageBreak();
 }
 
+// A column too many would be taken for the table's domain.
+int ColumnsIn(std::string_view line) {
+  const auto isSeparator = [](char c) {
+    return c != kInfinitySign && std::string_view("0123456789.+-eE?").find(c) == std::string::npos;
+  };
+  return 1 + int(std::ranges::count_if(line, isSeparator));
+}
+
 Term ReadTable(Record& record) {
   record.require(4, 1);
   LineScanner head = record.openBlock("%t");
@@ -145,7 +153,11 @@ Term ReadTable(Record& record) {
   head.expectEnd();
   if (count < 0 || count > std::ranges::count(record.block, '\n')) RaiseDamaged();
   std::size_t end = 0;
-  for (int i = 0; i < count; ++i) end = record.block.find('\n', end) + 1;
+  for (int i = 0; i < count; ++i) {
+    const std::string_view line = record.block.substr(end, record.block.find('\n', end) - end);
+    if (ColumnsIn(line) != (record.attributes[2] ? 2 : 1)) RaiseDamaged();
+    end += line.size() + 1;
+  }
 
   const double start = record.attributes[0], step = record.attributes[1];
   OwnedTerm table(record.attributes[2] ? NewComplexTable(start, step, 0)

@@ -47,6 +47,7 @@ void NotebookTest::SetUp() {
                    .preferencesFolder = PathOf("user/")};
   gQuitSaving = gOptionDown = false;
   gPollCalls = {};
+  gEngineHost = {};
   gNotebookCalls = {};
   gNotebookCalls.showError = [this](Message id) { shown_.push_back(id); };
   gNotebookCalls.beep = [this] { ++beeps_; };

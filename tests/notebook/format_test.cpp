@@ -105,6 +105,7 @@ TEST_F(Format, DamageIsNamedByItsLine) {
       {"~N (0 1 0 0) : ?\n%t 2000000000\n1\n", 5},
       {"~N (0 1 0 0) : ?\n%t 2\n1\n~A : 2\n", 5},
       {"~Q (99 432)\n%e\n]|Expr|[P!!(wcut\n", 5},
+      {"~N (0 1 0 0) : ?\n%t 1\n1x5\n", 5},
       {"~M\n", 5},
       {"~@\n", 5},
       {deep, 5 + kDeepestNesting},
