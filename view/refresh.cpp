@@ -44,7 +44,7 @@ bool RelayoutInPlace(Notebook& notebook, Term statement, Term changed) {
   LayoutStatement(statement);
   const BoxRect& box = Node(statement).box;
   const int right = std::max(old.right, box.right);
-  if (box.bottom != old.bottom || (box.right != old.right && right >= Node(container).box.right))
+  if (box.bottom != old.bottom || (box.right != old.right && right >= Node(container).box.width()))
     return false;
 
   BoxRect renewed = *before;

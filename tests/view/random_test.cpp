@@ -1,4 +1,5 @@
 #include <random>
+#include <sstream>
 
 #include "engine/terms/host.h"
 #include "fixture.h"
@@ -42,13 +43,19 @@ class RandomTest : public ViewTest, public testing::WithParamInterface<int> {
     return (std::ostringstream() << std::hex << code).str();
   }
 
-  static std::vector<BoxRect> Boxes() {
-    std::vector<BoxRect> boxes;
-    WalkTermTree(gCurrentNotebookRoot, [&](Term term) { boxes.push_back(BoxOf(term)); });
-    return boxes;
+  // A line for each term, so that a difference can be read.
+  static std::string Boxes() {
+    std::ostringstream lines;
+    WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
+      const BoxRect box = BoxOf(term);
+      lines << char(KindOf(term)) << ' ' << box.left << ' ' << box.top << ' ' << box.right << ' '
+            << box.bottom << ' ' << box.ascent << '\n';
+    });
+    return lines.str();
   }
 
-  std::mt19937 random_ = std::mt19937(GetParam());
+  // --gtest_random_seed gives other runs.
+  std::mt19937 random_ = std::mt19937(GetParam() + 100 * GTEST_FLAG_GET(random_seed));
 };
 
 // Whatever is typed and clicked, what was brought up to date piece by piece equals what is made
@@ -59,10 +66,10 @@ TEST_P(RandomTest, LayoutAndPixelsFollowEveryChange) {
   std::string history;
   for (int i = 0; i < 300; ++i) {
     history += ' ' + step();
-    const std::vector<BoxRect> boxes = Boxes();
+    const std::string boxes = Boxes();
     const std::vector<std::uint8_t> pixels = WindowPixels();
     RelayoutNotebook(gCurrentNotebook);
-    ASSERT_TRUE(boxes == Boxes()) << history;
+    ASSERT_EQ(boxes, Boxes()) << history;
     ASSERT_TRUE(pixels == WindowPixels()) << history;
   }
   StringStream out;
