@@ -87,6 +87,23 @@ bool TextFits(const QWidget& widget) {
   return true;
 }
 
+void RunScripted(Dialog& dialog, testing::Driver::Script& script, const std::string& name) {
+  const auto isOpen = [&] { return !dialog.native().endCode; };
+  const auto found = std::ranges::find(script.dialogs, dialog.id(),
+                                       &testing::Driver::Script::DialogAnswer::dialog);
+  if (found == script.dialogs.end()) {
+    if (!script.rest) throw testing::Unanswered("no answer is prepared for " + name);
+    for (dialog.show(); isOpen(); dialog.serve()) script.rest->actIn(dialog);
+    return;
+  }
+  const auto act = std::move(found->act);
+  script.dialogs.erase(found);
+  dialog.show();
+  act(dialog);
+  dialog.serve();
+  if (isOpen()) throw testing::Unanswered(name + " stays open after its answer");
+}
+
 }  // namespace
 
 Dialog::Dialog(const DialogTemplate& layout, Procedure procedure)
@@ -118,20 +135,10 @@ int Dialog::run() {
   auto* script = testing::ScriptFor(name);
   if (native_->endCode) return *native_->endCode;
 
-  if (script) {
-    const auto found =
-        std::ranges::find(script->dialogs, id(), &testing::Driver::Script::DialogAnswer::dialog);
-    if (found == script->dialogs.end())
-      throw testing::Unanswered("no answer is prepared for " + name);
-    const auto act = std::move(found->act);
-    script->dialogs.erase(found);
+  if (script)
+    RunScripted(*this, *script, name);
+  else
     show();
-    act(*this);
-    serve();
-    if (!native_->endCode) throw testing::Unanswered(name + " stays open after its answer");
-  } else {
-    show();
-  }
   RunModalLoop(this, [this] { return native_->endCode.has_value(); });
   return *native_->endCode;
 }

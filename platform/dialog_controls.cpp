@@ -85,7 +85,7 @@ class Builder {
   explicit Builder(Dialog& dialog) : dialog_(dialog), parent_(dialog.native().box.get()) {}
 
   void add(const ControlTemplate& control) {
-    Dialog::Native::Control made{.id = control.id};
+    Dialog::Native::Control made{.id = control.id, .kind = control.kind};
     if (control.kind == ControlKind::Drawing) {
       made.drawing = std::make_unique<Window>(*parent_, AsRect(InPixels(control.box)));
       made.drawing->owner = &dialog_;

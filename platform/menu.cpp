@@ -121,7 +121,7 @@ int RunPopupMenu(const Menu& menu, Point onScreen) {
   const std::string question = "popup menu " + std::to_string(menu.number);
   ForgetMouseButton();
   if (auto* script = testing::ScriptFor(question))
-    return testing::NextAnswer(script->popups, question);
+    return testing::NextAnswer(script->popups, question, &testing::Answerer::popup, menu);
 
   int choice = 0;
   QMenu native(QuestionParent());

@@ -11,6 +11,7 @@ namespace platform {
 struct Dialog::Native {
   struct Control {
     int id;
+    ControlKind kind;
     QWidget* widget;
     std::unique_ptr<Window> drawing;
   };

@@ -13,6 +13,7 @@
 namespace platform {
 namespace {
 
+using testing::Answerer;
 using testing::NextAnswer;
 using testing::ScriptFor;
 
@@ -68,7 +69,7 @@ QStringList NativeFilters(const std::vector<FileFilter>& filters) {
 
 std::optional<std::string> AskFile(const FileQuestion& question, QFileDialog::AcceptMode mode) {
   const std::string name = "the file dialog \"" + question.title + "\"";
-  if (auto* script = ScriptFor(name)) return NextAnswer(script->files, name);
+  if (auto* script = ScriptFor(name)) return NextAnswer(script->files, name, &Answerer::file);
 
   QFileDialog dialog(QuestionParent(), ShownText(question.title),
                      QString::fromStdString(question.folder));
@@ -90,7 +91,9 @@ Answer ShowMessageBox(const MessageBox& box) {
   ForgetMouseButton();
   if (auto* script = ScriptFor(question)) {
     script->messages.push_back(box);
-    return box.buttons == BoxButtons::Ok ? Answer::Ok : NextAnswer(script->buttons, question);
+    return box.buttons == BoxButtons::Ok
+               ? Answer::Ok
+               : NextAnswer(script->buttons, question, &Answerer::button, box);
   }
 
   QMessageBox native(NativeIcon(box.icon), ShownText(box.caption), ShownText(box.text).trimmed(),
@@ -110,7 +113,8 @@ std::optional<std::string> AskFileToSave(const FileQuestion& question) {
 
 std::optional<Rgb> AskColor(Rgb preset) {
   const std::string question = "the colour dialog";
-  if (auto* script = ScriptFor(question)) return NextAnswer(script->colors, question);
+  if (auto* script = ScriptFor(question))
+    return NextAnswer(script->colors, question, &Answerer::color);
 
   QColorDialog dialog(QColor(RedOf(preset), GreenOf(preset), BlueOf(preset)), QuestionParent());
   if (Ask(dialog) != QDialog::Accepted) return std::nullopt;
@@ -121,7 +125,7 @@ std::optional<Rgb> AskColor(Rgb preset) {
 bool AskPrintSetup(PrintSetup& setup, PrintQuestion which) {
   const std::string question = "the print dialog";
   if (auto* script = ScriptFor(question)) {
-    const std::optional<std::string> pdf = NextAnswer(script->files, question);
+    const std::optional<std::string> pdf = NextAnswer(script->files, question, &Answerer::pdfFile);
     if (pdf) setup = PrintSetup::forPdf(*pdf);
     return pdf.has_value();
   }

@@ -115,6 +115,8 @@ int Driver::unusedAnswers() const {
              gScript->popups.size() + gScript->dialogs.size());
 }
 
+void Driver::answerTheRest(Answerer* answerer) { gScript->rest = answerer; }
+
 void Driver::press(Dialog& dialog, int id, Notify how) {
   RequireControl(dialog, id);
   auto* button = dialog.native().find<QAbstractButton>(id);
@@ -135,6 +137,14 @@ void Driver::enter(Dialog& dialog, int id, std::string_view text) {
     dialog.setText(id, text);
     Notice(dialog, id, Notify::TextChanged);
   }
+}
+
+std::vector<int> Driver::controlsOf(const Dialog& dialog, ControlKind kind) {
+  std::vector<int> ids;
+  for (const auto& control : dialog.native().controls)
+    if (control.kind == kind && control.widget->isEnabled() && !control.widget->isHidden())
+      ids.push_back(control.id);
+  return ids;
 }
 
 std::vector<MessageBox> Driver::takeMessages() { return std::exchange(gScript->messages, {}); }

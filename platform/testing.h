@@ -20,6 +20,20 @@ struct Unanswered : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
+// Stands in for the person wherever no answer is prepared.
+class Answerer {
+ public:
+  virtual ~Answerer() = default;
+
+  virtual Answer button(const MessageBox& box) = 0;
+  virtual std::optional<std::string> file() = 0;
+  virtual std::optional<std::string> pdfFile() = 0;
+  virtual std::optional<Rgb> color() = 0;
+  virtual int popup(const Menu& menu) = 0;
+  // Called again as long as the dialog stays open.
+  virtual void actIn(Dialog& dialog) = 0;
+};
+
 // While one lives, questions get the answers prepared here, and nothing is opened on the desktop.
 // A box with OK alone needs no answer: it is noted, and the test looks at takeMessages().
 class Driver {
@@ -49,12 +63,16 @@ class Driver {
   // Fills in the controls as enter() does, then presses the button.
   void answerDialog(int dialog, int button, std::vector<std::pair<int, std::string>> entries = {});
   int unusedAnswers() const;
+  // Not owned; null makes an unprepared question throw again.
+  void answerTheRest(Answerer* answerer);
 
   // For the act of answerDialog; each returns when the dialog has handled it.
   static void press(Dialog& dialog, int id, Notify how = Notify::Clicked);
   // The text of an edit; 0 or 1 for a check box or radio button; the text or else the index of an
   // entry of a combo box or list.
   static void enter(Dialog& dialog, int id, std::string_view text);
+  // The enabled controls of a kind.
+  static std::vector<int> controlsOf(const Dialog& dialog, ControlKind kind);
 
   // All boxes shown and all that was opened on the desktop since the last call.
   std::vector<MessageBox> takeMessages();

@@ -14,6 +14,9 @@ int KeyCodeOfChar(char character);
 // The next key begins a new step of Undo.
 void EndTypingRun();
 
+// Makes the numbers that Random Number inserts repeatable.
+void SeedRandomNumbers(unsigned seed);
+
 // Whether operators leave exponents, indices and denominators by themselves: the notebook's
 // preference, or forced on while the counter is above 0.
 inline bool gFortranish = true;

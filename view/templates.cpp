@@ -17,6 +17,8 @@ namespace {
 
 using Form = Operator::Form;
 
+std::mt19937_64 gRandomNumbers{std::random_device{}()};
+
 Term Blank() { return NewPlaceholderTerm(); }
 Term BlankEquation() { return MakeEquation(Blank(), Blank()); }
 
@@ -183,13 +185,14 @@ SelectionEntry InsertDeclaredName(Edit& edit, const SelectionEntry& entry, std::
 }
 
 OwnedTerm NewRandomNumber() {
-  static std::mt19937_64 generator{std::random_device{}()};
   const double steps = std::pow(10.0, gCurrentPrefs->displayDigits);
   return OwnedTerm(
-      NewRealTerm(std::floor(std::uniform_real_distribution(0.0, steps)(generator)) / steps));
+      NewRealTerm(std::floor(std::uniform_real_distribution(0.0, steps)(gRandomNumbers)) / steps));
 }
 
 }  // namespace
+
+void SeedRandomNumbers(unsigned seed) { gRandomNumbers.seed(seed); }
 
 SelectionEntry TypeCode(Edit& edit, const SelectionEntry& entry, int code) {
   if (const char character = CharacterOfCode(code)) return TypeIntoEntry(edit, entry, character);

@@ -24,6 +24,7 @@ bool TimeToLook(std::uint32_t now) {
 }  // namespace
 
 std::uint32_t oTickCount() {
+  if (gTickSource) return gTickSource();
   timespec now;
   clock_gettime(CLOCK_MONOTONIC_COARSE, &now);
   return static_cast<std::uint32_t>(now.tv_sec * 1000 + now.tv_nsec / 1'000'000);

@@ -22,6 +22,8 @@ extern bool gUserBreakSeen;   // a key other than Esc was waiting
 
 // Milliseconds of a steady clock.
 std::uint32_t oTickCount();
+// When set it takes the clock's place, so that a run goes the same way on every machine.
+inline std::uint32_t (*gTickSource)() = nullptr;
 
 void oPollUserBreakNow();
 

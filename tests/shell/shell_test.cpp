@@ -1,8 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "notebook/notebook.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
@@ -17,9 +15,9 @@
 #include "shell/keyboard.h"
 #include "shell/menu_commands.h"
 #include "tests/driver/program.h"
+#include "tests/driver/temporary_folder.h"
 #include "view/executor.h"
 
-namespace fs = std::filesystem;
 using platform::Answer;
 using platform::Dialog;
 using platform::testing::Driver;
@@ -31,9 +29,6 @@ constexpr int Id(auto named) { return static_cast<int>(named); }
 
 class ShellFiles : public testing::Test {
  protected:
-  ShellFiles() { fs::create_directories(folder); }
-  ~ShellFiles() override { fs::remove_all(folder); }
-
   std::string write(const std::string& name, const std::string& formula) {
     oOFileStream(folder / name, true)
         .write("Quorvane ~v 300 200 \"\" \"\"\n~w 0 0 0 0 0 0 0 0\n~f\n~M\n~A : ")
@@ -42,7 +37,7 @@ class ShellFiles : public testing::Test {
     return folder / name;
   }
 
-  const fs::path folder = fs::temp_directory_path() / ("shell-" + std::to_string(getpid()));
+  const TemporaryFolder folder;
 };
 
 TEST_F(ShellFiles, TheCommandLineOpensAbsolutePathsInOrder) {

@@ -1,0 +1,96 @@
+#include "tests/driver/invariants.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <unordered_set>
+
+#include "engine/terms/payload.h"
+#include "notebook/comments.h"
+#include "notebook/file_view.h"
+#include "notebook/record_text.h"
+#include "notebook/text_format.h"
+#include "platform/bitmap.h"
+#include "platform/window.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
+#include "portable/runtime/scoped.h"
+#include "view/refresh.h"
+
+namespace {
+
+void Require(bool holds, const char* otherwise) {
+  if (!holds) throw std::runtime_error(otherwise);
+}
+
+// Checks the way down, so that the other checks may trust every term of the set.
+void CollectTerms(Term term, std::unordered_set<Term>& terms) {
+  Require(terms.insert(term).second, "a term stands in two places");
+  for (int i = FirstBodyChild(term); i < ChildCount(term); ++i) {
+    const Term child = Child(term, i);
+    Require(child, "a slot is empty");
+    Require(Parent(child) == term && IndexInParent(child) == i, "a child has lost its parent");
+    Require(IsStatementTerm(child) == IsTheoryTerm(term), "formulas and statements are mixed up");
+    CollectTerms(child, terms);
+  }
+}
+
+std::string RecordsOf(Term root) {
+  StringStream out;
+  WriteNotebookTerm(out, root, false, {});
+  return out.text;
+}
+
+std::string LineAround(const std::string& text, std::size_t place) {
+  const std::size_t start = text.rfind('\n', place - 1) + 1;
+  return text.substr(start, text.find('\n', place) - start);
+}
+
+}  // namespace
+
+std::string RecordsOf(const Notebook& notebook) { return RecordsOf(notebook.root); }
+
+void CheckLinks(const Notebook& notebook) {
+  std::unordered_set<Term> terms;
+  CollectTerms(notebook.root, terms);
+  for (const Term term : terms) {
+    if (Is(term, Kind::DeclaredName))
+      Require(terms.contains(DeclarationOf(term)) && Is(DeclarationOf(term), Kind::Declaration),
+              "a name has outlived its declaration");
+    if (HasSourceList(term))
+      for (const Term source : Sources(term))
+        Require(terms.contains(source) && IsStatementTerm(source) && source != term,
+                "a conclusion has lost a source");
+  }
+  for (const SelectionEntry& entry : notebook.selection) {
+    if (!entry.term) break;
+    Require(terms.contains(entry.term), "something outside the notebook is selected");
+  }
+  for (const Term pending : notebook.pendingRecompute)
+    Require(terms.contains(pending) && Is(pending, Kind::Conclusion),
+            "something that is no conclusion of the notebook waits to be recomputed");
+  if (gEditedComment && &notebook == gCurrentNotebook)
+    Require(terms.contains(gEditedComment), "a comment outside the notebook is being edited");
+}
+
+void CheckRoundTrip(const Notebook& notebook) {
+  const ScopedSet uninterrupted(gPollingOff, true);
+  std::string saved, again;
+  if (oCatchError([&] { again = RecordsOf(ReadTheoryText(saved = RecordsOf(notebook))); }) !=
+      Message::None)
+    throw std::runtime_error("this cannot be read again (" + gErrorDetail + "):\n" + saved);
+  if (saved == again) return;
+  const std::size_t place = std::ranges::mismatch(saved, again).in1 - saved.begin();
+  throw std::runtime_error("saved\n" + LineAround(saved, place) + "\nbut read\n" +
+                           LineAround(again, place));
+}
+
+void CheckScreen(Notebook& notebook) {
+  platform::Window& window = *notebook.views.front()->nativeWindow();
+  const platform::Bitmap shown = window.pixels();
+  RelayoutNotebook(&notebook);
+  window.updateNow();
+  if (shown == window.pixels()) return;
+  shown.savePng("screen-shown.png");
+  window.pixels().savePng("screen-anew.png");
+  throw std::runtime_error("screen-shown.png differs from screen-anew.png");
+}

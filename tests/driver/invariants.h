@@ -1,0 +1,17 @@
+// What must hold of the program whenever it waits for the user. Each check throws
+// std::runtime_error with the first thing that is wrong.
+#pragma once
+
+#include <string>
+
+class Notebook;
+
+// Parents and indexes agree; selection, sources, names and pending work point into the tree.
+void CheckLinks(const Notebook& notebook);
+// Its text can be read again, and then gives the same text.
+void CheckRoundTrip(const Notebook& notebook);
+// Its window shows what laying out and painting everything anew shows.
+void CheckScreen(Notebook& notebook);
+
+// Its statements as they would be saved.
+std::string RecordsOf(const Notebook& notebook);

@@ -1,0 +1,403 @@
+// A user who does anything at all. QUORVANE_SEED chooses another run, and QUORVANE_TRACE prints
+// each step with the notebook that it leaves.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <random>
+
+#include "engine/terms/term_text.h"
+#include "notebook/cascade.h"
+#include "notebook/file_view.h"
+#include "notebook/files.h"
+#include "notebook/tree.h"
+#include "platform/clipboard.h"
+#include "portable/runtime/poll.h"
+#include "portable/runtime/scoped.h"
+#include "portable/runtime/streams.h"
+#include "portable/ui/application.h"
+#include "portable/ui/menus.h"
+#include "portable/ui/window.h"
+#include "shell/idle.h"
+#include "shell/keyboard.h"
+#include "shell/menu_commands.h"
+#include "tests/driver/invariants.h"
+#include "tests/driver/program.h"
+#include "tests/driver/temporary_folder.h"
+#include "view/executor.h"
+#include "view/highlight.h"
+#include "view/metrics.h"
+
+using platform::Answer;
+using platform::ControlKind;
+using platform::Dialog;
+using platform::EventKind;
+using platform::Point;
+using platform::testing::Driver;
+
+namespace {
+
+constexpr int kSteps = 1500;
+constexpr std::uint32_t kPollsBeforeEscape = 20'000;
+constexpr std::size_t kMostNotebooks = 3;
+
+// clang-format off
+constexpr std::string_view kAtoms[] = {
+    "x", "y", "x", "a", "b", "t", "p", "A", "e", "i", "'p", "?q", "x_1", "f(x)", "h(x)",
+    "0", "1", "2", "3", "12", "0.5", "2147483647", "99999999999999999999", "1.2.3"};
+constexpr std::string_view kFunctions[] = {
+    "sin(", "cos(", "ln(", "exp(", "abs(", "f(", "max(", "arctan(", "floor(", "\\(", "(", "("};
+constexpr std::string_view kKeys[] = {
+    "Left", "Right", "Up", "Down", "Backspace", "Backspace", "Delete", "Tab", "Home", "End",
+    "PageUp", "PageDown", "Return", "Enter", "Shift+Return", "Ctrl+a", "Ctrl+z", "Ctrl+z",
+    "Ctrl+[", "Ctrl+]", "Ctrl+c", "Ctrl+x", "Ctrl+v", "Ctrl+d"};
+constexpr std::string_view kEntries[] = {
+    "", "0", "1", "3", "9", "14", "-1", "200", "99999999999", "1e-12", "nan", "x", "k", "'a", "a b"};
+constexpr std::string_view kClipboards[] = {
+    "1\t2\n3\t4\n", "1\n2\n3\n", "1e999\t?\n", "Dear reader,\r\nit is so.", "((((((", "x^", "~M\n",
+    "~M\n~@\n", "~M\n~C <1> : x\n%d\n\n~@\n", "[1, 2; 3, 4]", "]|Expr|[", "\xFF\x90\x01", "y = x^2"};
+// clang-format on
+
+void CollectItems(const platform::Menu& menu, std::vector<int>& ids) {
+  for (const platform::MenuItem& item : menu.items) {
+    if (item.popup)
+      CollectItems(*item.popup, ids);
+    else if (!item.isSeparator() && item.enabled)
+      ids.push_back(item.id);
+  }
+}
+
+// The standard's distributions differ from library to library; its engines do not.
+class Dice {
+ public:
+  explicit Dice(unsigned seed) : engine_(seed) {}
+
+  int below(std::size_t bound) { return int(engine_() % std::max<std::size_t>(bound, 1)); }
+  bool oneIn(int chances) { return below(chances) == 0; }
+  auto pick(const auto& items) { return std::data(items)[below(std::size(items))]; }
+
+  std::string formula(int depth) {
+    if (depth == 0 || oneIn(5)) return std::string(pick(kAtoms));
+    std::string text(oneIn(3) ? pick(kFunctions) : "");
+    const bool bracketed = !text.empty();
+    text += formula(depth - 1);
+    text += pick(std::string_view("+++--**//^^,"));
+    text += formula(depth - 1);
+    return bracketed ? text + ')' : text;
+  }
+
+  std::string damaged(std::string text) {
+    for (int wounds = 1 + below(3); wounds > 0 && !text.empty(); --wounds) {
+      const int place = below(text.size());
+      const std::string other = text.substr(below(text.size()), 1 + below(12));
+      switch (below(4)) {
+        case 0: text[place] = oneIn(4) ? char(below(256)) : other[0]; break;
+        case 1: text.erase(place, other.size()); break;
+        case 2: text.insert(place, other); break;
+        default:
+          if (const auto digit = text.find_first_of("0123456789", place); digit != text.npos)
+            text[digit] = char('0' + below(10));
+      }
+    }
+    return text;
+  }
+
+ private:
+  std::mt19937 engine_;
+};
+
+class RandomAnswers : public platform::testing::Answerer {
+ public:
+  RandomAnswers(Dice& dice, Driver& driver) : dice_(dice), driver_(driver) {
+    driver.answerTheRest(this);
+  }
+  ~RandomAnswers() override { driver_.answerTheRest(nullptr); }
+
+  Answer button(const platform::MessageBox& box) override {
+    using enum platform::BoxButtons;
+    if (box.buttons != YesNo && dice_.oneIn(4)) return Answer::Cancel;
+    return box.buttons == OkCancel ? Answer::Ok : dice_.oneIn(2) ? Answer::Yes : Answer::No;
+  }
+
+  std::optional<std::string> file() override {
+    if (dice_.oneIn(8)) return std::nullopt;
+    return folder / (dice_.oneIn(8) ? "missing/c.vdn" : dice_.oneIn(2) ? "a.vdn" : "b.vdn");
+  }
+
+  std::optional<std::string> pdfFile() override {
+    return dice_.oneIn(2) ? std::optional(folder / "print.pdf") : std::nullopt;
+  }
+
+  std::optional<platform::Rgb> color() override {
+    return dice_.oneIn(4) ? std::nullopt : std::optional<platform::Rgb>(dice_.below(1 << 24));
+  }
+
+  int popup(const platform::Menu& menu) override {
+    std::vector<int> ids{0};
+    CollectItems(menu, ids);
+    return dice_.pick(ids);
+  }
+
+  void actIn(Dialog& dialog) override {
+    using enum ControlKind;
+    const ControlKind kind =
+        dice_.pick(std::array{Button, Check, Radio, Edit, Combo, List, Drawing});
+    const std::vector<int> ids = Driver::controlsOf(dialog, kind);
+    if (ids.empty()) return;
+    const int id = dice_.pick(ids);
+    if (kind == Drawing)
+      driver_.click(*dialog.drawing(id), {5, 5});
+    else if (kind == Edit)
+      Driver::enter(dialog, id, dice_.pick(kEntries));
+    else if (kind != Combo && kind != List)
+      Driver::press(dialog, kind == Button && dice_.oneIn(2) ? ids.front() : id);
+    else if (dialog.itemCount(id) > 0)
+      Driver::enter(dialog, id, std::to_string(dice_.below(dialog.itemCount(id))));
+  }
+
+  const TemporaryFolder folder;
+
+ private:
+  Dice& dice_;
+  Driver& driver_;
+};
+
+class RandomUser {
+ public:
+  RandomUser(Program& program, unsigned seed) : program_(program), dice_(seed) {}
+
+  void step() {
+    static constexpr std::pair<int, void (RandomUser::*)()> kHabits[] = {
+        {8, &RandomUser::typeFormula}, {10, &RandomUser::typeCharacters},
+        {16, &RandomUser::pressKey},   {6, &RandomUser::pressAnyKey},
+        {7, &RandomUser::sendCode},    {16, &RandomUser::useMouse},
+        {12, &RandomUser::compute},    {12, &RandomUser::chooseAnyItem},
+        {3, &RandomUser::paste},       {8, &RandomUser::rest},
+        {1, &RandomUser::reopen},      {1, &RandomUser::openDamagedCopy}};
+    done_.clear();
+    if (OpenNotebooks().size() > kMostNotebooks) DiscardNotebook(OpenNotebooks().front());
+    if (OpenNotebooks().empty()) choose(MenuCommand::NewNotebook);
+    program_.driver.runUntilIdle();
+    int share = dice_.below(100);
+    for (const auto& [percent, habit] : kHabits)
+      if (std::exchange(share, share - percent) >= 0 && share < 0) (this->*habit)();
+    program_.driver.runUntilIdle();
+    for (const int id : program_.takeMessages()) note(oFormat("-> message %d", id));
+  }
+
+  const std::string& done() const { return done_; }
+
+ private:
+  void note(const std::string& what) { done_ += what + "; "; }
+  platform::Window& window() { return *gCurrentFileView->nativeWindow(); }
+
+  void type(const std::string& text) {
+    note("type " + text);
+    program_.type(text);
+  }
+
+  void choose(int id, bool alt = false) {
+    note(oFormat("menu %d%s", id, alt ? " alt" : ""));
+    program_.menu(id, alt);
+  }
+
+  void key(std::string_view name) {
+    note("key " + std::string(name));
+    program_.key(name);
+  }
+
+  void typeFormula() {
+    if (!dice_.oneIn(4)) key("Return");
+    if (dice_.oneIn(3)) type(std::string(dice_.pick(kAtoms)) + '=');
+    type(dice_.formula(1 + dice_.below(3)));
+  }
+
+  void typeCharacters() {
+    std::string text;
+    for (int count = 1 + dice_.below(3); count > 0; --count)
+      text += dice_.oneIn(6) ? char(' ' + dice_.below(224))
+                             : dice_.pick(std::string_view("xyad12.+-*/^_=<:,;!|\\?'() "));
+    type(text);
+  }
+
+  void pressKey() { key(dice_.pick(kKeys)); }
+
+  void pressAnyKey() {
+    int code = 0;
+    while (code <= UCHAR_MAX || gKeystrokeTable[code] == Command::None)
+      code = dice_.below(gKeystrokeTable.size());
+    platform::KeyPress press{.modifiers = {.control = bool(code & KeyCodeBit::Control),
+                                           .alt = bool(code & KeyCodeBit::Alt)}};
+    if (const int base = code & KeyCodeBit::Base; base > UCHAR_MAX)
+      press.key = platform::Key(base);
+    else
+      press.character = base;
+    note(oFormat("key code 0x%X", code));
+    program_.driver.key(press);
+  }
+
+  // What a palette sends, and the neighbouring codes that mean nothing.
+  void sendCode() {
+    static constexpr std::pair<int, int> kRanges[] = {
+        {Command::Integral, 24},         {Command::Integral, 24},
+        {Command::DefiniteIntegral, 9},  {Command::Parentheses, 6},
+        {Command::Power - 2, 6},         {Command::Root - 3, 6},
+        {Command::Matrix + 0x10, 36},    {Command::HBar, 16},
+        {Command::Wildcard + 'a', 26},   {Command::DeclaredName, 80},
+        {Command::SymbolCharacter, 256}, {Command::Style, 16},
+        {Command::NewAssumption, 5},     {Command::RandomNumber, 8},
+        {Command::InsertIndex, 1}};
+    const auto [first, count] = dice_.pick(kRanges);
+    const int code = first + dice_.below(count);
+    note(oFormat("code 0x%X", code));
+    program_.code(code);
+  }
+
+  // On a statement that is shown or on any part of it, which is scrolled into view.
+  Point pointOnSomething() {
+    const std::vector<ShownStatement> shown = ShownStatements();
+    if (shown.empty() || dice_.oneIn(12)) return {dice_.below(400), dice_.below(400)};
+    Term term = dice_.pick(shown).statement;
+    while (!Children(term).empty() && !dice_.oneIn(4)) term = dice_.pick(Children(term));
+    const BoxRect box = PlacedBox(term).value_or(BoxRect{});
+    gCurrentFileView->scrollIntoView(box);
+    const int reach = IsStatementTerm(term) && dice_.oneIn(2) ? gIconSize : box.width();
+    const int x = box.left + dice_.below(reach);
+    return gCurrentFileView->toDevice(x, box.top + dice_.below(box.height()));
+  }
+
+  void useMouse() {
+    Driver& driver = program_.driver;
+    const Point point = pointOnSomething();
+    const platform::Modifiers held{dice_.oneIn(4), dice_.oneIn(12), dice_.oneIn(12)};
+    const int way = dice_.below(8);
+    note(oFormat("mouse %d at %d %d%s", way, point.x, point.y, held.shift ? " shift" : ""));
+    driver.mouse(window(), EventKind::MouseMove, point);
+    if (way == 0) return driver.wheel(window(), dice_.below(21) - 10);
+    if (way == 1) return driver.mouse(window(), EventKind::RightDown, point, held);
+    if (way <= 3) {
+      const Point end{point.x + dice_.below(121) - 60, point.y + dice_.below(25) - 12};
+      return driver.drag(window(), {point, {end.x, point.y}, end}, held);
+    }
+    driver.click(window(), point, held);
+    if (way > 4) return;
+    driver.mouse(window(), EventKind::LeftDouble, point, held);
+    driver.mouse(window(), EventKind::LeftUp, point, held);
+  }
+
+  void compute() {
+    if (!dice_.oneIn(4))
+      choose(dice_.oneIn(2) ? MenuCommand::SelectOut : MenuCommand::SelectProposition);
+    std::vector<int> ids{MenuCommand::Calculate, MenuCommand::Simplify, MenuCommand::Expand};
+    if (dice_.oneIn(2)) CollectItems(*gMainMenu->findMenu(MenuNumber::Compute), ids);
+    const int id = dice_.pick(ids);
+    choose(id, dice_.oneIn(5));
+  }
+
+  void chooseAnyItem() {
+    std::vector<int> ids;
+    CollectItems(*gMainMenu, ids);
+    const int id = dice_.pick(ids);
+    choose(id, dice_.oneIn(4));
+  }
+
+  void paste() {
+    if (dice_.oneIn(2)) {
+      const std::string text = dice_.oneIn(2)
+                                   ? std::string(dice_.pick(kClipboards))
+                                   : dice_.damaged(platform::ClipboardText().value_or(""));
+      note("clipboard " + text);
+      platform::SetClipboard(text);
+    } else {
+      choose(MenuCommand::Copy);
+      const Point point = pointOnSomething();
+      program_.driver.click(window(), point);
+    }
+    choose(MenuCommand::Paste);
+  }
+
+  void rest() {
+    note("idle");
+    RunIdleWork();
+    program_.idle();
+  }
+
+  void open(const std::string& path) {
+    program_.driver.answerFile(path);
+    choose(MenuCommand::OpenNotebook, dice_.oneIn(2));
+  }
+
+  void reopen() {
+    const std::string path = answers_.folder / "a.vdn";
+    ASSERT_TRUE(SaveNotebookTo(*gCurrentNotebook, path));
+    choose(MenuCommand::CloseNotebook);
+    open(path);
+    ASSERT_TRUE(gCurrentNotebook && gCurrentNotebook->path == path);
+  }
+
+  // The declarations at the top are spared, which would else take most of the damage.
+  void openDamagedCopy() {
+    const std::string records = RecordsOf(*gCurrentNotebook);
+    const std::size_t start = std::min(records.find("\n~A"), records.size() / 2);
+    const std::string path = answers_.folder / oFormat("damaged-%d.vdn", ++damagedCopies_);
+    oOFileStream(path, true)
+        .write("Quorvane ~v 300 200 \"\" \"\"\n~w 0 0 0 0 0 0 0 0\n~f\n" + records.substr(0, start))
+        .write(dice_.damaged(records.substr(start)))
+        .close();
+    open(path);
+    ForEachStatement(gCurrentNotebook->root, MarkConclusionStale);
+    rest();
+  }
+
+  Program& program_;
+  Dice dice_;
+  RandomAnswers answers_{dice_, program_.driver};
+  std::string done_;
+  int damagedCopies_ = 0;
+};
+
+void Trace(int step, const std::string& done) {
+  std::printf("%d: %s\n", step, done.c_str());
+  for (const std::string& line : NotebookLines()) std::printf("      %.200s\n", line.c_str());
+  for (const auto& [term, code] : SelectedEntries()) {
+    const std::string text = IsStatementTerm(term) ? StatementText(term) : TermText(term);
+    std::printf("    selected %X of %.200s\n", code, text.c_str());
+  }
+  std::fflush(stdout);
+}
+
+void RunAtRandom(unsigned seed) {
+  Program program;
+  const ScopedSet clock(gTickSource, [] {
+    static std::uint32_t ticks = 0;
+    return ++ticks;
+  });
+  const ScopedSet escape(gPollCalls.takeEscape, [] {
+    return gPollCount > kPollsBeforeEscape ? WaitingKey::Escape : WaitingKey::None;
+  });
+  SeedRandomNumbers(seed);
+  platform::SetClipboard("");
+  RandomUser user(program, seed);
+  for (int step = 1; step <= kSteps && !testing::Test::HasFailure(); ++step) {
+    try {
+      user.step();
+      for (const Notebook* notebook : OpenNotebooks()) CheckLinks(*notebook);
+      if (std::getenv("QUORVANE_TRACE")) Trace(step, user.done());
+      if (!gCurrentNotebook) continue;
+      CheckRoundTrip(*gCurrentNotebook);
+      CheckScreen(*gCurrentNotebook);
+    } catch (const std::exception& error) {
+      FAIL() << "step " << step << ": " << user.done() << '\n' << error.what();
+    }
+  }
+}
+
+TEST(RandomRun, KeepsTheNotebookWholeAndLeaksNoTerm) {
+  // The first start makes the terms that last.
+  { const Program first; }
+  const std::size_t handles = LiveHandleCount();
+  const char* seed = std::getenv("QUORVANE_SEED");
+  RunAtRandom(seed ? std::atoi(seed) : 1);
+  EXPECT_EQ(LiveHandleCount(), handles);
+}
+
+}  // namespace
