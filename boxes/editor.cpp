@@ -133,13 +133,16 @@ bool RunEditCode(EditSession& session, int code) {
   }
 }
 
-void Invert(oGraphPort& port, BoxRect area, int x, int y) {
+// Turns white into a pale blue and leaves black dark, so that smoothed text stays readable.
+constexpr PortColor kSelectionMask{0x40, 0x20, 0x00};
+
+void Invert(oGraphPort& port, BoxRect area, int x, int y, const PortColor& mask) {
   OffsetBoxRect(area, x, y);
   std::array<BoxPoint, 4> corners{{{area.left, area.top},
                                    {area.right, area.top},
                                    {area.right, area.bottom},
                                    {area.left, area.bottom}}};
-  port.fillPolygon(corners, &kPortWhite, DrawMode::Xor);
+  port.fillPolygon(corners, &mask, DrawMode::Xor);
 }
 
 }  // namespace
@@ -232,9 +235,14 @@ void ExprMouseDrag(int x, int y) {
   session.move([&] { session.extendTo(place); });
 }
 
+void InvertAsSelected(oGraphPort& port, const BoxRect& area) {
+  Invert(port, area, 0, 0, kSelectionMask);
+}
+
 void DrawExprMarks(oGraphPort& port, int x, int y, bool caretOn) {
   if (!gSession) return;
   for (const ExprRange& range : gSession->ranges())
-    for (const BoxRect& area : RangeRects(range)) Invert(port, area, x, y);
-  if (caretOn && gSession->hasCaret()) Invert(port, CaretRect(gSession->ranges().front()), x, y);
+    for (const BoxRect& area : RangeRects(range)) Invert(port, area, x, y, kSelectionMask);
+  if (caretOn && gSession->hasCaret())
+    Invert(port, CaretRect(gSession->ranges().front()), x, y, kPortWhite);
 }

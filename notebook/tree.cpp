@@ -267,6 +267,8 @@ void UnbindNamesOutOfSight(Term root) {
     const Term home = Parent(DeclarationOf(name));
     return !home || !Encloses(home, name);
   });
+  // An undeclared name may be set differently.
+  if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
 }
 
 void CutLinksTo(Term statement) {

@@ -44,20 +44,22 @@ void Edit::startUndo() {
   if (!std::exchange(undoStarted_, true) && !IsApplying()) ResetUndoList();
 }
 
-void Edit::willChange(Term term) {
-  Formula formula{};
-  for (; !IsStatementTerm(term); term = Parent(term)) {
-    SetFlag(term, TermFlag::LayoutValid | TermFlag::Collapsed, false);
-    formula = {Parent(term), IndexInParent(term)};
-  }
-  if (std::ranges::find(changed_, formula) != changed_.end()) return;
-
+void Edit::begin(const Formula& formula) {
   startUndo();
   if (!gReplayingDerivation) RecordUndoReplace(formula.statement);
   // Its steps no longer lead to its text, which the next recompute would throw away.
   if (Is(formula.statement, Kind::Conclusion) && !IsApplying())
     ConclusionToAssumption(formula.statement);
   changed_.push_back(formula);
+}
+
+void Edit::willChange(Term term) {
+  Term top = term;
+  while (!IsStatementTerm(Parent(top))) top = Parent(top);
+  const Formula formula{Parent(top), IndexInParent(top)};
+  if (std::ranges::find(changed_, formula) == changed_.end()) begin(formula);
+  for (; term != formula.statement; term = Parent(term))
+    SetFlag(term, TermFlag::LayoutValid | TermFlag::Collapsed, false);
 }
 
 Term Edit::replace(Term old, Term fresh) {

@@ -44,6 +44,7 @@ class Edit {
   };
 
   void startUndo();
+  void begin(const Formula& formula);
   void deleteStatements();
 
   bool undoStarted_;

@@ -89,6 +89,7 @@ void LightUp() {
   InvalidateTermDisplay(gEditedComment);
 
   const std::vector<BoxRect> carets = CaretBoxes();
+  for (const BoxRect& caret : carets) InvalidateNotebookBox(gCurrentNotebook, caret);
   if (carets.empty() || !gCurrentFileView) return;
   const platform::Point place = gCurrentFileView->toDevice(carets.back().left, carets.back().top);
   gViewCalls.setImeCompositionPosition(place.x, place.y);
@@ -156,12 +157,13 @@ void DrawHighlight(oNativePort& port) {
     if (!box) continue;
     NoteLit(*box);
     if (!IsCaret(entry))
-      port.invertBox(*box);
+      InvertAsSelected(port, *box);
     else if (gCaretLit)
       port.invertBoxDc(*box);
   }
   if (const std::optional<BoxPoint> origin = EditedTextOrigin()) {
     NoteLit(*PlacedBox(gEditedComment));
+    NoteLit(*CommentCaretBox());
     DrawExprMarks(port, origin->x, origin->y, gCaretLit);
   }
 }

@@ -173,7 +173,8 @@ std::string ShownText(Term leaf) {
     leaf = SkipParentheses(DeclaredNameOf(DeclarationOf(leaf)));
     if (Is(leaf, Kind::Subscript)) leaf = Child(leaf, 0);
   }
-  return leaf && HasTextPayload(leaf) ? std::string(LeafText(leaf)) : "?";
+  if (!leaf || !HasTextPayload(leaf) || (IsAnyName(leaf) && LeafText(leaf).empty())) return "?";
+  return std::string(LeafText(leaf));
 }
 
 bool IsAnyName(Term term) { return Is(term, Kind::Name) || Is(term, Kind::DeclaredName); }
