@@ -100,11 +100,9 @@ class SummandFactors {
       record(power, outer);
   }
 
-  // Nothing is listed that one cannot divide by.
   void record(Term factor, Fraction e) {
     isZero |= IsZeroTerm(factor) && e.numerator > 0;
-    if (IsZeroTerm(factor) || IsOneTerm(factor) || IsInfinityTerm(factor)) return;
-    if (Contains(factor, IsPlaceholderTerm) || TermClass(factor) > NameClass::Variable) return;
+    if (IsOneTerm(factor) || TermClass(factor) > NameClass::Variable) return;
     for (ListedFactor& listed : list) {
       const auto sum =
           TermsEqual(listed.term, factor) ? AddFractions(listed.exponent, e) : std::nullopt;
@@ -134,6 +132,13 @@ void MergeTermFactors(FactorList& common, FactorList summand) {
     if (listed.exponent == Fraction{1, 2}) listed.exponent = {};
 }
 
+bool CannotBeDividedOut(const ListedFactor& factor) {
+  if (factor.exponent.numerator == 0) return true;
+  const OwnedTerm divisor = SimplifiedTwice(Copy(factor.term));
+  return IsZeroTerm(divisor) || Contains(divisor, IsInfinityTerm) ||
+         Contains(divisor, IsPlaceholderTerm);
+}
+
 FactorList FactorsOfAllSummands(Term sum) {
   std::optional<FactorList> common;
   for (Term summand : Children(sum)) {
@@ -144,7 +149,9 @@ FactorList FactorsOfAllSummands(Term sum) {
     else
       common = std::move(factors.list);
   }
-  return std::move(common).value_or(FactorList());
+  if (!common) return {};
+  std::erase_if(*common, CannotBeDividedOut);
+  return std::move(*common);
 }
 
 // The product of the factors whose exponent has the sign, raised to its magnitude.

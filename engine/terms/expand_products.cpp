@@ -19,6 +19,9 @@ constexpr int kMatrixPowerLimit = 100;
 constexpr int kSumPowerLimit = 200;
 constexpr int kConstantPowerLimit = 10000;
 
+// Nested powers of short sums multiply their size at every level and would fill the memory.
+constexpr std::size_t kMaxExpandedNodes = 32 * kMaxChildren;
+
 constexpr int kBigExpandSize = 76;
 BigExpandAnswer gExpandAnswer = BigExpandAnswer::No;
 
@@ -30,9 +33,13 @@ void AppendCopies(Terms& terms, Term term, int count) {
 
 // (a + b) (c + d) -> a c + a d + b c + b d
 OwnedTerm DistributeOver(OwnedTerm left, OwnedTerm right) {
+  const std::size_t leftNodes = NodeCount(left);
+  const std::size_t rightNodes = NodeCount(right);
   const Terms lefts = Operands(Kind::Sum, std::move(left));
   const Terms rights = Operands(Kind::Sum, std::move(right));
-  if (lefts.size() * rights.size() > kMaxChildren) oRaiseError(Message::TooManyTerms);
+  if (lefts.size() * rights.size() > kMaxChildren ||
+      leftNodes * rights.size() + rightNodes * lefts.size() > kMaxExpandedNodes)
+    oRaiseError(Message::TooManyTerms);
   Terms products;
   for (Term q : lefts) {
     for (Term p : rights) {

@@ -38,8 +38,9 @@ OwnedTerm TryLongDivision(OwnedTerm& numerator, Term denominator) {
 
   const bool autoSimplify = gRepeatSimplify;
   const ScopedSet alwaysSimplify(gRepeatSimplify, true);
-  const auto [quotient, remainder] =
-      PolynomialDivide(Polynomial::of(CopyTerm(numerator)), Polynomial::of(CopyTerm(denominator)));
+  const Polynomial divisor = Polynomial::of(CopyTerm(denominator));
+  if (divisor.degree() == 0) return {};
+  const auto [quotient, remainder] = PolynomialDivide(Polynomial::of(CopyTerm(numerator)), divisor);
   OwnedTerm rest = Simplified(Own(remainder.descendingSum()));
   if (quotient.empty()) {
     numerator = Stabilized(std::move(rest));
@@ -47,7 +48,7 @@ OwnedTerm TryLongDivision(OwnedTerm& numerator, Term denominator) {
   }
   OwnedTerm whole = Simplified(Own(quotient.descendingSum()));
   if (!remainder.empty()) return Stabilized(std::move(whole) + std::move(rest) / Copy(denominator));
-  return autoSimplify ? Simplified(Own(ExpandStep(whole.release()))) : std::move(whole);
+  return autoSimplify ? Simplified(ExpandedAsChild(std::move(whole))) : std::move(whole);
 }
 
 }  // namespace

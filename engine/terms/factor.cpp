@@ -146,26 +146,41 @@ OwnedTerm NonRealOffset(Term factor) {
   return nonReal ? Copy(offset) : OwnedTerm();
 }
 
-bool AreConjugate(Term a, Term b) {
+bool Agree(Complex a, Complex b, double scale) {
   constexpr double kAgreement = 1e-7;
+  return ComplexMagnitude(a - b) <= kAgreement * scale;
+}
+
+bool IsRootOfComplexTerm(Term term) {
+  return IsPowerOrRoot(term) && Contains(Child(term, 0), IsImaginaryUnit);
+}
+
+bool AreConjugate(Term a, Term b) {
   const auto p = FiniteValueOf(a);
   const auto q = FiniteValueOf(b);
-  if (p && q) return ComplexMagnitude(*p - Conjugate(*q)) <= kAgreement * ComplexMagnitude(*p);
+  if (p && q) return Agree(*p, Conjugate(*q), ComplexMagnitude(*p));
+  if (Contains(a, IsRootOfComplexTerm)) return false;
   const OwnedTerm i = Named(Predefined::ImaginaryUnit);
   return ExpandsToZero(Own(SubstituteSubterm(CopyTerm(a), i, -Copy(i))) - Copy(b));
 }
 
-bool IsDecimal(Term term) { return Is(term, Kind::Real); }
+// Multiplied out where that gets rid of i and keeps the value, which the rules for products of
+// roots do only while the radicands are positive; else in decimals.
+OwnedTerm RealCoefficient(OwnedTerm coefficient) {
+  const auto value = FiniteValueOf(coefficient);
+  coefficient = Simplified(Expanded(SimplifiedTwice(Expanded(std::move(coefficient)))));
+  if (!value) return coefficient;
+  const auto after = FiniteValueOf(coefficient);
+  const bool usable = after && Agree(*after, *value, ComplexMagnitude(*value)) &&
+                      !Contains(coefficient, IsImaginaryUnit);
+  return usable ? std::move(coefficient) : ExactOrDecimal(value->re);
+}
 
-// (x + c) (x + c*) -> x^2 + 2 Re(c) x + |c|^2
+// (x + c) (x + c*) -> x^2 + (c + c*) x + c c*
 OwnedTerm RealQuadratic(Term c, Term conjugate) {
-  const auto x = [] { return Copy(MainVariable()); };
-  const auto value = Contains(c, IsDecimal) ? FiniteValueOf(c) : std::nullopt;
-  if (value)
-    return Pow(x(), 2) + ExactOrDecimal(2 * value->re) * x() +
-           ExactOrDecimal(SquaredModulus(*value));
-  OwnedTerm product = SimplifiedTwice(Expanded((x() + Copy(c)) * (x() + Copy(conjugate))));
-  return Simplified(Expanded(std::move(product)));
+  return Pow(Copy(MainVariable()), 2) +
+         RealCoefficient(Copy(c) + Copy(conjugate)) * Copy(MainVariable()) +
+         RealCoefficient(Copy(c) * Copy(conjugate));
 }
 
 OwnedTerm JoinConjugateFactors(OwnedTerm term) {

@@ -30,10 +30,13 @@ Polynomial LinearFactor(OwnedTerm root) {
 std::optional<Polynomial> PolynomialGcd(Polynomial a, Polynomial b) {
   constexpr int kMaxDivisions = 20;
   constexpr int kMaxDegree = 99;
+  // Coefficients that hold names swell with every division.
+  constexpr std::size_t kMaxCoefficientNodes = 40;
   for (int i = 0; i < kMaxDivisions; ++i) {
     Polynomial remainder = PolynomialDivide(a, b).remainder;
     if (remainder.empty()) return b;
     if (remainder.degree() == 0 || remainder.degree() > kMaxDegree) break;
+    if (NodeCount(remainder.leadingCoefficient()) > kMaxCoefficientNodes) break;
     a = std::exchange(b, std::move(remainder));
   }
   return std::nullopt;

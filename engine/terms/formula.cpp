@@ -55,6 +55,12 @@ std::optional<Fraction> AsFraction(Term term) {
   return Fraction{sign * IntegerValue(top), IntegerValue(bottom)};
 }
 
+std::size_t NodeCount(Term term) {
+  std::size_t count = 1;
+  for (Term child : Children(term)) count += NodeCount(child);
+  return count;
+}
+
 bool Contains(Term term, bool (*test)(Term)) {
   return test(term) ||
          std::ranges::any_of(Children(term), [&](Term child) { return Contains(child, test); });

@@ -98,6 +98,7 @@ inline bool IsPlainNumber(Term term) { return IsSignedIntegerTerm(term) || IsSig
 inline Term WithoutSign(Term term) { return Is(term, Kind::Negation) ? Child(term, 0) : term; }
 // The value of n or p/q, with or without a negation around it.
 std::optional<Fraction> AsFraction(Term term);
+std::size_t NodeCount(Term term);
 bool Contains(Term term, bool (*test)(Term));
 
 // Which notebook rules a computation asks for.

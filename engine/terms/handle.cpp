@@ -1,6 +1,7 @@
 #include "engine/terms/handle.h"
 
 #include <array>
+#include <cstdint>
 #include <cstdlib>
 #include <cstring>
 #include <new>
@@ -17,14 +18,22 @@ constexpr std::size_t kLargestPooled = 0;
 constexpr std::size_t kLargestPooled = 256;
 #endif
 constexpr std::size_t kGrain = 16;
-constexpr std::size_t kBlocksInChunk = 200;
+constexpr std::size_t kChunkBytes = 4096;
+constexpr std::size_t kChunksAtOnce = 64;
 
 struct FreeBlock {
   FreeBlock* next;
 };
 
-// The free blocks of each multiple of the grain. Chunks are never given back.
-std::array<FreeBlock*, kLargestPooled / kGrain + 1> gFreeBlocks;
+// Blocks of one size, at an address that is a multiple of the chunk's size. Each chunk lists its
+// own free blocks, so the nodes of a new term lie together however scattered the last frees were.
+struct alignas(kGrain) Chunk {
+  FreeBlock* free;
+  Chunk* nextWithRoom;
+};
+
+// For each multiple of the grain. Chunks are never given back.
+std::array<Chunk*, kLargestPooled / kGrain + 1> gChunksWithRoom;
 std::size_t gLiveHandles = 0;
 
 std::size_t GrainsOf(std::size_t size) { return (size + kGrain - 1) / kGrain; }
@@ -35,26 +44,42 @@ void* FromHeap(std::size_t size) {
   return block;
 }
 
-[[gnu::noinline]] void RefillPool(std::size_t grains) {
-  const std::size_t size = grains * kGrain;
-  char* chunk = static_cast<char*>(FromHeap(size * kBlocksInChunk));
-  for (std::size_t i = kBlocksInChunk; i-- > 0;)
-    gFreeBlocks[grains] = new (chunk + i * size) FreeBlock{gFreeBlocks[grains]};
+char* UnusedChunk() {
+  static char* next = nullptr;
+  static char* end = nullptr;
+  if (next == end) {
+    char* stock = static_cast<char*>(std::aligned_alloc(kChunkBytes, kChunksAtOnce * kChunkBytes));
+    if (!stock) oRaiseError(Message::OutOfMemory);
+    next = stock;
+    end = stock + kChunksAtOnce * kChunkBytes;
+  }
+  return std::exchange(next, next + kChunkBytes);
+}
+
+[[gnu::noinline]] Chunk* NewChunk(std::size_t blockSize) {
+  char* bytes = UnusedChunk();
+  Chunk* chunk = new (bytes) Chunk{};
+  for (std::size_t end = kChunkBytes; end >= sizeof(Chunk) + blockSize; end -= blockSize)
+    chunk->free = new (bytes + end - blockSize) FreeBlock{chunk->free};
+  return chunk;
 }
 
 void* Allocate(std::size_t size) {
   if (size == 0) return nullptr;
   if (size > kLargestPooled) return FromHeap(size);
-  const std::size_t grains = GrainsOf(size);
-  if (!gFreeBlocks[grains]) RefillPool(grains);
-  return std::exchange(gFreeBlocks[grains], gFreeBlocks[grains]->next);
+  Chunk*& chunk = gChunksWithRoom[GrainsOf(size)];
+  if (!chunk) chunk = NewChunk(GrainsOf(size) * kGrain);
+  FreeBlock* block = std::exchange(chunk->free, chunk->free->next);
+  if (!chunk->free) chunk = chunk->nextWithRoom;
+  return block;
 }
 
 void Release(void* block, std::size_t size) {
   if (!block) return;
   if (size > kLargestPooled) return std::free(block);
-  FreeBlock*& head = gFreeBlocks[GrainsOf(size)];
-  head = new (block) FreeBlock{head};
+  auto* chunk = reinterpret_cast<Chunk*>(reinterpret_cast<std::uintptr_t>(block) & -kChunkBytes);
+  if (!chunk->free) chunk->nextWithRoom = std::exchange(gChunksWithRoom[GrainsOf(size)], chunk);
+  chunk->free = new (block) FreeBlock{chunk->free};
 }
 
 Handle NewUnfilledHandle(std::size_t size) {

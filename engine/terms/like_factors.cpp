@@ -119,6 +119,11 @@ Order CompareFactors(const CollectEntry& a, const CollectEntry& b) {
   return CompareFactorsOfOneClass(a.term, b.term);
 }
 
+void GatherIdenticalEntries(std::span<CollectEntry> run) {
+  TwinFinder twins;
+  for (std::size_t i = 1; i < run.size(); ++i) twins.absorb(run.first(i), run[i]);
+}
+
 bool IsScalar(const CollectEntry& entry) { return entry.termClass <= NameClass::Variable; }
 
 // term^|weight|

@@ -58,7 +58,6 @@ class SumTable {
   }
 
   void mergeLikeEntries() {
-    GatherIdenticalEntries(entries_);
     std::erase_if(entries_, std::mem_fn(&CollectEntry::isDropped));
     SortCollectEntries(entries_, CompareSummands);
     for (std::size_t i = 1; i < entries_.size(); ++i) {
@@ -108,11 +107,14 @@ class SumTable {
       if (ChildCount(term) == 1) term = Take(term, 0);
     }
     const Fraction weight = leading.value_or(Fraction{1, 1});
-    entries_.emplace_back(Fraction{sign * weight.numerator, weight.denominator}, std::move(term));
+    CollectEntry entry({sign * weight.numerator, weight.denominator}, std::move(term));
+    twins_.absorb(entries_, entry);
+    if (!entry.isDropped()) entries_.push_back(std::move(entry));
   }
 
   Coefficient constant_{Fraction{0, 1}};
   CollectEntries entries_;
+  TwinFinder twins_;
 };
 
 // c + (a:b) -> (a + c : b + c)    c of no higher class than the ends

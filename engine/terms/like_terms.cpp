@@ -1,5 +1,6 @@
 #include "engine/terms/like_terms.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 
@@ -54,14 +55,7 @@ std::optional<Fraction> AddWeights(Fraction a, Fraction b) {
   return sum && sum->numerator != INT32_MIN ? sum : std::nullopt;
 }
 
-bool Absorb(CollectEntry& keeper, CollectEntry& twin) {
-  if (keeper.fingerprint != twin.fingerprint || !TermsEqual(keeper.term, twin.term)) return false;
-  const auto sum = AddWeights(keeper.weight, twin.weight);
-  if (!sum) return false;
-  keeper.weight = *sum;
-  twin.drop();
-  return true;
-}
+std::uint32_t KeyOf(std::uint64_t fingerprint) { return fingerprint >> 32 | 1; }
 
 // Puts the pivot, the middle entry, between the entries that come before it and all others.
 std::size_t Partition(std::span<CollectEntry> entries, EntryComparator compare) {
@@ -81,26 +75,51 @@ std::size_t Partition(std::span<CollectEntry> entries, EntryComparator compare) 
 
 }  // namespace
 
-void GatherIdenticalEntries(std::span<CollectEntry> entries) {
-  constexpr std::size_t kFewEntries = 8;
-  if (entries.size() <= kFewEntries) {
-    for (std::size_t i = 1; i < entries.size(); ++i)
-      for (std::size_t j = 0; j < i; ++j)
-        if (Absorb(entries[j], entries[i])) break;
-    return;
+void TwinFinder::absorb(std::span<CollectEntry> earlier, CollectEntry& entry) {
+  CollectEntry* twin = find(earlier, entry.fingerprint);
+  if (!twin || !TermsEqual(twin->term, entry.term)) return;
+  if (const auto sum = AddWeights(twin->weight, entry.weight)) {
+    twin->weight = *sum;
+    entry.drop();
   }
-  std::vector<CollectEntry*> seen(std::bit_ceil(2 * entries.size()));
-  const std::size_t mask = seen.size() - 1;
-  for (CollectEntry& entry : entries) {
-    std::size_t place = entry.fingerprint & mask;
-    while (seen[place] && seen[place]->fingerprint != entry.fingerprint) place = (place + 1) & mask;
-    if (!seen[place] || !Absorb(*seen[place], entry)) seen[place] = &entry;
+}
+
+CollectEntry* TwinFinder::find(std::span<CollectEntry> earlier, std::uint64_t fingerprint) {
+  constexpr std::size_t kFewEntries = 16;
+  if (earlier.size() <= kFewEntries) {
+    const auto twin = std::ranges::find(earlier, fingerprint, &CollectEntry::fingerprint);
+    return twin == earlier.end() ? nullptr : &*twin;
+  }
+  if (2 * earlier.size() > places_.size()) {
+    places_.assign(std::bit_ceil(4 * earlier.size()), {});
+    listed_ = 0;
+  }
+  for (; listed_ < earlier.size(); ++listed_) {
+    const CollectEntry& entry = earlier[listed_];
+    if (!entry.isDropped()) placeOf(entry.fingerprint) = {KeyOf(entry.fingerprint), listed_};
+  }
+  const Place& place = placeOf(fingerprint);
+  return place.key ? &earlier[place.position] : nullptr;
+}
+
+TwinFinder::Place& TwinFinder::placeOf(std::uint64_t fingerprint) {
+  for (std::size_t i = fingerprint;; ++i) {
+    Place& place = places_[i & (places_.size() - 1)];
+    if (place.key == 0 || place.key == KeyOf(fingerprint)) return place;
   }
 }
 
 // A quicksort of our own: stored notebooks hold the order that it gives to entries which the
 // comparators cannot tell apart or rank in a circle.
 void SortCollectEntries(std::span<CollectEntry> entries, EntryComparator compare) {
+  const auto outOfOrder = [&](const CollectEntry& a, const CollectEntry& b) {
+    return compare(a, b) != Order::Before;
+  };
+  // Every pass but the first meets a long sum in order.
+  constexpr std::size_t kLongSum = 256;
+  if (entries.size() >= kLongSum &&
+      std::ranges::adjacent_find(entries, outOfOrder) == entries.end())
+    return;
   while (entries.size() > 2) {
     oPollUserBreak();
     const std::size_t pivot = Partition(entries, compare);

@@ -55,8 +55,23 @@ struct CollectEntry {
 };
 using CollectEntries = std::vector<CollectEntry>;
 
-// Gives the weights of identical entries to one of them and drops the others.
-void GatherIdenticalEntries(std::span<CollectEntry> entries);
+// Finds identical entries by their fingerprints, before any sorting, in a list that only grows.
+class TwinFinder {
+ public:
+  // Adds the entry's weight to an identical one among the earlier entries and drops it, if it can.
+  void absorb(std::span<CollectEntry> earlier, CollectEntry& entry);
+
+ private:
+  struct Place {
+    std::uint32_t key = 0;  // of the fingerprint; never 0 in a place that is taken
+    std::uint32_t position = 0;
+  };
+  CollectEntry* find(std::span<CollectEntry> earlier, std::uint64_t fingerprint);
+  Place& placeOf(std::uint64_t fingerprint);
+
+  std::vector<Place> places_;
+  std::uint32_t listed_ = 0;
+};
 
 using EntryComparator = Order (*)(const CollectEntry&, const CollectEntry&);
 void SortCollectEntries(std::span<CollectEntry> entries, EntryComparator compare);

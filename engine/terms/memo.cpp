@@ -34,7 +34,7 @@ Hash PayloadHash(Term term) {
 
 Hash NodeHash(Term term) { return Mix(Mix(0, static_cast<Hash>(KindOf(term))), PayloadHash(term)); }
 
-constexpr std::size_t kSettledSlots = 1 << 14;
+constexpr std::size_t kSettledSlots = 1 << 17;
 std::array<Hash, kSettledSlots> gSettled;
 
 // What a pass does to a term depends on Auto Simplify, which some steps switch on for a while.

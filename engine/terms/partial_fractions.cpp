@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
+#include <map>
+#include <numbers>
 
 #include "engine/calculus/dependence.h"
 #include "engine/calculus/matrix_ops.h"
@@ -106,7 +108,7 @@ Number CleanDifference(Number a, Number b) {
   return std::abs(a - b) <= kRoundingShare * std::abs(a) ? 0 : a - b;
 }
 
-Terms SolveNumerically(Equations rows) {
+std::vector<Number> SolveNumerically(Equations rows) {
   const std::size_t size = rows.size();
   for (std::size_t u = 0; u < size; ++u) {
     oPollUserBreak();
@@ -120,17 +122,33 @@ Terms SolveNumerically(Equations rows) {
         rows[k][j] = CleanDifference(rows[k][j], share * rows[u][j]);
     }
   }
-  Terms solution;
-  for (std::size_t u = 0; u < size; ++u) {
-    const Number s = rows[u][size] / rows[u][u];
-    if (!std::isfinite(std::abs(s))) return {};
-    solution.push_back(ExactOrDecimal({s.real(), s.imag()}));
+  std::vector<Number> solution;
+  for (std::size_t u = 0; u < size; ++u) solution.push_back(rows[u][size] / rows[u][u]);
+  const auto isFinite = [](Number s) { return std::isfinite(std::abs(s)); };
+  return std::ranges::all_of(solution, isFinite) ? solution : std::vector<Number>();
+}
+
+// Gives each name a value at which no relation between the names holds by chance.
+OwnedTerm AtArbitraryPoint(OwnedTerm term, std::map<Term, double>& values) {
+  if (Is(term, Kind::DeclaredName) && Is(term, Predefined::None)) {
+    const double unused = std::sin(values.size() + 1.0) + std::numbers::egamma + 1;
+    return Real(values.emplace(DeclarationOf(term), unused).first->second);
   }
-  return solution;
+  ChangeChildren(term, [&](OwnedTerm child) { return AtArbitraryPoint(std::move(child), values); });
+  return term;
+}
+
+// A large determinant is beyond what one Expand reduces to 0, so numbers are tried first.
+bool IsSingular(Term a, Term b) {
+  std::map<Term, double> values;
+  auto equations =
+      NumericEquations(AtArbitraryPoint(Copy(a), values), AtArbitraryPoint(Copy(b), values));
+  return equations ? SolveNumerically(std::move(*equations)).empty()
+                   : ExpandsToZero(Own(MatrixDeterminant(CopyTerm(a))));
 }
 
 Terms SolveSymbolically(OwnedTerm a, OwnedTerm b) {
-  if (ExpandsToZero(Own(MatrixDeterminant(CopyTerm(a))))) return {};
+  if (IsSingular(a, b)) return {};
   OwnedTerm solution(MatrixInverse(a.release()));
   InsertTermChild(solution, 0, b.release());
   for (int pass = 0; pass < kMaxExpandPasses; ++pass) {
@@ -146,9 +164,14 @@ Terms Solve(const Unknowns& unknowns, const Polynomial& numerator) {
   OwnedTerm b(NewMatrixTerm(1, size));
   for (int u = 0; u < size; ++u) PutCoefficients(a, u, unknowns[u].timesDenominator);
   PutCoefficients(b, 0, numerator);
-  if (size > kUnknownsSolvedExactly && IsFreeOfVariables(a) && IsFreeOfVariables(b))
-    if (auto equations = NumericEquations(a, b)) return SolveNumerically(std::move(*equations));
-  return SolveSymbolically(std::move(a), std::move(b));
+  const bool numeric =
+      size > kUnknownsSolvedExactly && IsFreeOfVariables(a) && IsFreeOfVariables(b);
+  auto equations = numeric ? NumericEquations(a, b) : std::nullopt;
+  if (!equations) return SolveSymbolically(std::move(a), std::move(b));
+  Terms solution;
+  for (const Number s : SolveNumerically(std::move(*equations)))
+    solution.push_back(ExactOrDecimal({s.real(), s.imag()}));
+  return solution;
 }
 
 bool UserDeclines(Term numerator, Term denominator) {

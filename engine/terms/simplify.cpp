@@ -299,6 +299,13 @@ void RunOnePass(OwnedTerm& term) {
   ApplyRules(term, RuleSet::Simplify);
 }
 
+// A long sum seen for the first time is taken to change: it would have to be fetched from memory
+// twice to learn that it does not.
+bool IsLongAndNew(Term term) {
+  constexpr int kLongSum = 256;
+  return ChildCount(term) > kLongSum && !HasMemo(term);
+}
+
 // ---- Rationalize Denominator
 
 bool HasSquareRootFactor(Term summand) {
@@ -325,7 +332,7 @@ Term SimplifyTerm(Term term) {
   OwnedTerm owned(term);
   CheckRecursionDepth(term);
   const MemoSession session;
-  if (IsAtomTerm(term)) {
+  if (IsAtomTerm(term) || IsLongAndNew(term)) {
     RunOnePass(owned);
   } else if (const auto before = Fingerprint(term); !IsSettled(before)) {
     RunOnePass(owned);
@@ -340,7 +347,7 @@ Term SimplifyUntilStable(Term term) {
   OwnedTerm owned(term);
   const MemoSession session;
   for (int pass = 0; pass < kMaxPasses; ++pass) {
-    const auto before = Fingerprint(owned);
+    const auto before = IsLongAndNew(owned) ? 0 : Fingerprint(owned);
     owned = Simplified(std::move(owned));
     if (Fingerprint(owned) == before) break;
   }
