@@ -134,7 +134,7 @@ bool RunEditCode(EditSession& session, int code) {
 }
 
 // Turns white into a pale blue and leaves black dark, so that smoothed text stays readable.
-constexpr PortColor kSelectionMask{0x40, 0x20, 0x00};
+constexpr PortColor kSelectionMask = PortColor::of(kSelectionColour.rgb() ^ kPortWhite.rgb());
 
 void Invert(oGraphPort& port, BoxRect area, int x, int y, const PortColor& mask) {
   OffsetBoxRect(area, x, y);

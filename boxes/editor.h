@@ -55,7 +55,8 @@ void SetExprBackground(const PortColor& colour);
 // Points are in the document's coordinates.
 void ExprMouseDown(int x, int y, bool isDouble, bool shift);
 void ExprMouseDrag(int x, int y);
-// How a selection shows, in comments and in formulas; a second call removes it.
+inline constexpr PortColor kSelectionColour{0xBF, 0xDF, 0xFF};
+// Gives white that colour; a second call takes it away.
 void InvertAsSelected(oGraphPort& port, const BoxRect& area);
 // Exclusive-or, for a document drawn at (x, y): a second call removes the marks.
 void DrawExprMarks(oGraphPort& port, int x, int y, bool caretOn);

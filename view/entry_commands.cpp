@@ -123,6 +123,8 @@ SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code)
 Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   // Select Out goes by how the item was selected: from all of a name's letters to the name.
   if (code == Command::SelectOut) return RunSelectionCommand(edit, given, code);
+  // A replayed step may change only its own conclusion, wherever its arrow keys lead.
+  if (gReplayingDerivation && EnclosingStatement(given.term) != gComputingStatement) return {given};
   SelectionEntry entry = Simplified(given);
   if (IsTableCell(entry.term) && (code == Command::SelectNext || !IsSelectionCommand(code)))
     return {RunInTableCell(edit, entry, code)};

@@ -5,6 +5,7 @@
 #include "notebook/calls.h"
 #include "view/direct_commands.h"
 #include "view/entry_commands.h"
+#include "view/select.h"
 
 namespace {
 
@@ -27,6 +28,8 @@ void BeginStatement() {
 void Run(int given) {
   if (gCurrentNotebook) gViewCalls.applyModeKeyHook(given);
   const int code = PlainCode(given);
+  // Recorded codes come from files: whatever key they stand for, they only type and select.
+  if (gReplayingDerivation && !Command::Types(code) && !IsSelectionCommand(code)) return;
   if (!Command::Types(code) && code != Command::DeleteBack) EndTypingRun();
   if (RunProgramCommand(code) || !gCurrentNotebook || RunNotebookCommand(code)) return;
 

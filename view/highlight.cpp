@@ -1,5 +1,5 @@
-// The highlight is laid over each part of a view as it is painted. Switching it only has its boxes
-// painted again, so no inverted rest can stay behind when terms move.
+// The highlight is drawn with each part of a view as that is painted. Switching it only has its
+// boxes painted again, so no inverted rest can stay behind when terms move.
 #include "view/highlight.h"
 
 #include <algorithm>
@@ -95,6 +95,10 @@ void LightUp() {
   gViewCalls.setImeCompositionPosition(place.x, place.y);
 }
 
+// Such a statement is inverted afterwards. All else is drawn on the highlight, which leaves the
+// smoothed edges of its letters clean.
+bool CoversItsGround(Term term) { return Is(term, Kind::Comment) || HandlersOf(term); }
+
 void NoteLit(const BoxRect& box) {
   if (std::ranges::find(gLitBoxes, box) == gLitBoxes.end()) gLitBoxes.push_back(box);
 }
@@ -150,16 +154,23 @@ bool HitTestSelections(BoxPoint point) {
   });
 }
 
+void DrawHighlightGround(oNativePort& port) {
+  if (!gHighlightOn) return;
+  for (const SelectionEntry& entry : SelectedEntries()) {
+    const std::optional<BoxRect> box = EntryBox(entry);
+    if (box && !IsCaret(entry) && !CoversItsGround(entry.term))
+      port.fillRect(*box, kSelectionColour);
+  }
+}
+
 void DrawHighlight(oNativePort& port) {
   if (!gHighlightOn) return;
   for (const SelectionEntry& entry : SelectedEntries()) {
     const std::optional<BoxRect> box = EntryBox(entry);
     if (!box) continue;
     NoteLit(*box);
-    if (!IsCaret(entry))
-      InvertAsSelected(port, *box);
-    else if (gCaretLit)
-      port.invertBoxDc(*box);
+    if (IsCaret(entry) && gCaretLit) port.invertBoxDc(*box);
+    if (CoversItsGround(entry.term)) InvertAsSelected(port, *box);
   }
   if (const std::optional<BoxPoint> origin = EditedTextOrigin()) {
     NoteLit(*PlacedBox(gEditedComment));

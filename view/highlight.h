@@ -20,6 +20,8 @@ BoxRect ComputeTermScreenRect(Term term);
 std::optional<BoxRect> EntryBox(const SelectionEntry& entry);
 bool HitTestSelections(BoxPoint point);
 
-// Lays the current notebook's highlight over what has just been painted within the port's clip.
+// The current notebook's highlight within the port's clip: before and after the statements are
+// drawn.
+void DrawHighlightGround(oNativePort& port);
 void DrawHighlight(oNativePort& port);
 void BlinkNotebookCaret(FileView& view);

@@ -178,6 +178,7 @@ void PaintNotebook(Notebook& notebook, oNativePort& port, const BoxRect& box) {
 
   const DrawScope scope(port, &notebook);
   gTermClipBox = box;
+  if (&notebook == gCurrentNotebook) DrawHighlightGround(port);
   DrawTerm(notebook.root);
   if (&notebook == gCurrentNotebook) DrawHighlight(port);
 }

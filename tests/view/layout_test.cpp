@@ -1,4 +1,9 @@
+#include <unistd.h>
+
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
 
 #include "engine/terms/host.h"
 #include "engine/terms/owned.h"
@@ -142,6 +147,17 @@ TEST_F(LayoutTest, PagesEndAtBreaksAndBetweenStatements) {
   const int tall = BoxOf(At(6)).top;
   EXPECT_EQ(PaginateNotebook(gCurrentNotebookRoot, pageHeight),
             (std::vector{0, BoxOf(At(4)).top, tall, tall + pageHeight}));
+}
+
+TEST_F(LayoutTest, PrintWritesAPageForEachSideOfABreak) {
+  OpenFile("statements.vdn");
+  const std::string path = testing::TempDir() + "view-" + std::to_string(getpid()) + ".pdf";
+  driver_->answerFile(path);
+  Keys("«7564»");
+  std::ostringstream pdf;
+  pdf << std::ifstream(path).rdbuf();
+  std::filesystem::remove(path);
+  EXPECT_NE(pdf.str().find("/Count 2"), std::string::npos);
 }
 
 TEST_F(LayoutTest, PrintingLeavesTheScreenAsItWas) {

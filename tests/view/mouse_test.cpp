@@ -1,3 +1,4 @@
+#include "engine/terms/build.h"
 #include "engine/terms/host.h"
 #include "fixture.h"
 #include "notebook/comments.h"
@@ -5,6 +6,7 @@
 #include "portable/runtime/resources.h"
 #include "portable/ui/menus.h"
 #include "view/highlight.h"
+#include "view/metrics.h"
 #include "view/notebook_view.h"
 #include "view/outline.h"
 
@@ -73,6 +75,40 @@ TEST_F(MouseTest, APopupButtonChangesItsStatement) {
   Keys("«Undo»");
   EXPECT_EQ(ClassOfDeclaration(At(0)), NameClass::Variable);
   EXPECT_EQ(BoxOf(At(1, {0})).width(), italicWidth);
+}
+
+TEST_F(MouseTest, TheMappingOfASurfaceDecidesOnItsColourButtons) {
+  Open("");
+  const Term surface = NewStatementNode(Kind::SurfacePlot, 4);
+  for (int i = 1; i <= 4; ++i) SetChild(surface, i, NewPlaceholderTerm());
+  const int red = oMenuCodeOfValue(PopupMenu::Color, 0xFF0000);
+  SettingsOfPlot(surface) = {
+      {oMenuCodeOfValue(PopupMenu::Optical, 3), oMenuCodeOfValue(PopupMenu::Mesh, 1),
+       oMenuCodeOfValue(PopupMenu::ColorMapping, 1), red, red},
+      {0xFF0000, 0xFF0000}};
+  InsertAtSelectionPlace(surface);
+  // A point on each button, in reading order.
+  const auto buttons = [&] {
+    std::vector<BoxPoint> found;
+    const BoxRect box = BoxOf(surface);
+    for (int y = box.top; y < box.bottom; ++y)
+      for (int x = box.left; x < box.right; ++x) {
+        const BoxRect part = DescribeNotebookPart(*gCurrentFileView, {x, y}).box;
+        if (part.left == x && part.top == y && part.height() > gIconSize)
+          found.push_back({x + 8, y + 8});
+      }
+    return found;
+  };
+  const auto choose = [&](int button, PopupMenu menu, int value) {
+    driver_->answerPopup(oMenuCodeOfValue(menu, value));
+    Click(buttons().at(button));
+  };
+  EXPECT_EQ(buttons().size(), 4u);
+  choose(2, PopupMenu::ColorMapping, 2);
+  choose(4, PopupMenu::Color, 0x0000FF);
+  EXPECT_EQ(SettingsOfPlot(surface).colours, (std::array{0xFF0000u, 0x0000FFu}));
+  choose(2, PopupMenu::ColorMapping, 3);
+  EXPECT_EQ(SettingsOfPlot(surface).buttonCodes[3], oMenuCodeOfValue(PopupMenu::CustomMapping, 1));
 }
 
 TEST_F(MouseTest, APressInACommentEditsIt) {

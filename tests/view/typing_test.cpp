@@ -1,8 +1,14 @@
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "engine/numeric/table.h"
 #include "engine/terms/host.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
 #include "notebook/comments.h"
 #include "notebook/selection.h"
+#include "portable/runtime/scoped.h"
 
 namespace {
 
@@ -161,6 +167,25 @@ TEST_F(TypingTest, OnlyARealChangeMakesAConclusionAnAssumption) {
   Keys("«First»«In»/3");
   EXPECT_EQ(Outline(), "A0:2 C1:2/3 = 2/3");
   EXPECT_EQ(gLastTypedOperator, '/');
+}
+
+TEST_F(TypingTest, AReplayOnlyTypesIntoItsOwnConclusion) {
+  gViewCalls.keystrokeEntry = [](int) { return int{Command::DeleteBack}; };
+  Open("~A : 2\n~C1 <1> : 2\n%d\n^ _\n");
+  const ScopedSet replaying(gReplayingDerivation, true);
+  const ScopedSet computing(gComputingStatement, At(1));
+  AddToSelection(At(1));
+  Keys("«8»+1«Up»7");
+  EXPECT_EQ(Outline(), "A0:2 C1:2 + 1");
+}
+
+TEST_F(TypingTest, TheCellOfATableTakesOnlyNumbers) {
+  Open("~N (0 1 0 1) : y\n%t 2\n1\n2\n");
+  SelectTableCell(At(0), 0);
+  AddToSelection(TableEditNumeral(At(0)));
+  Keys("4^x(2-,'N");
+  EXPECT_THAT(std::vector(TableCells(At(0)).begin(), TableCells(At(0)).end()),
+              testing::ElementsAre(-42, INFINITY));
 }
 
 TEST_F(TypingTest, AnErrorIsShownOnceAndTypingGoesOn) {
