@@ -1,6 +1,7 @@
 // All roots of a polynomial: Laguerre's method, deflation, then polishing on the whole polynomial.
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "engine/terms/numbers.h"
 #include "engine/terms/roots.h"
@@ -15,6 +16,7 @@ constexpr int kMaxIterations = 100;
 constexpr int kMaxAttempts = 99;
 // A step that has stopped shrinking is rounding noise from this iteration on, before it divergence.
 constexpr int kFirstNoisyIteration = 8;
+constexpr double kNoisyResidual = 1e-9;
 
 struct Evaluation {
   Number value;
@@ -57,7 +59,8 @@ bool LaguerreRoot(Coefficients a, Number& x, Goal goal) {
     x -= dx;
 
     const double step = std::abs(dx);
-    if (step >= previousStep && iteration > 1) return iteration >= kFirstNoisyIteration;
+    if (step >= previousStep && iteration > 1)
+      return iteration >= kFirstNoisyIteration && std::abs(at.value) <= at.scale * kNoisyResidual;
     previousStep = step;
     if (goal == Goal::Find && step <= std::abs(x) * gNumericTolerance) return true;
   }
@@ -74,14 +77,22 @@ Number Sharpened(Coefficients a, Number x) {
     if (!(std::abs(Horner(a, next).value) < std::abs(at.value))) break;
     x = next;
   }
-  return x;
+  // Repeated or crowded roots stay blurred, but a whole number can be tried exactly.
+  constexpr double kBlur = 1e-5;
+  const Number whole = std::round(x.real());
+  return std::abs(whole - x) <= kBlur * std::abs(x) && Horner(a, whole).value == 0.0 ? whole : x;
 }
 
-Number FindOneRoot(Coefficients a, Number x) {
-  for (int k = 1; k <= kMaxAttempts && !LaguerreRoot(a, x, Goal::Find); ++k) {
-    // Stretching cannot move a start that is 0 or has left the range of numbers.
-    const Number stretched(x.real() * k, x.imag() / k);
-    x = std::isnormal(std::abs(stretched)) ? stretched : std::polar(1.0, static_cast<double>(k));
+// The starts lie at the mean distance of the roots, each a golden angle on from the last: far from
+// a ring of roots the steps jump to and fro, and dividing out neighbours in a row ruins the rest.
+Number FindOneRoot(Coefficients a) {
+  constexpr double kGoldenAngle = 2 * std::numbers::pi * (2 - std::numbers::phi);
+  const double degree = a.size() - 1;
+  const double radius = std::pow(std::abs(a.front() / a.back()), 1 / degree);
+  Number x;
+  for (int attempt = 0; attempt < kMaxAttempts; ++attempt) {
+    x = std::polar(radius, (degree + attempt) * kGoldenAngle);
+    if (LaguerreRoot(a, x, Goal::Find)) break;
   }
   const bool isReal = std::abs(x.imag()) <= 2 * gNumericTolerance * std::abs(x.real());
   return isReal ? x.real() : x;
@@ -113,11 +124,9 @@ bool AccountForPolynomial(Coefficients a, const std::vector<Number>& roots) {
 std::optional<std::vector<Number>> PolynomialRoots(Coefficients coefficients) {
   std::vector<Number> rest(coefficients.begin(), coefficients.end());
   std::vector<Number> roots(rest.size() - 1);
-  Number start = rest[0];
-  for (auto root = roots.rbegin(); root != roots.rend(); ++root) {
-    *root = FindOneRoot(rest, start);
-    start = std::conj(*root);
-    Deflate(rest, *root);
+  for (Number& root : roots) {
+    root = FindOneRoot(rest);
+    Deflate(rest, root);
   }
   for (Number& root : roots) {
     if (!LaguerreRoot(coefficients, root, Goal::Polish)) return std::nullopt;

@@ -21,6 +21,11 @@ RootTerms ListOf(Roots... roots) {
 
 OwnedTerm ExpandedAndSimplified(OwnedTerm term) { return Simplified(Expanded(std::move(term))); }
 
+// Simplify alone does not see that (2 y)^2 - 4 y^2 is 0.
+OwnedTerm MultipliedOut(OwnedTerm term) {
+  return SimplifiedTwice(Expanded(SimplifiedTwice(std::move(term))));
+}
+
 // Cardano's formula and its use for quartics, in exact or in decimal arithmetic.
 class RootFormulas {
  public:
@@ -31,9 +36,9 @@ class RootFormulas {
 
   // x^3 + a x^2 + b x + c
   RootTerms cubic(Term a, Term b, Term c) const {
-    const OwnedTerm q = tidy((Int(3) * Copy(b) - Pow(Copy(a), 2)) / Int(9));
+    const OwnedTerm q = reduced((Int(3) * Copy(b) - Pow(Copy(a), 2)) / Int(9));
     const OwnedTerm r =
-        tidy((Copy(b) * Copy(a) - Int(3) * Copy(c)) / Int(6) - Pow(Copy(a), 3) / Int(27));
+        reduced((Copy(b) * Copy(a) - Int(3) * Copy(c)) / Int(6) - Pow(Copy(a), 3) / Int(27));
     const OwnedTerm shift = tidy(-(Copy(a) / Int(3)));
     const auto [s, t] = cubeRootPair(q, r);
     // w^k S + w^-k T - a/3    w a third root of 1
@@ -45,11 +50,11 @@ class RootFormulas {
 
   // x^4 + a x^3 + b x^2 + c x + d, which x = y - a/4 turns into y^4 + p y^2 + q y + r
   RootTerms quartic(Term a, Term b, Term c, Term d) const {
-    const OwnedTerm p = tidy(Copy(b) - Rational({3, 8}) * Pow(Copy(a), 2));
-    const OwnedTerm q = tidy(Pow(Copy(a), 3) / Int(8) - Copy(a) * Copy(b) / Int(2) + Copy(c));
+    const OwnedTerm p = reduced(Copy(b) - Rational({3, 8}) * Pow(Copy(a), 2));
+    const OwnedTerm q = reduced(Pow(Copy(a), 3) / Int(8) - Copy(a) * Copy(b) / Int(2) + Copy(c));
     const OwnedTerm r =
-        tidy((Int(16) * Copy(b) - Int(3) * Pow(Copy(a), 2)) * Pow(Copy(a), 2) / Int(256) + Copy(d) -
-             Copy(a) * Copy(c) / Int(4));
+        reduced((Int(16) * Copy(b) - Int(3) * Pow(Copy(a), 2)) * Pow(Copy(a), 2) / Int(256) +
+                Copy(d) - Copy(a) * Copy(c) / Int(4));
     const auto [u, sum, difference] = resolventRoots(p, q, r);
     const auto root = [&](OwnedTerm twiceY) {
       OwnedTerm x = maybeCalculate(std::move(twiceY) / Int(2) - Copy(a) / Int(4));
@@ -64,6 +69,8 @@ class RootFormulas {
     return inexact_ ? Own(CalculateTerm(term.release())) : std::move(term);
   }
   OwnedTerm tidy(OwnedTerm term) const { return SimplifiedTwice(maybeCalculate(std::move(term))); }
+
+  OwnedTerm reduced(OwnedTerm term) const { return MultipliedOut(maybeCalculate(std::move(term))); }
 
   // w^k x    w = -1/2 + (sqrt(3)/2) i
   OwnedTerm turned(OwnedTerm x, int k) const {
@@ -130,8 +137,8 @@ class RootFormulas {
 // x = (-b +- sqrt(b^2 - 4 a c))/(2 a)
 RootTerms QuadraticRoots(const Polynomial& polynomial) {
   const auto c = [&](int degree) { return Copy(polynomial.coefficient(degree)); };
-  OwnedTerm discriminant = SimplifiedTwice(Pow(c(1), 2) - Int(4) * (c(2) * c(0)));
-  const OwnedTerm d = SimplifiedTwice(Expanded(Sqrt(std::move(discriminant))));
+  OwnedTerm discriminant = MultipliedOut(Pow(c(1), 2) - Int(4) * (c(2) * c(0)));
+  const OwnedTerm d = MultipliedOut(Sqrt(std::move(discriminant)));
   return ListOf(ExpandedAndSimplified((-c(1) + Copy(d)) / (Int(2) * c(2))),
                 ExpandedAndSimplified((-c(1) - Copy(d)) / (Int(2) * c(2))));
 }

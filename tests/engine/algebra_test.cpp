@@ -180,6 +180,13 @@ TEST_F(Algebra, AThousandLevelsEndInAResultOrAMessage) {
   }
 }
 
+TEST_F(Algebra, FactorKeepsAllOfSixtyRoots) {
+  const OwnedTerm input = ReadCaseTerm("+(^(x,60),-(1))");
+  const OwnedTerm result(WithoutAutoSimplify<FactorTerm>(CopyTerm(input)));
+  EXPECT_EQ(ChildCount(result), 60);
+  EXPECT_EQ(DifferenceInValue(result, input), "");
+}
+
 TEST_F(Algebra, WithoutAutoSimplifyTheCommandMakesOnePass) {
   gRepeatSimplify = false;
   EXPECT_EQ(Applied(SimplifyUntilStable, "*(i,i)"), "*(i,i)");
