@@ -120,16 +120,18 @@ void LayOutParagraph(eDxString& paragraph, const oMeasurePort& port) {
                              : std::max(LineWidth(paragraph, paragraph.lines[0], true),
                                         paragraph.childCount() == 0 ? paragraph.size / 2 : 0);
 
-  int y = 0, firstUp = 0;
+  int y = 0, firstUp = 0, widest = wide;
   for (Line& line : paragraph.lines) {
     if (settings.align == ParagraphSettings::Align::Centre)
       line.left = std::max(0, (wide - LineWidth(paragraph, line, false)) / 2);
     for (int i = line.first; i < line.end; ++i) paragraph.child(i)->at.x += line.left;
     const auto [up, down] = SetOnBaseline(paragraph, line.first, line.end, y);
     if (line.first == 0) firstUp = up;
+    // A word that no line can hold runs over the margin.
+    widest = std::max(widest, LineWidth(paragraph, line, false));
     line.top = y;
     line.bottom = y + up + down;
     y = Bounded(line.bottom + leading);
   }
-  SetMeasures(paragraph, wide, firstUp, y - leading);
+  SetMeasures(paragraph, widest, firstUp, y - leading);
 }

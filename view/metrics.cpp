@@ -120,6 +120,12 @@ DrawScope::~DrawScope() {
   gTermClipBox = clipBox_;
 }
 
+BoxRect WithInkMargin(BoxRect box) {
+  const int margin = std::max(gQuarterLineUnit, box.height() / 3);
+  InsetBoxRect(box, -margin, -margin);
+  return box;
+}
+
 int TextSizeAt(int level) {
   if (level == 0) return gTextSize;
   return level == 1 ? gLevel1TextSize : gLevel2TextSize;

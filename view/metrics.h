@@ -70,6 +70,9 @@ class [[nodiscard]] DrawScope {
   BoxRect clipBox_;
 };
 
+// Accents, brackets and carets reach beyond their box, the farther the larger their font is.
+BoxRect WithInkMargin(BoxRect box);
+
 int TextSizeAt(int level);
 inline int PointsAsUnits(int points) { return PointsToUnits(points, gDrawPort->scale); }
 

@@ -88,9 +88,7 @@ void PaperLayout::drawPage(oGraphPort& port, int page) const {
   const BoxRect area{0, top, port.bounds.right, bottom};
   const ScopedClip clip(port, area);
   const DrawScope scope(port, &notebook_);
-  // Narrower by what drawing allows for ink, so that the neighbouring pages' statements stay out.
   gTermClipBox = area;
-  InsetBoxRect(gTermClipBox, 0, gQuarterLineUnit);
   DrawTerm(notebook_.root);
 }
 

@@ -148,9 +148,7 @@ void InvalidateNotebookViews(Notebook* notebook) {
 
 void InvalidateNotebookBox(Notebook* notebook, const BoxRect& box) {
   if (!notebook) return;
-  // Ink and carets reach a little beyond their boxes.
-  BoxRect reach = box;
-  InsetBoxRect(reach, -gQuarterLineUnit, -gQuarterLineUnit / 2);
+  const BoxRect reach = WithInkMargin(box);
   for (FileView* view : notebook->views)
     if (view->hasWindow()) view->invalidateBox(&reach);
 }

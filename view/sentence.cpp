@@ -239,6 +239,8 @@ MenuButton* StatementSentence::buttonAt(BoxPoint point) {
 void StatementSentence::store(const MenuButton& button) {
   switch (button.menu) {
     case PopupMenu::NameClass:
+      // A predefined meaning has its one class; with another the name is the user's own.
+      NumberOfDeclaration(statement_) = Predefined::None;
       ClassOfDeclaration(statement_) = static_cast<NameClass>(button.value);
       break;
     case PopupMenu::Behaviour:

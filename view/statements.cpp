@@ -313,7 +313,9 @@ std::span<const Term> StatementsBetween(Term container, int top, int bottom) {
 
 void DrawStatementBody(Term container) {
   const int top = gTermClipBox.top - gTermRect.top;
-  for (const Term statement : StatementsBetween(container, top - gQuarterLineUnit,
-                                                top + gTermClipBox.height() + gQuarterLineUnit))
-    if (IsPlaced(statement)) DrawTermNode(statement);
+  const int bottom = top + gTermClipBox.height();
+  // The ink of the neighbours may reach in; but on paper they belong to other pages.
+  const int margin = gRootBeingPrinted ? -1 : PointsAsUnits(kGreatestFontSize) / 3;
+  for (const Term statement : StatementsBetween(container, top - margin, bottom + margin))
+    if (IsPlaced(statement) && Node(statement).box.bottom > top - margin) DrawTermNode(statement);
 }

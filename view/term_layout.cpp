@@ -136,9 +136,8 @@ Figure ChildFigure(Term child, const Setting& setting) {
 void DrawTermNode(Term term) {
   BoxRect box = Node(term).box;
   OffsetBoxRect(box, gOrigin.x, gOrigin.y);
-  // Ink may leave a box a little, and a statement's marks reach to the right of it.
-  BoxRect reach = box;
-  InsetBoxRect(reach, -gQuarterLineUnit, -gQuarterLineUnit);
+  BoxRect reach = WithInkMargin(box);
+  // A statement's marks reach to the right of it.
   if (IsStatementTerm(term)) reach.right = std::max(reach.right, gTermClipBox.right);
   if (!BoxRectsMeet(reach, gTermClipBox)) return;
 

@@ -45,6 +45,16 @@ std::string LineAround(const std::string& text, std::size_t place) {
   return text.substr(start, text.find('\n', place) - start);
 }
 
+// Where a clip cuts a smooth outline, its grey may be rounded the other way.
+bool LookAlike(const platform::Bitmap& a, const platform::Bitmap& b) {
+  if (a == b) return true;
+  for (int y = 0; y < a.size().height; ++y)
+    for (int x = 0; x < a.size().width; ++x)
+      for (const auto part : {platform::RedOf, platform::GreenOf, platform::BlueOf})
+        if (std::abs(part(a.pixel({x, y})) - part(b.pixel({x, y}))) > 2) return false;
+  return a.size() == b.size();
+}
+
 }  // namespace
 
 std::string RecordsOf(const Notebook& notebook) { return RecordsOf(notebook.root); }
@@ -89,7 +99,7 @@ void CheckScreen(Notebook& notebook) {
   const platform::Bitmap shown = window.pixels();
   RelayoutNotebook(&notebook);
   window.updateNow();
-  if (shown == window.pixels()) return;
+  if (LookAlike(shown, window.pixels())) return;
   shown.savePng("screen-shown.png");
   window.pixels().savePng("screen-anew.png");
   throw std::runtime_error("screen-shown.png differs from screen-anew.png");

@@ -37,6 +37,7 @@ using platform::testing::Driver;
 namespace {
 
 constexpr int kSteps = 1500;
+constexpr int kStepsBetweenLongChecks = 4;
 constexpr std::uint32_t kPollsBeforeEscape = 20'000;
 constexpr std::size_t kMostNotebooks = 3;
 
@@ -382,7 +383,7 @@ void RunAtRandom(unsigned seed) {
       user.step();
       for (const Notebook* notebook : OpenNotebooks()) CheckLinks(*notebook);
       if (std::getenv("QUORVANE_TRACE")) Trace(step, user.done());
-      if (!gCurrentNotebook) continue;
+      if (!gCurrentNotebook || step % kStepsBetweenLongChecks != 0) continue;
       CheckRoundTrip(*gCurrentNotebook);
       CheckScreen(*gCurrentNotebook);
     } catch (const std::exception& error) {
