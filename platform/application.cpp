@@ -59,6 +59,14 @@ constexpr std::array<ThemeColor, kSysColorCount> kThemeColors{{
     {QPalette::Text},
 }};
 
+QtMessageHandler gDefaultMessageHandler = nullptr;
+
+// These two say nothing that a user could act on, and come with every run that has no desktop.
+void DropNoise(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+  if (!text.startsWith("This plugin does not support") && !text.contains("XDG_RUNTIME_DIR not set"))
+    gDefaultMessageHandler(type, context, text);
+}
+
 }  // namespace
 
 bool HasDisplay() {
@@ -72,6 +80,7 @@ void EnsureApplication() {
   if (!HasDisplay() && qEnvironmentVariableIsEmpty(kPlatformVariable))
     qputenv(kPlatformVariable, kNoScreen);
 
+  gDefaultMessageHandler = qInstallMessageHandler(DropNoise);
   static char name[] = "quorvane";
   static char* arguments[] = {name, nullptr};
   static int count = 1;

@@ -130,10 +130,6 @@ void Frame::raise() {
 
 void Frame::setTitle(std::string_view title) { native_->main->setWindowTitle(ShownText(title)); }
 
-void Frame::setIcon(const Bitmap& icon) {
-  QApplication::setWindowIcon(QPixmap::fromImage(icon.image()));
-}
-
 void Frame::setStatusText(std::string_view text) { native_->status->setText(ShownText(text)); }
 std::string Frame::statusText() const { return ProgramText(native_->status->text()); }
 

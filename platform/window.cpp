@@ -33,6 +33,27 @@ class ViewWidget : public QWidget {
   Window::Native& native_;
 };
 
+// The toolkit does not tell where a maximised or minimised document will be once it is restored.
+class DocumentWindow : public QMdiSubWindow {
+ public:
+  void noteBox() {
+    if (!isMaximized() && !isMinimized())
+      restoredBox = geometry().marginsRemoved(contentsMargins());
+  }
+
+  QRect restoredBox;
+
+ protected:
+  void moveEvent(QMoveEvent* event) override {
+    QMdiSubWindow::moveEvent(event);
+    noteBox();
+  }
+  void resizeEvent(QResizeEvent* event) override {
+    QMdiSubWindow::resizeEvent(event);
+    noteBox();
+  }
+};
+
 QScrollBar* NewBar(Window::Native& native, Axis axis) {
   auto* bar = new QScrollBar(axis == Axis::Vertical ? Qt::Vertical : Qt::Horizontal, native.view);
   bar->hide();
@@ -56,7 +77,7 @@ void MakeDocument(Window::Native& native, QMdiArea& area, std::optional<Rect> cl
   constexpr QSize kLeastView(120, 60);
   native.view->setMinimumSize(kLeastView);
   native.view->setFocusProxy(native.client);
-  auto* sub = new QMdiSubWindow;
+  auto* sub = new DocumentWindow;
   sub->setWidget(native.view);
   native.outer = area.addSubWindow(sub);
   sub->setWindowIcon(QApplication::windowIcon());
@@ -138,6 +159,8 @@ void Window::Native::settle() {
     layout->invalidate();
     layout->activate();
   }
+  // A hidden widget gets no events for its moves.
+  if (kind == WindowKind::Document) static_cast<DocumentWindow&>(*outer).noteBox();
   layOut();
 }
 
@@ -247,8 +270,9 @@ void Window::setOuterBox(Rect box) {
 
 Rect Window::innerBox() const {
   const QWidget& outer = *native_->outer;
-  if (&outer == native_->view) return AsRect(outer.geometry());
-  return AsRect(native_->view->geometry().translated(outer.pos()));
+  return AsRect(kind() == WindowKind::Document
+                    ? static_cast<const DocumentWindow&>(outer).restoredBox
+                    : outer.geometry());
 }
 
 Window* Window::at(Point onScreen) {

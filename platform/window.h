@@ -31,7 +31,6 @@ class Frame : public Receiver {
   bool visible() const;
   void raise();
   void setTitle(std::string_view title);
-  void setIcon(const Bitmap& icon);
   void setStatusText(std::string_view text);
   std::string statusText() const;
   // The titles of the bar are read now, everything under them whenever it opens.
@@ -89,7 +88,8 @@ class Window : public Receiver {
   // With caption and border, in the coordinates of the constructor's box.
   Rect outerBox() const;
   void setOuterBox(Rect box);
-  // The client area with the scroll bars, in the same coordinates.
+  // The client area with the scroll bars, in the same coordinates, when neither maximised nor
+  // minimised.
   Rect innerBox() const;
   static Window* at(Point onScreen);
 

@@ -9,12 +9,14 @@
 #include "notebook/files.h"
 #include "notebook/undo.h"
 #include "platform/application.h"
+#include "platform/session.h"
 #include "platform/system.h"
 #include "platform/window.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/floats.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
+#include "portable/ui/dialog.h"
 #include "portable/ui/file_kinds.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/message_box.h"
@@ -66,6 +68,16 @@ bool IsSwitch(std::string_view argument) {
   };
   return argument.starts_with('-') ||
          (argument.starts_with('/') && std::ranges::any_of(kWords, matches));
+}
+
+// The notebooks stay open, and a failure goes to the terminal, since nobody would close its box.
+void RescueNotebooks() {
+  const ScopedSet restoreBox(gNotebookCalls.showError);
+  gNotebookCalls.showError = [](Message id) {
+    std::fprintf(stderr, "%s\n", oBuildErrorText(id).c_str());
+  };
+  for (Notebook* notebook : OpenNotebooks())
+    if (notebook->dirty) WriteRecoveryCopy(*notebook);
 }
 
 }  // namespace
@@ -139,12 +151,20 @@ bool CQVApp::fInitApplication(std::span<const std::string> arguments) {
   return error == Message::None && !gQuitRequested;
 }
 
+// A dialog or a computation is using the notebooks, so they cannot be closed under it.
+bool CQVApp::AgreeToEndSession() const {
+  if (waiting_ && !oDialogIsUp()) return CloseMainFrame();
+  return std::ranges::none_of(OpenNotebooks(), &Notebook::dirty);
+}
+
 void CQVApp::Run() {
+  platform::WatchSession({[this] { return AgreeToEndSession(); }, RescueNotebooks});
   while (!gQuitRequested) {
     if (const std::optional<platform::Event> event = platform::TakeEvent()) {
       platform::Dispatch(*event);
     } else {
       RunIdleWork();
+      const ScopedSet waiting(waiting_, true);
       platform::WaitForEvents();
     }
   }

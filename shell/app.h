@@ -29,7 +29,10 @@ class CQVApp {
   std::vector<std::string> filesToOpen;
 
  private:
+  bool AgreeToEndSession() const;
+
   bool started_ = false;
+  bool waiting_ = false;  // for events, with no command under way
 };
 
 // While set, the program does not end for lack of documents.

@@ -8,31 +8,15 @@
 #include "portable/runtime/streams.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialog.h"
-#include "portable/ui/pixmap.h"
 #include "portable/ui/window.h"
 #include "shell/app.h"
 
 namespace {
 
 constexpr int kSplashMilliseconds = 7000;
-constexpr int kProgramIcon = 4096;
 
 std::optional<oModelessDialog> gSplashWindow;
 std::uint32_t gSplashDeadline = 0;
-
-// Nothing closes unless all documents agree.
-void CloseMainFrame() {
-  if (!oCanCloseDocuments()) return;
-  while (oWindow* document = oFirstDocumentWindow()) document->destroy();
-  RequestQuit(false);
-}
-
-void DrawProgramIcon(oGraphPort& port) {
-  port.fillRect(port.bounds, {40, 90, 170});
-  port.drawStringColored("x", FindFontForSpec({"Times New Roman", 46, false, true}), 10, 50,
-                         kPortWhite);
-  port.drawStringColored("2", FindFontForSpec({"Times New Roman", 25}), 40, 29, kPortWhite);
-}
 
 bool IsUserInput(platform::EventKind kind) {
   using enum platform::EventKind;
@@ -42,13 +26,14 @@ bool IsUserInput(platform::EventKind kind) {
 }  // namespace
 
 void CreateMainFrame() {
-  RegisterResourceImage(kProgramIcon, {{64, 64}, DrawProgramIcon});
   gShellCalls.closeFrame = CloseMainFrame;
-  platform::Frame& frame = oMainFrame();
-  frame.setTitle(oLoadResString(ProductString::Name));
-  frame.setIcon(RenderResourceImage(kProgramIcon, PixelKind::Screen)->bitmap());
-  ShowDefaultStatusText();
-  frame.show();
+  oMainFrame().show();
+}
+
+bool CloseMainFrame() {
+  if (!oCanCloseDocuments()) return false;
+  while (oWindow* document = oFirstDocumentWindow()) document->destroy();
+  return RequestQuit(false);
 }
 
 void ShowSplash(DialogId dialog) {

@@ -4,6 +4,8 @@
 #include "portable/ui/dialog_ids.h"
 
 void CreateMainFrame();
+// Nothing closes unless all documents agree.
+bool CloseMainFrame();
 
 inline bool gShowSplash = true;
 

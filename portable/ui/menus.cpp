@@ -31,6 +31,10 @@ class MenuParser {
   void readItems(Menu& menu, int indent, int& lastId) {
     while (next_ < lines_.size() && lines_[next_].indent() > indent) {
       ResourceLine line = lines_[next_++];
+      if (line.take("values")) {
+        while (!line.atEnd()) menu.items.push_back(readBareValue(line, lastId));
+        continue;
+      }
       MenuItem item = line.take("menu") ? readPopup(line, lastId) : readItem(line, lastId);
       if (line.take("disabled")) item.enabled = false;
       if (line.take("checked")) item.checked = true;
@@ -53,6 +57,12 @@ class MenuParser {
     int ownLastId = *number * kIdsPerMenu;
     readItems(*title.popup, line.indent(), ownLastId);
     return title;
+  }
+
+  static MenuItem readBareValue(ResourceLine& line, int& lastId) {
+    if (line.take("-")) return {.id = ++lastId, .value = kMenuSeparatorValue};
+    const int value = line.requireNumber();
+    return {.id = ++lastId, .text = std::to_string(value), .value = value};
   }
 
   static MenuItem readItem(ResourceLine& line, int& lastId) {
@@ -207,13 +217,17 @@ int oAddMenuCommand(MenuId menu, std::string_view text, std::function<void()> ca
   return AppendCommand(menu, WithLiteralAmpersands(text), std::move(callback), owner);
 }
 
-void oAddMenuSeparator(MenuId menu, const void* owner) { AppendCommand(menu, {}, [] {}, owner); }
+void oAddMenuSeparator(MenuId menu, const void* owner) {
+  AppendCommand(
+      menu, {}, [] {}, owner);
+}
 
 void oRemoveMenuCommand(MenuId menu, const void* owner) {
   const auto command = FindCommand(menu, owner);
   if (command == gMenuCommands.end()) return;
   if (Menu* holder = oFindMenuOfCommand(command->id))
-    std::erase_if(holder->items, [id = command->id](const MenuItem& item) { return item.id == id; });
+    std::erase_if(holder->items,
+                  [id = command->id](const MenuItem& item) { return item.id == id; });
   gMenuCommands.erase(command);
 }
 

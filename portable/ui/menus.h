@@ -12,6 +12,7 @@
 //
 //   menu 47 "Style Change"
 //     "Add" = 1                                      an item with a value, decimal or 0x...
+//     values 2 3 - 4                                 items that have no text but their values
 //     menu "More"                                    its items go on counting in the outer menu
 //
 // Items with values, and the separators among them, are numbered by position: menu * 256 + 1, ...

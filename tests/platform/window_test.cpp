@@ -65,6 +65,13 @@ TEST_F(WindowTest, ABarTakesRoomOnlyWhileItIsNeeded) {
   EXPECT_EQ(window->clientSize(), (Size{300, 200}));
 }
 
+TEST_F(WindowTest, AMaximisedWindowKnowsItsOwnPlace) {
+  window->show(Show::Maximised);
+  driver.runUntilIdle();
+  EXPECT_GT(window->clientSize().width, 300);
+  EXPECT_EQ(window->innerBox(), (Rect{20, 40, 320, 240}));
+}
+
 TEST_F(WindowTest, EventsGoWithTheirWindow) {
   window->procedure = [this](const Event& event) {
     window.reset();

@@ -20,10 +20,13 @@ using ::testing::Field;
 struct Sheet : oScrollPane {
   void drawContent(const BoxRect& area) override {
     eraseRect(area);
-    for (int y = 0; y < contentHeight; y += 7) fillRect({y % 200, y, y % 200 + 30, y + 2}, kPortBlack);
+    for (int y = 0; y < contentHeight; y += 7)
+      fillRect({y % 200, y, y % 200 + 30, y + 2}, kPortBlack);
   }
   void showHighlight(bool) override { invertBoxDc({0, bounds.top + 40, 90, bounds.top + 42}); }
-  void mouseDown(BoxPoint point) override { onClick ? onClick(point) : oScrollPane::mouseDown(point); }
+  void mouseDown(BoxPoint point) override {
+    onClick ? onClick(point) : oScrollPane::mouseDown(point);
+  }
   bool keyChar(int code) override {
     typed += static_cast<char>(code);
     return true;
@@ -157,6 +160,8 @@ TEST_F(PaneTest, ScrollingLeavesThePixelsOfAFreshPainting) {
 }
 
 TEST_F(PaneTest, TheViewStaysWhileTheContentChangesSize) {
+  sheet->nativeWindow()->show(platform::Show::Normal);
+  driver.runUntilIdle();
   sheet->setContentSize(3000, 2'000'000'000, BoxPoint{0, 1'600'000'000});
   sheet->setContentSize(3000, 1'900'000'000);
   EXPECT_EQ(sheet->scrollPosition(), (BoxPoint{0, 1'600'000'000}));
@@ -187,7 +192,9 @@ TEST_F(PaneTest, ADragBelowScrollsOneLineForEachNewPlace) {
 }
 
 TEST_F(PaneTest, AnErrorInADragIsShownAndLeavesNoStateBehind) {
-  sheet->onClick = [&](BoxPoint) { sheet->trackMouse([](BoxPoint) { oRaiseError(Message::NoValue); }); };
+  sheet->onClick = [&](BoxPoint) {
+    sheet->trackMouse([](BoxPoint) { oRaiseError(Message::NoValue); });
+  };
   driver.click(native, {1, 1});
   driver.click(native, {2, 2});
   driver.runUntilIdle();
