@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "engine/calculus/dependence.h"
+#include "engine/calculus/integral_rules.h"
 #include "engine/calculus/integrate_private.h"
 #include "engine/terms/declarations.h"
 #include "engine/terms/formula.h"
@@ -21,12 +22,17 @@ namespace {
 bool gIntegralLeftUnevaluated = false;
 // The fingerprint of the integrand last reported, which each pass of Simplify meets again.
 std::uint64_t gLastReportedIntegrand = 0;
+// A computation says only once that a differential is missing.
+std::uint32_t gSessionWithoutDifferential = 0;
 
 OwnedTerm Integrated(Term x, OwnedTerm f) { return Own(Integrate(x, f.release())); }
 OwnedTerm Unevaluated(Term x, OwnedTerm f) { return Own(WrapUnevaluatedIntegral(x, f.release())); }
 OwnedTerm Over(OwnedTerm a, OwnedTerm b) { return Own(DivideUnlessOne(a.release(), b.release())); }
 OwnedTerm Ln(OwnedTerm u) { return Own(MakePredefinedCall(Predefined::Ln, u.release())); }
-OwnedTerm DerivativeBy(Term x, Term u) { return Unary(Kind::Derivative, Copy(x)) * Copy(u); }
+
+bool IsOperator(Term factor) {
+  return Is(factor, Kind::Summation) || TermClass(factor) == NameClass::Operator;
+}
 
 // a of u = a x + b; null when u has another form, or a is zero.
 OwnedTerm SlopeOf(Term u, Term x) {
@@ -39,7 +45,8 @@ bool HasValue(Term constant, double value) {
 }
 
 OwnedTerm WithoutDifferential(OwnedTerm f) {
-  ReportErrorAtTerm(Message::NoDifferential, f);
+  if (!gMemoSession || std::exchange(gSessionWithoutDifferential, gMemoSession) != gMemoSession)
+    ReportErrorAtTerm(Message::NoDifferential, f);
   return Unevaluated(nullptr, std::move(f));
 }
 
@@ -148,6 +155,12 @@ struct SplitFactors {
   Terms after;
 };
 
+bool IsSummationWithFreeBounds(Term factor, Term x) {
+  return Is(factor, Kind::Summation) &&
+         std::ranges::all_of(Children(factor).subspan(1),
+                             [&](Term bound) { return IsFreeOf(bound, x); });
+}
+
 // A constant leaves the integral on a side to which it may move. An operator takes along all that
 // it acts on, unless it is a summation and so changes places with the integral.
 SplitFactors SplitFactorsByDependence(Term x, OwnedTerm product) {
@@ -155,9 +168,8 @@ SplitFactors SplitFactorsByDependence(Term x, OwnedTerm product) {
   bool isOperand = false;
   for (OwnedTerm& factor : Operands(Kind::Product, std::move(product))) {
     const auto commutes = [&](Term other) { return TermsCommute(factor, other); };
-    const bool isSummation = Is(factor, Kind::Summation);
-    const bool isOperator = !isSummation && TermClass(factor) == NameClass::Operator;
-    isOperand = isOperand || isOperator;
+    const bool isSummation = IsSummationWithFreeBounds(factor, x);
+    isOperand = isOperand || (!isSummation && IsOperator(factor));
     if (isOperand || !(isSummation || IsFreeOf(factor, x))) {
       if (!std::ranges::all_of(split.after, commutes))
         Append(split.inside, std::exchange(split.after, {}));
@@ -206,6 +218,16 @@ OwnedTerm TakeDifferential(Term product) {
   OwnedTerm x(RemoveChild(product, count - 1));
   RemoveChildRange(product, count - 2, count - 1);
   return x;
+}
+
+// The differential stays out of the reach of an operator in the integrand.
+OwnedTerm SimplifiedIntegrand(OwnedTerm f) {
+  if (!EndsInDifferential(f) || ChildCount(f) == 2) return SimplifiedTwice(std::move(f));
+  const int count = ChildCount(f) - 2;
+  OwnedTerm body = SimplifiedTwice(Own(CopyChildRange(f, 0, count)));
+  RemoveChildRange(f, 0, count);
+  InsertTermChild(f, 0, body.release());
+  return f;
 }
 
 // c d u -> c u,  c (f d x + g d x) -> c (F + G)
@@ -309,7 +331,7 @@ OwnedTerm WithArbitraryConstant(OwnedTerm antiderivative) {
 }
 
 Term DerivativeOrNull(Term u, Term x) {
-  OwnedTerm derivative = SimplifiedTwice(DerivativeBy(x, u));
+  OwnedTerm derivative = SimplifiedTwice(Unary(Kind::Derivative, Copy(x)) * Copy(u));
   return IsZeroTerm(derivative) ? nullptr : derivative.release();
 }
 
@@ -324,8 +346,7 @@ Term WrapUnevaluatedIntegral(Term x, Term integrand) {
   gIntegralLeftUnevaluated = true;
   if (x) {
     // An operator among the factors must not come to act on the differential.
-    const auto isOperator = [](Term factor) { return TermClass(factor) == NameClass::Operator; };
-    if (!Is(f, Kind::Product) || std::ranges::any_of(Children(f), isOperator))
+    if (!Is(f, Kind::Product) || std::ranges::any_of(Children(f), IsOperator))
       f = Unary(Kind::Product, std::move(f));
     AppendChild(f, PredefinedNameTerm(Predefined::Differential));
     AppendChild(f, CopyTerm(x));
@@ -339,7 +360,8 @@ Term Integrate(Term x, Term integrand) {
   NormalizeNameOrNumeral(f);
   const auto rule = IsFreeOf(f, x) ? IntegrateConstant : kIntegrateKindTable[KindOf(f)];
   OwnedTerm result = rule(x, std::move(f));
-  return result.release();
+  OwnedTerm answer = Is(result, Kind::Integral) ? LookUpIntegralRule(result) : OwnedTerm{};
+  return answer ? answer.release() : result.release();
 }
 
 Term IntegrateIntegral(Term term) {
@@ -347,10 +369,13 @@ Term IntegrateIntegral(Term term) {
   const OwnedTerm x = Copy(FindDifferentialVariable(Child(integral, 0)));
   const bool hasLimits = ChildCount(integral) > 1;
   if (x) CheckDifferentialVariable(x);
-  if (gRepeatSimplify) Put(integral, 0, SimplifiedTwice(Take(integral, 0)));
+  if (gRepeatSimplify) Put(integral, 0, SimplifiedIntegrand(Take(integral, 0)));
   if (hasLimits && !x) return integral.release();
 
-  OwnedTerm antiderivative = Integrated(nullptr, Take(integral, 0));
+  OwnedTerm f = Take(integral, 0);
+  if (!x && !Contains(f, IsDifferentialOperator) && !IsZeroTerm(f) && !IsPlaceholderTerm(f))
+    return WithoutDifferential(std::move(f)).release();
+  OwnedTerm antiderivative = Integrated(nullptr, std::move(f));
   if (!hasLimits) return antiderivative.release();
 
   // from a to b -> F | x=a, x=b
