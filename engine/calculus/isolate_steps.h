@@ -1,0 +1,32 @@
+// Undoing one operator of a relation's left side. Every step only reads its relation and answers
+// with the cases that follow from it: none when the operator cannot be undone safely, and for an
+// equation only the first one while Auto Casing is off.
+#pragma once
+
+#include <vector>
+
+#include "engine/terms/owned.h"
+
+struct IsolateCase {
+  OwnedTerm relation;    // or a product of two relations, which both hold
+  OwnedTerm condition;   // may be null; it counts only among several cases
+  bool isFinal = false;  // no further step applies
+};
+using IsolateCases = std::vector<IsolateCase>;
+
+// =, <, >, <= and >=
+inline bool IsIsolatableRelation(Term term) {
+  return term && IsRelationTerm(term) && !Is(term, Kind::NotEqual);
+}
+// < and > change places, as do <= and >=.
+Kind ReversedRelationKind(Kind relation);
+// a < b -> b > a, in place. Anything but a relation stays as it is.
+void ExchangeRelationSides(Term relation);
+
+// Leaves that child of the left side standing alone.
+IsolateCases IsolateStep(Term relation, int index);
+
+// The left side is a sum with a x^2 and b x at the two indices.
+IsolateCases IsolateQuadraticStep(Term relation, Term x, int squareIndex, int linearIndex);
+// The left side is |u|.
+IsolateCases IsolateAbsoluteStep(Term relation);

@@ -1,0 +1,70 @@
+// The single steps of which the macros are made, and the questions that their scripts ask between
+// steps. A step takes its part over and keeps no state: what it needs beyond the part, it adds to
+// the pending path words.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engine/terms/derivation.h"
+
+// ---- Numbers and lists
+
+// How many steps give all pairs of factors. Raises unless the term is a positive integer.
+int FactorPairCount(Term number);
+// 12 -> 12 1 -> 6 2 -> 4 3; the last pair stays.
+Term FactorPairStep(Term part);
+
+// These give a placeholder for what is no suitable row.
+Term UnionListStep(Term part);
+Term SortListStep(Term part);
+// A new assumption "label = row of the values"; for anything but a table, a placeholder. The table
+// stays the caller's.
+Term TableToListStatement(Term table);
+
+// ---- Equations
+
+// Which side of an equation is the quadratic to complete. The right one is asked first; a
+// polynomial of another degree raises.
+std::optional<int> QuadraticSide(Term equation);
+Term CompleteSquareStep(Term part);
+
+// A copy of the variable of "polynomial = 0"; raises for anything else.
+Term VariableOfZeroEquation(Term equation);
+// The indices, for PickFactorStep, of those factors of a side that hold the variable.
+std::vector<int> FactorsWithVariable(Term side, Term variable);
+// A side that is no product is its own only factor; that of a power is its base.
+Term PickFactorStep(Term part, int index);
+
+// F = 0 -> x_0 = SolveNewton(F, NewtonSeed, 20)
+Term NewtonSolveStep(Term part);
+
+// ---- Limits
+
+Term LimitSubstituteStep(Term part);
+Term LHopitalStep(Term part);
+// Whether a quotient has its value at the place approached; false for any other expression.
+bool IsLimitDeterminate(Term limit);
+// Whether the expression is a quotient whose denominator is 0 or infinite there.
+bool HasSingularDenominator(Term limit);
+
+// ---- Naming relations for a graph
+
+enum class GraphMacro { EquationSolutions, OneInequality, InequalitySystem };
+// Takes the macro's n (and n + 1, where it needs two) from the notebook's counter.
+int TakeGraphSubscript(GraphMacro macro);
+
+Term GrabLeftSideStep(Term part, int n);   // y_n = left side
+Term GrabRightSideStep(Term part, int n);  // y_(n+1) = right side
+Term GrabExpStep(Term part, int n);        // GrabExp_n = part
+Term GrabNextExpStep(Term part, int n);    // GrabExp_(n+1) = part
+
+// ---- Recompute
+
+// Runs the step of a code again, by the words after its path. Null, and the part still the
+// caller's, for the codes of other steps. `shown` is the body that the conclusion had before, or
+// null: old records lack their subscript.
+Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32_t> words,
+                      Term shown);

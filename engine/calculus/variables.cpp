@@ -1,0 +1,62 @@
+#include "engine/calculus/variables.h"
+
+#include <algorithm>
+
+#include "engine/calculus/integrate.h"
+#include "engine/terms/declarations.h"
+#include "engine/terms/formula.h"
+#include "engine/terms/match.h"
+#include "engine/terms/names.h"
+#include "portable/runtime/scoped.h"
+
+using namespace formula;
+
+namespace {
+
+// The variable, or an equation with the variable on its left.
+Term BinderOf(Term term) {
+  switch (KindOf(term)) {
+    case Kind::Derivative:
+    case Kind::Summation:
+    case Kind::Limit: return Child(term, 0);
+    case Kind::IteratedProduct:
+    case Kind::EvaluateAt: return ChildCount(term) > 1 ? Child(term, 1) : nullptr;
+    case Kind::Integral: return FindDifferentialVariable(Child(term, 0));
+    default: return nullptr;
+  }
+}
+
+}  // namespace
+
+OwnedTerm VariableNamed(std::string_view text) {
+  Term theory = gNameContextTheory ? gNameContextTheory : gCurrentNotebookRoot;
+  Term declaration = FindDeclaration(theory, text);
+  if (!declaration) declaration = InsertNewDeclarationNamed(text, NameClass::Variable, theory);
+  return Own(NewVariableReference(declaration));
+}
+
+bool Occurs(Term part, Term term) {
+  return TermsEqual(part, term) ||
+         std::ranges::any_of(Children(term), [&](Term child) { return Occurs(part, child); });
+}
+
+Term FindOperatorOver(Term variable, Term term) {
+  if (Term binder = BinderOf(term);
+      binder && TermsEqual(Is(binder, Kind::Equal) ? Child(binder, 0) : binder, variable))
+    return term;
+  for (Term child : Children(term))
+    if (Term found = FindOperatorOver(variable, child)) return found;
+  return nullptr;
+}
+
+OwnedTerm Substituted(Term term, Term old, Term replacement) {
+  OwnedTerm copy = Copy(term);
+  if (TermsEqual(copy, old)) return Copy(replacement);
+  SubstituteSubterm(copy, old, replacement);
+  return copy;
+}
+
+OwnedTerm FullySimplified(OwnedTerm term) {
+  const ScopedSet repeat(gRepeatSimplify, true);
+  return Stabilized(std::move(term));
+}

@@ -1,0 +1,22 @@
+// Small services around variables that several steps need.
+#pragma once
+
+#include <string_view>
+
+#include "engine/terms/owned.h"
+
+// The name of that text; if the name context sees none, it is declared there as a Variable.
+OwnedTerm VariableNamed(std::string_view text);
+
+// Whether the part is written anywhere in the term.
+bool Occurs(Term part, Term term);
+
+// The first derivative, integral, sum, product, limit or evaluation by the variable; else null.
+// No value can be written in its place there.
+Term FindOperatorOver(Term variable, Term term);
+
+// A copy of the term with copies of the replacement for every `old`.
+OwnedTerm Substituted(Term term, Term old, Term replacement);
+
+// Simplified until stable, whatever Auto Simplify says.
+OwnedTerm FullySimplified(OwnedTerm term);
