@@ -46,7 +46,7 @@ std::optional<Complex> ValueOf(Term constant) {
 
 // Nothing when the condition cannot be decided.
 std::optional<bool> Decide(Term condition) {
-  if (Contains(condition, IsPlaceholderTerm)) return false;
+  if (!condition || Contains(condition, IsPlaceholderTerm)) return false;
   if (const auto truth = Attempt([&] { return EvaluateToReal(condition); })) return *truth == 1;
   if (!ExpandsToZero(Copy(Child(condition, 0)) - Copy(Child(condition, 1)))) return std::nullopt;
   return Is(condition, Kind::Equal) || Is(condition, Kind::LessOrEqual) ||

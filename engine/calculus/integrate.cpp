@@ -294,9 +294,10 @@ OwnedTerm IntegrateQuotient(Term x, OwnedTerm f) {
 
   // f/c -> F/c
   if (IsFreeOf(b, x)) return Integrated(x, Take(f, 0)) / Take(f, 1);
-  if (IsFreeOf(a, x) && (Is(b, Kind::Power) || Is(b, Kind::SquareRoot)))
-    return IntegrateOverPower(x, Take(f, 0), Take(f, 1));
   if (!x) return Unevaluated(x, std::move(f));
+  const bool isRootOfLinear = Is(b, Kind::SquareRoot) && IsLinearIn(Child(b, 0), x);
+  if (IsFreeOf(a, x) && (Is(b, Kind::Power) || isRootOfLinear))
+    return IntegrateOverPower(x, Take(f, 0), Take(f, 1));
 
   // s b'/b -> s ln(b)
   if (OwnedTerm s = RatioToDerivative(x, a, b)) return std::move(s) * Ln(Take(f, 1));

@@ -47,8 +47,10 @@ OwnedTerm IntegrateByPartialFractions(Term x, const Polynomial& n, const Polynom
   OwnedTerm denominator = Simplified(Own(FactorOverRealsTerm(m.descendingSum())));
   const bool negative = Is(denominator, Kind::Negation);
   if (negative) denominator = Take(denominator, 0);
-  if (OwnedTerm fractions = Own(PartialFractions(numerator, denominator)))
-    return NegatedIf(negative, Integrated(x, Simplified(std::move(fractions))));
+  if (OwnedTerm fractions = Own(PartialFractions(numerator, denominator))) {
+    ChangeChildren(fractions, [&](OwnedTerm f) { return Integrated(x, Simplified(std::move(f))); });
+    return NegatedIf(negative, std::move(fractions));
+  }
   OwnedTerm quotient = std::move(numerator) / std::move(denominator);
   return NegatedIf(negative, Own(WrapUnevaluatedIntegral(x, quotient.release())));
 }

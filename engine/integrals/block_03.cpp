@@ -92,7 +92,7 @@ Entry BuildIntegralRulesBlock3(int number) {
       return {
           1 / (pow(x, 4) + a),
           cases(
-              when(a > 0, (1 / (4 * pow(a, frac(3, 4)) * sqrt(2))) *
+              when(a > 0, (1 / (4 * pow(abs(a), frac(3, 4)) * sqrt(2))) *
                                   ln(abs((pow(x, 2) + pow(abs(a), frac(1, 4)) * x * sqrt(2) +
                                           pow(abs(a), frac(1, 2))) /
                                          (pow(x, 2) - pow(abs(a), frac(1, 4)) * x * sqrt(2) +
@@ -108,23 +108,25 @@ Entry BuildIntegralRulesBlock3(int number) {
       return {
           pow(x, 2) / (pow(x, 4) + a),
           cases(
-              when(a > 0,
-                   (1 / (4 * pow(a, frac(1, 4)) * sqrt(2))) *
-                           ln((pow(x, 2) - pow(a, frac(1, 4)) * x * sqrt(2) + pow(a, frac(1, 2))) /
-                              (pow(x, 2) + pow(a, frac(1, 4)) * x * sqrt(2) + pow(a, frac(1, 2)))) +
-                       (1 / (2 * pow(a, frac(1, 4)) * sqrt(2))) *
-                           (arctan(1 + x * sqrt(2) / pow(a, frac(1, 4))) -
-                            arctan(1 - x * sqrt(2) / pow(a, frac(1, 4))))),
+              when(a > 0, (1 / (4 * pow(abs(a), frac(1, 4)) * sqrt(2))) *
+                                  ln((pow(x, 2) - pow(abs(a), frac(1, 4)) * x * sqrt(2) +
+                                      pow(abs(a), frac(1, 2))) /
+                                     (pow(x, 2) + pow(abs(a), frac(1, 4)) * x * sqrt(2) +
+                                      pow(abs(a), frac(1, 2)))) +
+                              (1 / (2 * pow(abs(a), frac(1, 4)) * sqrt(2))) *
+                                  (arctan(1 + x * sqrt(2) / pow(abs(a), frac(1, 4))) -
+                                   arctan(1 - x * sqrt(2) / pow(abs(a), frac(1, 4))))),
               when(a < 0,
                    (1 / (4 * pow(abs(a), frac(1, 4)))) *
                            ln(abs((x - pow(abs(a), frac(1, 4))) / (x + pow(abs(a), frac(1, 4))))) +
                        (1 / (2 * pow(abs(a), frac(1, 4)))) * arctan(x / pow(abs(a), frac(1, 4)))))};
     case 224:
-      return {x / (pow(x, 4) + a),
-              cases(when(a > 0, (1 / (2 * sqrt(a))) * arctan(pow(x, 2) / pow(abs(a), frac(1, 2)))),
-                    when(a < 0, (1 / (4 * pow(abs(a), frac(1, 2)))) *
-                                    ln(abs(pow(x, 2) - pow(abs(a), frac(1, 2))) /
-                                       (pow(x, 2) + pow(abs(a), frac(1, 2))))))};
+      return {
+          x / (pow(x, 4) + a),
+          cases(when(a > 0, (1 / (2 * sqrt(abs(a)))) * arctan(pow(x, 2) / pow(abs(a), frac(1, 2)))),
+                when(a < 0, (1 / (4 * pow(abs(a), frac(1, 2)))) *
+                                ln(abs(pow(x, 2) - pow(abs(a), frac(1, 2))) /
+                                   (pow(x, 2) + pow(abs(a), frac(1, 2))))))};
     case 225:
       return {1 / ((pow(x, n) + a) * x),
               cases(when(a > 0, (1 / (n * a)) * ln(pow(x, n) / (pow(x, n) + a))),

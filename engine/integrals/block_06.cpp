@@ -11,22 +11,22 @@ Entry BuildIntegralRulesBlock6(int number) {
       return {1 / (x * sqrt(x + b)),
               cases(when(b > 0, (1 / sqrt(b)) *
                                     ln(abs((sqrt(x + b) - sqrt(b)) / (sqrt(x + b) + sqrt(b))))),
-                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((x + b) / (-b)))))};
+                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((x + b) / abs(b)))))};
     case 503:
       return {1 / (x * sqrt(-x + b)),
               cases(when(b > 0, (1 / sqrt(b)) *
                                     ln(abs((sqrt(b - x) - sqrt(b)) / (sqrt(b - x) + sqrt(b))))),
-                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((b - x) / (-b)))))};
+                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((b - x) / abs(b)))))};
     case 504:
       return {1 / (x * sqrt(a * x + b)),
               cases(when(b > 0, (1 / sqrt(b)) * ln(abs((sqrt(a * x + b) - sqrt(b)) /
                                                        (sqrt(a * x + b) + sqrt(b))))),
-                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((a * x + b) / (-b)))))};
+                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((a * x + b) / abs(b)))))};
     case 505:
       return {1 / (x * sqrt(-(a * x) + b)),
               cases(when(b > 0, (1 / sqrt(b)) * ln(abs((sqrt(b - a * x) - sqrt(b)) /
                                                        (sqrt(b - a * x) + sqrt(b))))),
-                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((b - a * x) / (-b)))))};
+                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((b - a * x) / abs(b)))))};
     case 506:
       return {1 / (pow(x, 2) * sqrt(x + b)),
               -(sqrt(x + b) / (b * x)) - (1 / (2 * b)) * integral(1 / (sqrt(x + b) * x))};

@@ -70,13 +70,17 @@ Entry BuildIntegralRulesBlock9(int number) {
                                          ln(abs(tanh(x / 2 + frac(1, 2) * arctanh(a))))),
                     when(a > 1, (1 / sqrt(pow(a, 2) - 1)) * arctan(sinh(x + arctanh(1 / a)))))};
     case 828:
-      return {1 / (a * cosh(x) + b * sinh(x)),
-              cases(when(a == b, -(exp(-x) / a)),
-                    when(a != b,
-                         cases(when(a < b, (1 / sqrt(pow(b, 2) - pow(a, 2))) *
-                                               ln(abs(tanh(x / 2 + frac(1, 2) * arctanh(a / b))))),
-                               when(a > b, (1 / sqrt(pow(a, 2) - pow(b, 2))) *
-                                               arctan(sinh(x + arctanh(b / a)))))))};
+      return {
+          1 / (a * cosh(x) + b * sinh(x)),
+          cases(when(pow(a, 2) == pow(b, 2), sinh(x) / a - b * cosh(x) / pow(a, 2)),
+                when(pow(a, 2) != pow(b, 2),
+                     cases(when(pow(a, 2) > pow(b, 2),
+                                (2 / sqrt(pow(a, 2) - pow(b, 2))) *
+                                    arctan((a + b) * exp(x) / sqrt(pow(a, 2) - pow(b, 2)))),
+                           when(pow(a, 2) < pow(b, 2),
+                                (1 / sqrt(pow(b, 2) - pow(a, 2))) *
+                                    ln(abs(((a + b) * exp(x) - sqrt(pow(b, 2) - pow(a, 2))) /
+                                           ((a + b) * exp(x) + sqrt(pow(b, 2) - pow(a, 2)))))))))};
     case 829: return {1 / (cosh(x) - sinh(x)), exp(x)};
     case 830: return {1 / (-cosh(x) + sinh(x)), -exp(x)};
     case 831:
@@ -90,13 +94,17 @@ Entry BuildIntegralRulesBlock9(int number) {
                                        ln(abs(tanh(x / 2 - frac(1, 2) * arctanh(a)))))),
                     when(a > 1, (1 / sqrt(pow(a, 2) - 1)) * arctan(sinh(x - arctanh(1 / a)))))};
     case 833:
-      return {1 / (a * cosh(x) - b * sinh(x)),
-              cases(when(a == b, exp(x) / a),
-                    when(a != b, cases(when(abs(a) < b,
-                                            -((1 / sqrt(pow(b, 2) - pow(a, 2))) *
-                                              ln(abs(tanh(x / 2 - frac(1, 2) * arctanh(a / b)))))),
-                                       when(a > abs(b), (1 / sqrt(pow(a, 2) - pow(b, 2))) *
-                                                            arctan(sinh(x - arctanh(b / a)))))))};
+      return {
+          1 / (a * cosh(x) - b * sinh(x)),
+          cases(when(pow(a, 2) == pow(b, 2), sinh(x) / a + b * cosh(x) / pow(a, 2)),
+                when(pow(a, 2) != pow(b, 2),
+                     cases(when(pow(a, 2) > pow(b, 2),
+                                (2 / sqrt(pow(a, 2) - pow(b, 2))) *
+                                    arctan((a - b) * exp(x) / sqrt(pow(a, 2) - pow(b, 2)))),
+                           when(pow(a, 2) < pow(b, 2),
+                                (1 / sqrt(pow(b, 2) - pow(a, 2))) *
+                                    ln(abs(((a - b) * exp(x) - sqrt(pow(b, 2) - pow(a, 2))) /
+                                           ((a - b) * exp(x) + sqrt(pow(b, 2) - pow(a, 2)))))))))};
     case 834:
       return {1 / (-cosh(x) + b * sinh(x)),
               cases(when(b > 1, (1 / sqrt(pow(b, 2) - 1)) *
@@ -108,13 +116,17 @@ Entry BuildIntegralRulesBlock9(int number) {
                                          ln(abs(tanh(x / 2 - frac(1, 2) * arctanh(a))))),
                     when(a > 1, -((1 / sqrt(pow(a, 2) - 1)) * arctan(sinh(x - arctanh(1 / a))))))};
     case 836:
-      return {1 / (-(a * cosh(x)) + b * sinh(x)),
-              cases(when(a == b, -(exp(x) / a)),
-                    when(a != b, cases(when(abs(a) < b,
-                                            (1 / sqrt(pow(b, 2) - pow(a, 2))) *
-                                                ln(abs(tanh(x / 2 - frac(1, 2) * arctanh(a / b))))),
-                                       when(a > abs(b), -((1 / sqrt(pow(a, 2) - pow(b, 2))) *
-                                                          arctan(sinh(x - arctanh(b / a))))))))};
+      return {
+          1 / (-(a * cosh(x)) + b * sinh(x)),
+          cases(when(pow(a, 2) == pow(b, 2), -(sinh(x) / a) - b * cosh(x) / pow(a, 2)),
+                when(pow(a, 2) != pow(b, 2),
+                     cases(when(pow(a, 2) > pow(b, 2),
+                                (2 / sqrt(pow(a, 2) - pow(b, 2))) *
+                                    arctan((b - a) * exp(x) / sqrt(pow(a, 2) - pow(b, 2)))),
+                           when(pow(a, 2) < pow(b, 2),
+                                (1 / sqrt(pow(b, 2) - pow(a, 2))) *
+                                    ln(abs(((b - a) * exp(x) - sqrt(pow(b, 2) - pow(a, 2))) /
+                                           ((b - a) * exp(x) + sqrt(pow(b, 2) - pow(a, 2)))))))))};
     case 837:
       return {pow(arcsinh(x), 2),
               x * pow(arcsinh(x), 2) - 2 * sqrt(pow(x, 2) + 1) * arcsinh(x) + 2 * x};

@@ -221,7 +221,7 @@ Entry BuildIntegralRulesBlock11(int number) {
       return {1 / (sqrt(a * x + b) * x),
               cases(when(b > 0, (1 / sqrt(b)) * ln(abs((sqrt(a * x + b) - sqrt(b)) /
                                                        (sqrt(a * x + b) + sqrt(b))))),
-                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((a * x + b) / (-b)))))};
+                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((a * x + b) / abs(b)))))};
     case 1082: return {1 / (sqrt(a * x - b) * x), (2 / sqrt(b)) * arctan(sqrt((a * x - b) / b))};
     case 1083:
       return {sqrt(a * x + b) / pow(x, 2),
@@ -229,27 +229,27 @@ Entry BuildIntegralRulesBlock11(int number) {
     case 1084:
       return {1 / (a - pow(x, 2)),
               cases(when(a > 0, (1 / (2 * sqrt(a))) * ln(abs((x + sqrt(a)) / (x - sqrt(a))))),
-                    when(a < 0, -((1 / sqrt(-a)) * arctan(x / sqrt(-a)))))};
+                    when(a < 0, -((1 / sqrt(abs(a))) * arctan(x / sqrt(abs(a))))))};
     case 1085:
       return {sqrt(a + pow(x, 2)) / x,
               cases(when(a > 0, sqrt(a + pow(x, 2)) -
                                     sqrt(a) * ln(abs((sqrt(a + pow(x, 2)) + sqrt(a)) / x))),
-                    when(a < 0,
-                         sqrt(a + pow(x, 2)) - sqrt(-a) * arctan(sqrt(a + pow(x, 2)) / sqrt(-a))))};
+                    when(a < 0, sqrt(a + pow(x, 2)) -
+                                    sqrt(abs(a)) * arctan(sqrt(a + pow(x, 2)) / sqrt(abs(a)))))};
     case 1086:
       return {1 / pow(a + pow(x, 2), 2),
               cases(when(a > 0, x / (2 * a * (a + pow(x, 2))) +
                                     (1 / (2 * a * sqrt(a))) * arctan(x / sqrt(a))),
-                    when(a < 0,
-                         x / (2 * a * (a + pow(x, 2))) +
-                             (1 / (4 * a * sqrt(-a))) * ln(abs((x - sqrt(-a)) / (x + sqrt(-a))))))};
+                    when(a < 0, x / (2 * a * (a + pow(x, 2))) +
+                                    (1 / (4 * a * sqrt(abs(a)))) *
+                                        ln(abs((x - sqrt(abs(a))) / (x + sqrt(abs(a)))))))};
     case 1087:
       return {
           1 / pow(a - pow(x, 2), 2),
           cases(when(a > 0, x / (2 * a * (a - pow(x, 2))) +
                                 (1 / (4 * a * sqrt(a))) * ln(abs((x + sqrt(a)) / (x - sqrt(a))))),
                 when(a < 0, x / (2 * a * (a - pow(x, 2))) -
-                                (1 / (2 * a * sqrt(-a))) * arctan(x / sqrt(-a))))};
+                                (1 / (2 * a * sqrt(abs(a)))) * arctan(x / sqrt(abs(a)))))};
     case 1088:
       return {sqrt(pow(a, 2) + pow(x, 2)) / pow(x, 2),
               -(sqrt(pow(a, 2) + pow(x, 2)) / x) + ln(x + sqrt(pow(a, 2) + pow(x, 2)))};

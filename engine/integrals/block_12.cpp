@@ -149,7 +149,7 @@ Entry BuildIntegralRulesBlock12(int number) {
       return {1 / (x * sqrt(x + b)),
               cases(when(b > 0, (1 / sqrt(b)) *
                                     ln(abs((sqrt(x + b) - sqrt(b)) / (sqrt(x + b) + sqrt(b))))),
-                    when(b < 0, (2 / sqrt(-b)) * arctan(sqrt((x + b) / (-b)))))};
+                    when(b < 0, (2 / sqrt(abs(b))) * arctan(sqrt((x + b) / abs(b)))))};
     case 1163:
       return {1 / (pow(x + b, 2) * pow(x, 2)), -(1 / (pow(b, 2) * x)) - 1 / (pow(b, 2) * (x + b)) +
                                                    (2 / pow(b, 3)) * ln(abs((x + b) / x))};

@@ -193,12 +193,12 @@ Entry BuildIntegralRulesBlock13(int number) {
       return {1 / (sqrt(x + b) * x),
               cases(when(b > 0, (1 / sqrt(b)) *
                                     ln(abs((sqrt(x + b) - sqrt(b)) / (sqrt(x + b) + sqrt(b))))),
-                    when(b <= 0, (2 / sqrt(-b)) * arctan(sqrt((x + b) / (-b)))))};
+                    when(b <= 0, (2 / sqrt(abs(b))) * arctan(sqrt((x + b) / abs(b)))))};
     case 1243:
       return {1 / (sqrt(x + b) * x),
               cases(when(b > 0, (1 / sqrt(b)) *
                                     ln(abs((sqrt(x + b) - sqrt(b)) / (sqrt(x + b) + sqrt(b))))),
-                    when(b <= 0, (2 / sqrt(-b)) * arctan(sqrt((x + b) / (-b)))))};
+                    when(b <= 0, (2 / sqrt(abs(b))) * arctan(sqrt((x + b) / abs(b)))))};
     case 1244:
       return {1 / (pow(x + b, m / 2) * x),
               cases(when(m != 2, 2 / ((m - 2) * b * pow(x + b, (m - 2) / 2)) +
@@ -324,13 +324,13 @@ Entry BuildIntegralRulesBlock13(int number) {
                                                        (2 * sqrt(-(p * (x + b) * (p * x + q)))))))),
           q != b * p};
     case 1263:
-      return {
-          1 / sqrt((a * x + b) * (x + q)),
-          cases(when(a > 0, (2 * (x + q) / (sqrt(a) * abs(x + q))) *
-                                ln(sqrt(abs(a * x + b)) + sqrt(abs(a * (x + q))))),
-                when(a <= 0, -((1 / sqrt(-a)) * arctan((2 * a * x + a * q + b) /
+      return {1 / sqrt((a * x + b) * (x + q)),
+              cases(when(a > 0, (2 * (x + q) / (sqrt(a) * abs(x + q))) *
+                                    ln(sqrt(abs(a * x + b)) + sqrt(abs(a * (x + q))))),
+                    when(a <= 0,
+                         -((1 / sqrt(abs(a))) * arctan((2 * a * x + a * q + b) /
                                                        (2 * sqrt(-(a * (a * x + b) * (x + q)))))))),
-          a * q != b};
+              a * q != b};
     case 1264:
       return {1 / sqrt((x + b) * (x + q)), ln(abs(2 * sqrt((x + b) * (x + q)) + 2 * x + b + q)),
               q != b};
@@ -408,9 +408,9 @@ Entry BuildIntegralRulesBlock13(int number) {
       return {1 / pow(pow(x, 2) + a, 2),
               cases(when(a > 0, x / (2 * a * (pow(x, 2) + a)) +
                                     (1 / (2 * a * sqrt(a))) * arctan(x / sqrt(a))),
-                    when(a < 0,
-                         x / (2 * a * (pow(x, 2) + a)) +
-                             (1 / (4 * a * sqrt(-a))) * ln(abs((x - sqrt(-a)) / (x + sqrt(-a))))))};
+                    when(a < 0, x / (2 * a * (pow(x, 2) + a)) +
+                                    (1 / (4 * a * sqrt(abs(a)))) *
+                                        ln(abs((x - sqrt(abs(a))) / (x + sqrt(abs(a)))))))};
     case 1286: return {x / pow(pow(x, 2) + a, 2), -(1 / (2 * (pow(x, 2) + a)))};
     case 1287:
       return {pow(x, 2) / pow(pow(x, 2) + a, 2),
@@ -427,8 +427,8 @@ Entry BuildIntegralRulesBlock13(int number) {
               cases(when(a > 0, -(1 / (pow(a, 2) * x)) - x / (2 * pow(a, 2) * (pow(x, 2) + a)) -
                                     (3 / (2 * pow(a, 2) * sqrt(a))) * arctan(x / sqrt(a))),
                     when(a < 0, -(1 / (pow(a, 2) * x)) - x / (2 * pow(a, 2) * (pow(x, 2) + a)) -
-                                    (3 / (4 * pow(a, 2) * sqrt(-a))) *
-                                        ln(abs((x - sqrt(-a)) / (x + sqrt(-a))))))};
+                                    (3 / (4 * pow(a, 2) * sqrt(abs(a)))) *
+                                        ln(abs((x - sqrt(abs(a))) / (x + sqrt(abs(a)))))))};
     case 1291:
       return {1 / (pow(pow(x, 2) + a, 2) * pow(x, 3)),
               (1 / pow(a, 3)) * ln(abs(pow(x, 2) + a) / pow(x, 2)) -

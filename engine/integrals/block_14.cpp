@@ -28,16 +28,17 @@ Entry BuildIntegralRulesBlock14(int number) {
     case 1307:
       return {pow(x, 2) / (a - pow(x, 2)),
               cases(when(a > 0, -x + (sqrt(a) / 2) * ln(abs((x + sqrt(a)) / (x - sqrt(a))))),
-                    when(a < 0, -x + sqrt(-a) * arctan(x / sqrt(-a))))};
+                    when(a < 0, -x + sqrt(abs(a)) * arctan(x / sqrt(abs(a)))))};
     case 1308:
       return {pow(x, 3) / (a - pow(x, 2)), -(pow(x, 2) / 2) - (a / 2) * ln(abs(a - pow(x, 2)))};
     case 1309:
       return {1 / ((a - pow(x, 2)) * x), (1 / (2 * a)) * ln(pow(x, 2) / abs(a - pow(x, 2)))};
     case 1310:
-      return {1 / ((a - pow(x, 2)) * pow(x, 2)),
-              cases(when(a > 0, -(1 / (a * x)) + (1 / (2 * a * sqrt(a))) *
-                                                     ln(abs((x + sqrt(a)) / (x - sqrt(a))))),
-                    when(a < 0, -(1 / (a * x)) - (1 / (a * sqrt(-a))) * arctan(x / sqrt(-a))))};
+      return {
+          1 / ((a - pow(x, 2)) * pow(x, 2)),
+          cases(when(a > 0, -(1 / (a * x)) +
+                                (1 / (2 * a * sqrt(a))) * ln(abs((x + sqrt(a)) / (x - sqrt(a))))),
+                when(a < 0, -(1 / (a * x)) - (1 / (a * sqrt(abs(a)))) * arctan(x / sqrt(abs(a)))))};
     case 1311:
       return {1 / ((a - pow(x, 2)) * pow(x, 3)),
               (1 / (2 * pow(a, 2))) * ln(pow(x, 2) / abs(a - pow(x, 2))) - 1 / (2 * a * pow(x, 2))};
@@ -46,8 +47,8 @@ Entry BuildIntegralRulesBlock14(int number) {
       return {pow(x, 2) / pow(a - pow(x, 2), 2),
               cases(when(a > 0, x / (2 * (a - pow(x, 2))) -
                                     (1 / (4 * sqrt(a))) * ln(abs((x + sqrt(a)) / (x - sqrt(a))))),
-                    when(a < 0,
-                         x / (2 * (a - pow(x, 2))) + (1 / (2 * sqrt(-a))) * arctan(x / sqrt(-a))))};
+                    when(a < 0, x / (2 * (a - pow(x, 2))) +
+                                    (1 / (2 * sqrt(abs(a)))) * arctan(x / sqrt(abs(a)))))};
     case 1314:
       return {pow(x, 3) / pow(a - pow(x, 2), 2),
               frac(1, 2) * ln(abs(a - pow(x, 2))) + a / (2 * (a - pow(x, 2)))};
@@ -56,12 +57,13 @@ Entry BuildIntegralRulesBlock14(int number) {
               (1 / (2 * pow(a, 2))) * ln(pow(x, 2) / abs(a - pow(x, 2))) +
                   1 / (2 * a * (a - pow(x, 2)))};
     case 1316:
-      return {1 / (pow(a - pow(x, 2), 2) * pow(x, 2)),
-              cases(when(a > 0, -(1 / (pow(a, 2) * x)) + x / (2 * pow(a, 2) * (a - pow(x, 2))) +
-                                    (3 / (4 * pow(a, 2) * sqrt(a))) *
-                                        ln(abs((x + sqrt(a)) / (x - sqrt(a))))),
-                    when(a < 0, -(1 / (pow(a, 2) * x)) + x / (2 * pow(a, 2) * (a - pow(x, 2))) -
-                                    (3 / (2 * pow(a, 2) * sqrt(-a))) * arctan(x / sqrt(-a))))};
+      return {
+          1 / (pow(a - pow(x, 2), 2) * pow(x, 2)),
+          cases(when(a > 0,
+                     -(1 / (pow(a, 2) * x)) + x / (2 * pow(a, 2) * (a - pow(x, 2))) +
+                         (3 / (4 * pow(a, 2) * sqrt(a))) * ln(abs((x + sqrt(a)) / (x - sqrt(a))))),
+                when(a < 0, -(1 / (pow(a, 2) * x)) + x / (2 * pow(a, 2) * (a - pow(x, 2))) -
+                                (3 / (2 * pow(a, 2) * sqrt(abs(a)))) * arctan(x / sqrt(abs(a)))))};
     case 1317:
       return {1 / (pow(a - pow(x, 2), 2) * pow(x, 3)),
               (1 / pow(a, 3)) * ln(pow(x, 2) / abs(a - pow(x, 2))) +
@@ -99,8 +101,9 @@ Entry BuildIntegralRulesBlock14(int number) {
           sqrt(pow(x, 2) + a) / pow(x, 3),
           cases(when(a > 0, -(sqrt(pow(x, 2) + a) / (2 * pow(x, 2))) -
                                 (1 / (2 * sqrt(a))) * ln((sqrt(pow(x, 2) + a) + sqrt(a)) / abs(x))),
-                when(a < 0, -(sqrt(pow(x, 2) + a) / (2 * pow(x, 2))) +
-                                (1 / (2 * sqrt(-a))) * arctan(sqrt(pow(x, 2) + a) / sqrt(-a))))};
+                when(a < 0,
+                     -(sqrt(pow(x, 2) + a) / (2 * pow(x, 2))) +
+                         (1 / (2 * sqrt(abs(a)))) * arctan(sqrt(pow(x, 2) + a) / sqrt(abs(a)))))};
     case 1328: return {1 / pow(pow(x, 2) + a, frac(3, 2)), x / (a * sqrt(pow(x, 2) + a))};
     case 1329: return {x / pow(pow(x, 2) + a, frac(3, 2)), -(1 / sqrt(pow(x, 2) + a))};
     case 1330:
