@@ -136,8 +136,9 @@ struct NotebookCalls {
   Upcall<std::optional<Passwords>(PasswordRequest)> askPasswords;
   Upcall<std::optional<platform::Rgb>(platform::Rgb initial)> chooseColour;
   Upcall<void(const std::string& path)> openInShell;
+  // Expression code, unless it is empty, is offered beside the text, and is then what comes back.
   Upcall<std::optional<std::string>()> clipboardText;
-  Upcall<void(std::string_view)> setClipboardText;
+  Upcall<void(std::string_view text, std::string_view expressionCode)> setClipboardText;
 };
 
 extern NotebookCalls gNotebookCalls;

@@ -134,8 +134,7 @@ void NoteStatementEdited(Term term) {
   MarkNamesDirty();
   if (NeedsFullResolution(statement)) MarkDeclarationsChanged();
   if (Is(statement, Kind::Rule)) notebook->ruleCache.valid = false;
-  if (Is(statement, Kind::Table) && term == TableEditNumeral(statement))
-    TableBits(statement) |= TableBit::EditPending;
+  if (IsTableEditNumeral(term)) TableBits(statement) |= TableBit::EditPending;
   for (Term outer = statement; outer; outer = Parent(outer)) {
     if (!IsGraphTerm(outer)) continue;
     gNotebookCalls.syncAnimationSettings(outer, term);

@@ -3,6 +3,7 @@
 
 #include "boxes/code.h"
 #include "boxes/editor.h"
+#include "boxes/plain_text.h"
 #include "engine/terms/build.h"
 #include "engine/terms/declarations.h"
 #include "notebook/calls.h"
@@ -37,21 +38,33 @@ void PairUp(Term statement, Term copy, Copies& copies) {
 }
 
 void AppendGroup(Term theory, Term head, Copies& copies) {
-  const Term container = Parent(head);
-  const int end = OutlineGroupEnd(container, IndexInParent(head));
-  for (int i = IndexInParent(head); i < end; ++i) {
-    const Term copy = CopyTerm(Child(container, i));
-    const int level = Node(Child(container, i)).level;
+  for (Term statement : OutlineGroup(head)) {
+    const Term copy = CopyTerm(statement);
+    const int level = Node(statement).level;
     Node(copy).level = level == kHiddenLevel ? level : level - Node(head).level;
     AppendChild(theory, copy);
-    PairUp(Child(container, i), copy, copies);
+    PairUp(statement, copy, copies);
   }
+}
+
+// Names find their declarations again wherever they are pasted, so those need not come along. Steps
+// count sources by their places: one that others follow gives its place to the first source.
+void DropDeclarationsLeftBehind(Term statement, const Copies& copies) {
+  const auto staysBehind = [&](Term source) {
+    return Is(source, Kind::Declaration) && !copies.contains(source);
+  };
+  while (!Sources(statement).empty() && staysBehind(Sources(statement).back()))
+    RemoveSource(statement, Sources(statement).back());
+  const std::span<Term> sources = Sources(statement);
+  if (const auto kept = std::ranges::find_if_not(sources, staysBehind); kept != sources.end())
+    std::ranges::replace_if(sources, staysBehind, Term(*kept));
 }
 
 // The copies follow each other; one whose source stayed behind follows nothing.
 void RemapCopiedSourceLists(Term theory, const Copies& copies) {
   ForEachStatement(theory, [&](Term statement) {
     if (!HasSourceList(statement)) return;
+    DropDeclarationsLeftBehind(statement, copies);
     if (std::ranges::all_of(Sources(statement),
                             [&](Term source) { return copies.contains(source); })) {
       for (Term& source : Sources(statement)) source = copies.at(source);
@@ -96,12 +109,12 @@ std::string SelectionAsNotebookText() {
 
 void CopySelectionAsNotebookText() {
   const std::string text = SelectionAsNotebookText();
-  if (!text.empty()) gNotebookCalls.setClipboardText(text);
+  if (!text.empty()) gNotebookCalls.setClipboardText(text, {});
 }
 
 void CopyCommentSelection() {
   const ExprPtr row = CopyExprSelection();
   if (!row || row->childCount() == 0) return;
   RequireUnlockedNotebook();
-  gNotebookCalls.setClipboardText(ExprCodeText(*row, {.lineBreak = "\n"}));
+  gNotebookCalls.setClipboardText(PlainTextOfExpr(*row), ExprCodeText(*row, {.lineBreak = "\n"}));
 }

@@ -15,6 +15,7 @@
 namespace {
 
 constexpr std::string_view kPasswordDialog = "dialogs/4400-password.txt";
+constexpr char kExpressionFormat[] = "Quorvane Forge Expression";
 constexpr int kPasswordRowHeight = 18;
 
 struct PasswordRow {
@@ -73,6 +74,17 @@ SaveAnswer AskSaveChanges(const std::string& name) {
   return answer == SaveChanges::Yes ? SaveAnswer::Yes : SaveAnswer::No;
 }
 
+std::optional<std::string> ClipboardText() {
+  const std::optional<std::string> code = platform::ClipboardBytes(kExpressionFormat);
+  return code ? code : platform::ClipboardText();
+}
+
+void SetClipboardText(std::string_view text, std::string_view expressionCode) {
+  std::vector<platform::ClipboardData> data;
+  if (!expressionCode.empty()) data.push_back({kExpressionFormat, std::string(expressionCode)});
+  platform::SetClipboard(text, data);
+}
+
 }  // namespace
 
 void ConnectNotebooksToDesktop() {
@@ -95,7 +107,7 @@ void ConnectNotebooksToDesktop() {
   calls.askPasswords = AskPasswords;
   calls.chooseColour = oChooseColor;
   calls.openInShell = [](const std::string& path) { oShellOpen(path); };
-  calls.clipboardText = platform::ClipboardText;
-  calls.setClipboardText = [](std::string_view text) { platform::SetClipboard(text); };
+  calls.clipboardText = ClipboardText;
+  calls.setClipboardText = SetClipboardText;
   gEngineHost.showInformation = [](Message id) { oShowInfoMessage(id); };
 }

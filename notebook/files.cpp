@@ -101,8 +101,7 @@ std::string FreeRecoveryPath() {
 bool IsBeingEditedInPlace(const Notebook& notebook) {
   if (gEditedComment && NotebookOfTerm(gEditedComment) == &notebook) return true;
   const Term selected = notebook.selection.front().term;
-  return selected && Is(Parent(selected), Kind::Table) &&
-         selected == TableEditNumeral(Parent(selected));
+  return selected && IsTableEditNumeral(selected);
 }
 
 bool IsEmbedded(const Notebook& notebook) {

@@ -95,7 +95,7 @@ SelectionEntry PasteTarget(SelectionEntry entry, Term formula) {
   const Term term = entry.term;
   if (IsStatementTerm(term))
     return {IsAssumptionOrConclusion(term) ? StatementBody(term) : nullptr};
-  if (Is(Parent(term), Kind::Table) && term == TableEditNumeral(Parent(term))) return {};
+  if (IsTableEditNumeral(term)) return {};
   const bool caretInLeaf = IsAtomTerm(term) && !IsPlaceholderTerm(term) && entry.code >= 0 &&
                            SelectionRangeStart(entry, 0) == SelectionRangeEnd(entry, 0);
   if (caretInLeaf && !(Is(term, Kind::Name) && Is(formula, Kind::Name)))
@@ -152,8 +152,18 @@ void PasteClipboard() {
 void TypeTextAtCarets(std::string_view text) {
   BeginSuppressedEdit();
   const Message error = oCatchError([&] {
-    for (const unsigned char character : text)
-      if (character >= ' ') TypeKeyAtCarets(Command::Key + character);
+    unsigned char last = ' ';
+    bool parted = false;
+    for (const unsigned char character : text) {
+      if (character < ' ') {
+        parted |= kBlanks.find(character) != kBlanks.npos;
+        continue;
+      }
+      // Line ends and tabs are not typed, but the words that they part must not run together.
+      if (std::exchange(parted, false) && last != ' ' && character != ' ')
+        TypeKeyAtCarets(Command::Key + ' ');
+      TypeKeyAtCarets(Command::Key + (last = character));
+    }
   });
   EndSuppressedEdit();
   RaiseIfError(error);

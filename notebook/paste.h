@@ -7,7 +7,7 @@
 #include "engine/terms/term.h"
 
 void CopySelectionAsNotebookText();
-// Copy and Cut inside a comment: the selection as expression code, which Paste reads back.
+// Copy and Cut inside a comment: plain text for other programs, and expression code for Paste.
 void CopyCommentSelection();
 void PasteClipboard();
 

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr int kRangeEndMask = 0x7FFF;
 constexpr int kByteMask = 0xFF;
 
 struct Range {
@@ -158,12 +157,12 @@ MatrixBlock UnpackMatrixSelection(Term matrix, int code) {
 
 int SelectionRangeStart(const SelectionEntry& entry, int length) {
   if (entry.code == kCaretAfter) return length;
-  return entry.code < 0 ? 0 : entry.code >> 16;
+  return entry.code < 0 ? 0 : FirstOfRangeCode(entry.code);
 }
 
 int SelectionRangeEnd(const SelectionEntry& entry, int length) {
   if (entry.code == kCaretBefore) return 0;
-  return entry.code < 0 ? length : entry.code & kRangeEndMask;
+  return entry.code < 0 ? length : EndOfRangeCode(entry.code);
 }
 
 std::span<SelectionEntry> SelectedEntries() {

@@ -62,10 +62,7 @@ std::vector<Term> StatementsToEnclose(const std::vector<Term>& selected, Term co
   const auto collect = [&](Term statement) {
     if (collected.insert(statement).second) statements.push_back(statement);
   };
-  for (Term head : selected) {
-    const int end = OutlineGroupEnd(container, IndexInParent(head));
-    for (int i = IndexInParent(head); i < end; ++i) collect(Child(container, i));
-  }
+  for (Term head : selected) std::ranges::for_each(OutlineGroup(head), collect);
   for (std::size_t i = 0; i < statements.size(); ++i) {
     for (Term dependent : DependentsOf(statements[i]))
       if (Is(dependent, Kind::Conclusion) && Parent(dependent) == container) collect(dependent);
@@ -118,6 +115,13 @@ int OutlineGroupEnd(Term container, int index) {
     ++index;
   } while (index < ChildCount(container) && LevelOf(Child(container, index)) > level);
   return index;
+}
+
+std::vector<Term> OutlineGroup(Term head) {
+  std::vector<Term> group;
+  const int end = OutlineGroupEnd(Parent(head), IndexInParent(head));
+  for (int i = IndexInParent(head); i < end; ++i) group.push_back(Child(Parent(head), i));
+  return group;
 }
 
 int NextVisibleIndex(Term container, int index) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "engine/terms/term.h"
 
@@ -12,6 +13,8 @@ inline constexpr int kDeepestNesting = 50;
 
 // The first index after the group that begins at `index`.
 int OutlineGroupEnd(Term container, int index);
+// The statement and the rest of its group.
+std::vector<Term> OutlineGroup(Term head);
 // The first index after `index` whose statement is not of the level that is never shown.
 int NextVisibleIndex(Term container, int index);
 bool IsStatementShown(Term statement);

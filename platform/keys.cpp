@@ -57,6 +57,14 @@ struct KeyRow {
 };
 constexpr KeyRow kKeyRows[] = {{24, "qwertyuiop[]"}, {38, "asdfghjkl;'"}, {52, "zxcvbnm,./"}};
 
+// On the usual keyboard.
+unsigned char Shifted(unsigned char character) {
+  constexpr std::string_view kLower = "`1234567890-=[]\\;',./";
+  constexpr std::string_view kUpper = "~!@#$%^&*()_+{}|:\"<>?";
+  const std::size_t place = kLower.find(character);
+  return place == kLower.npos ? std::toupper(character) : kUpper[place];
+}
+
 Key KeyAfter(Key first, int steps) { return Key(int(first) + steps); }
 
 Key SpecialKeyOf(const QKeyEvent& event) {
@@ -130,25 +138,30 @@ std::string KeyName(Key key) {
 
 std::optional<KeyPress> ParseKeyName(std::string_view name) {
   KeyPress press;
-  const auto takePrefix = [&name](std::string_view prefix, bool& held) {
-    if (!name.starts_with(prefix)) return false;
-    name.remove_prefix(prefix.size());
+  QString rest = ShownText(name).remove(' ');
+  const auto takePrefix = [&rest](const QString& prefix, bool& held) {
+    if (!rest.startsWith(prefix, Qt::CaseInsensitive)) return false;
+    rest.remove(0, prefix.size());
     return held = true;
   };
+  const auto is = [&rest](std::string_view word) {
+    return rest.compare(ShownText(word), Qt::CaseInsensitive) == 0;
+  };
   Modifiers& held = press.modifiers;
-  while (takePrefix("Ctrl+", held.control) || takePrefix("Alt+", held.alt) ||
-         takePrefix("Shift+", held.shift)) {
+  while (takePrefix("Ctrl+", held.control) || takePrefix("Control+", held.control) ||
+         takePrefix("Alt+", held.alt) || takePrefix("Shift+", held.shift)) {
   }
 
-  if (name == "Space") name = " ";
-  if (name.size() == 1) {
-    const unsigned char character = name.front();
-    held.shift |= std::isupper(character) != 0;
-    press.character = held.shift ? std::toupper(character) : character;
+  if (is("Space")) rest = " ";
+  if (is("Escape")) rest = "Esc";
+  if (rest.size() == 1) {
+    const unsigned char character = rest.front().toLatin1();
+    if (!held.control && !held.alt) held.shift |= std::isupper(character) != 0;
+    press.character = held.shift ? Shifted(character) : std::tolower(character);
     return press;
   }
   for (press.key = Key::Delete; press.key <= Key::F24; press.key = KeyAfter(press.key, 1))
-    if (!name.empty() && KeyName(press.key) == name) return press;
+    if (!rest.isEmpty() && is(KeyName(press.key))) return press;
   return std::nullopt;
 }
 

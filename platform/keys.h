@@ -62,8 +62,8 @@ struct KeyPress {
   friend constexpr bool operator==(const KeyPress&, const KeyPress&) = default;
 };
 
-// "Ctrl+Alt+x", "Shift+Return", "Ctrl++", "Keypad5", "Space", "F4". A letter stands as it is
-// written: "Ctrl+a" is unshifted, "Ctrl+A" and "Ctrl+Shift+a" are shifted.
+// As menus name keys, in any case: "Ctrl+Z", "Ctrl+Shift+A", "Shift+Return", "Ctrl++", "Page Up",
+// "Keypad5", "Space", "F4".
 std::optional<KeyPress> ParseKeyName(std::string_view name);
 // The name of a special key as ParseKeyName reads it.
 std::string KeyName(Key key);

@@ -192,6 +192,9 @@ struct TableBit {
 };
 inline Term TableLabel(Term table) { return Child(table, 0); }
 inline Term TableEditNumeral(Term table) { return Child(table, 1); }
+inline bool IsTableEditNumeral(Term term) {
+  return Is(Parent(term), Kind::Table) && term == TableEditNumeral(Parent(term));
+}
 inline std::uint8_t& TableBits(Term table) { return PayloadAt<std::uint8_t>(table, 2); }
 inline constexpr int kTableRecordSlot = 3;
 

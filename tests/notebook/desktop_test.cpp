@@ -1,7 +1,12 @@
 // Notebooks with real, if invisible, windows and dialogs.
+#include "boxes/code.h"
+#include "boxes/editor.h"
 #include "fixture.h"
+#include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/files.h"
+#include "notebook/paste.h"
+#include "platform/clipboard.h"
 #include "platform/testing.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
@@ -41,6 +46,24 @@ TEST_F(Desktop, AWindowShowsChangesAndComesBackWhereItWasScrolled) {
   EXPECT_EQ(view->getTitle(), "three.vdn");
   EXPECT_GT(scrolled.y, 0);
   EXPECT_EQ(view->scrollPosition(), scrolled);
+}
+
+TEST_F(Desktop, ACommentGoesToOtherProgramsAsWordsAndToPasteWithItsStyles) {
+  Open("");
+  platform::SetClipboard("Area, roughly: r");
+  PasteClipboard();
+  for (const int code :
+       std::vector<int>{Command::Power, '2', Command::SelectExpression, Command::StyleBold})
+    TypeKeyAtCarets(code);
+  const Term first = gEditedComment;
+  CopyCommentSelection();
+  EXPECT_EQ(platform::ClipboardText(), "Area, roughly: r^2");
+
+  EndCommentEdit();
+  PasteClipboard();
+  ASSERT_NE(gEditedComment, first);
+  EXPECT_EQ(ExprCodeText(*CommentRecordOf(gEditedComment)->text),
+            ExprCodeText(*CommentRecordOf(first)->text));
 }
 
 TEST_F(Desktop, ThePasswordDialogHasTheRowsThatAreNeeded) {

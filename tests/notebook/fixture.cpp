@@ -52,7 +52,9 @@ void NotebookTest::SetUp() {
   gNotebookCalls.showError = [this](Message id) { shown_.push_back(id); };
   gNotebookCalls.beep = [this] { ++beeps_; };
   gNotebookCalls.clipboardText = [this] { return clipboard_; };
-  gNotebookCalls.setClipboardText = [this](std::string_view text) { clipboard_ = text; };
+  gNotebookCalls.setClipboardText = [this](std::string_view text, std::string_view code) {
+    clipboard_ = code.empty() ? text : code;
+  };
   gNotebookCalls.runStep = [this](DerivationCode code, Term part, StepWords, Term) {
     ++stepsRun_;
     return RunStep(code, part);

@@ -31,6 +31,20 @@ TEST_F(Paste, CopiedConclusionsFollowTheCopiesOfTheirSources) {
             "~A : 0\n~A : 2 + 3\n~C1 <2> : 2 + 3 = 5\n~A : 2 + 4\n~C1 <4> : 2 + 4 = 6\n");
 }
 
+TEST_F(Paste, AConclusionNeedsNoCopiesOfTheDeclarationsThatItUsed) {
+  Open("~Aw : x = 3\n~A1w : y = 4\n~A1 : x + y\n");
+  Compute(At(2), DerivationCode::Calculate);
+  Select(At(0));
+  CopySelectionAsNotebookText();
+
+  Open("~A : 0\n");
+  Select(At(0));
+  PasteClipboard();
+  Edit(At(2), "y = 10");
+  Idle();
+  EXPECT_EQ(NotebookTextOfTerm(At(4, {0})), "x + y = 13");
+}
+
 TEST_F(Paste, FormulasReplaceEverySelectedPart) {
   Open("~A : y = 2*y\n~A : z\n");
   Select(At(0, {0, 0}));
@@ -73,7 +87,7 @@ TEST_F(Paste, TextBecomesWhatItIs) {
 
 TEST_F(Paste, TravelsWithinComments) {
   Open("");
-  clipboard_ = "One, two. ";
+  clipboard_ = "One,\r\n\ttwo. ";
   PasteClipboard();
   TypeKeyAtCarets(Command::SelectExpression);
   CopyCommentSelection();

@@ -5,6 +5,8 @@
 #include <stdexcept>
 
 #include "engine/numeric/evaluator.h"
+#include "engine/terms/declarations.h"
+#include "engine/terms/host.h"
 #include "engine/terms/names.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
@@ -21,12 +23,24 @@ bool IsClose(double a, double b, double tolerance) {
   return std::abs(a - b) <= tolerance * std::max(1.0, std::abs(b));
 }
 
+// The notation reads x(x + 1) and (x + 1)(x - 1) as applications, as it does sin(x).
+bool AppliesNoFunction(Term term) {
+  if (!Is(term, Kind::Application)) return false;
+  Term name = Child(term, 0);
+  while (Is(name, Kind::Subscript) || Is(name, Kind::Power)) name = Child(name, 0);
+  if (!Is(name, Kind::Name)) return !Is(name, Kind::Wildcard);
+  const Term declaration = FindDeclarationOfName(gCurrentNotebookRoot, name);
+  return declaration && ClassOfDeclaration(declaration) != NameClass::Function;
+}
+
+Kind KindMeant(Term term) { return AppliesNoFunction(term) ? Kind::Product : KindOf(term); }
+
 // (a + b) + c has the operands of a + b + c.
 std::vector<Term> Operands(Term term) {
   std::vector<Term> operands;
   for (Term child : Children(term)) {
     child = SkipParentheses(child);
-    if (IsNaryTerm(term) && Is(child, KindOf(term)))
+    if ((IsNaryTerm(term) || AppliesNoFunction(term)) && KindMeant(child) == KindMeant(term))
       std::ranges::copy(Operands(child), std::back_inserter(operands));
     else
       operands.push_back(child);
@@ -37,9 +51,11 @@ std::vector<Term> Operands(Term term) {
 bool SameTree(Term a, Term b) {
   a = SkipParentheses(a);
   b = SkipParentheses(b);
-  if (IsNumberTerm(a) && IsNumberTerm(b))
-    return IsClose(TermToDouble(a), TermToDouble(b), kDefaultTolerance);
-  if (KindOf(a) != KindOf(b)) return false;
+  if (IsNumberTerm(a) && IsNumberTerm(b)) {
+    const bool exact = Is(a, Kind::Integer) && Is(b, Kind::Integer);
+    return IsClose(TermToDouble(a), TermToDouble(b), exact ? 0 : kDefaultTolerance);
+  }
+  if (KindMeant(a) != KindMeant(b)) return false;
   if (HasTextPayload(a)) return LeafText(a) == LeafText(b);
   if (Is(a, Kind::Matrix) && GetMatrixDims(a) != GetMatrixDims(b)) return false;
   if (Is(a, Kind::Limit) && DirectionOfLimit(a) != DirectionOfLimit(b)) return false;

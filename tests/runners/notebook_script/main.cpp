@@ -1,8 +1,13 @@
 // notebook_script [--time] FILE...: drives the whole program without a display, a line at a time.
 // tests/README.md describes the lines.
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -12,6 +17,9 @@
 #include "platform/text_encoding.h"
 #include "portable/runtime/error.h"
 #include "portable/ui/application.h"
+#include "portable/ui/dialog.h"
+#include "portable/ui/file_kinds.h"
+#include "portable/ui/menus.h"
 #include "portable/ui/window.h"
 #include "shell/dispatcher.h"
 #include "shell/menu_commands.h"
@@ -23,16 +31,21 @@ namespace {
 
 using Words = std::vector<std::string>;
 
+constexpr std::string_view kBlanks = " \t";
+// Questions are known by their messages, whose numbers lie below those of the dialogs.
+constexpr int kFirstDialog = 4096;
+
 void Require(bool holds, const std::string& otherwise) {
   if (!holds) throw std::runtime_error(otherwise);
 }
 
-// Double quotes keep blanks inside a word.
+// Double quotes keep blanks inside a word. A word that begins with "#" begins a comment.
 Words SplitWords(std::string_view text) {
   Words words;
   bool inWord = false, quoted = false;
   for (const char c : text) {
-    const bool separates = c == ' ' && !quoted;
+    const bool separates = kBlanks.find(c) != kBlanks.npos && !quoted;
+    if (c == '#' && !inWord) break;
     if (!separates && !inWord) words.emplace_back();
     inWord = !separates;
     if (c == '"')
@@ -52,7 +65,8 @@ int Number(const std::string& word) {
 
 class Script {
  public:
-  Script(const std::string& path, bool timed) : path_(path), timed_(timed) {
+  Script(const std::string& path, bool timed, std::size_t& lineNumber)
+      : path_(path), timed_(timed), lineNumber_(lineNumber) {
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);)
       lines_.push_back(line.ends_with('\r') ? line.substr(0, line.size() - 1) : line);
@@ -84,9 +98,9 @@ class Script {
         {"message", &Script::message}, {"expect", &Script::expect}, {"value", &Script::value},
         {"picture", &Script::picture}};
     const std::string& line = lines_[next_++];
-    const std::size_t start = line.find_first_not_of(" \t");
+    const std::size_t start = line.find_first_not_of(kBlanks);
     if (start == std::string::npos || line[start] == '#') return;
-    const std::size_t end = std::min(line.find(' ', start), line.size());
+    const std::size_t end = std::min(line.find_first_of(kBlanks, start), line.size());
     verb_ = line.substr(start, end - start);
     rest_ = line.substr(std::min(end + 1, line.size()));
     words_ = SplitWords(rest_);
@@ -106,6 +120,12 @@ class Script {
     return words_[index];
   }
 
+  std::string fileName() const {
+    std::string name = word(0);
+    for (const std::string& more : std::span(words_).subspan(1)) name += ' ' + more;
+    return name;
+  }
+
   void requireNoBoxes() const {
     if (!boxes_.empty())
       throw std::runtime_error("unexpected message " + std::to_string(boxes_[0]));
@@ -118,19 +138,20 @@ class Script {
   void newNotebook() { program_.menu(MenuCommand::NewNotebook); }
   void close() { program_.menu(MenuCommand::CloseNotebook); }
   void type() { program_.type(platform::FromUtf8(rest_)); }
-  void key() { program_.key(rest_.substr(0, rest_.find_last_not_of(' ') + 1)); }
+  void key() { program_.key(rest_.substr(0, rest_.find(" #", 1))); }
   void idle() { program_.idle(); }
 
   // From the current folder, else from the script's.
   void open() {
-    const fs::path file = fs::exists(word(0)) ? fs::path(word(0)) : path_.parent_path() / word(0);
-    Require(fs::exists(file), "there is no file " + word(0));
+    const fs::path name = fileName();
+    const fs::path file = fs::exists(name) ? name : path_.parent_path() / name;
+    Require(fs::exists(file), "there is no file " + name.string());
     program_.driver.answerFile(fs::absolute(file));
     program_.menu(MenuCommand::OpenNotebook);
   }
 
   void save() {
-    if (!words_.empty()) program_.driver.answerFile(fs::absolute(word(0)));
+    if (!words_.empty()) program_.driver.answerFile(fs::absolute(fileName()));
     program_.menu(words_.empty() ? MenuCommand::Save : MenuCommand::SaveAs);
   }
 
@@ -139,8 +160,10 @@ class Script {
   }
 
   void menu() {
-    Require(IsMenuCommand(Number(word(0))), "the menu item " + word(0) + " is not built yet");
-    program_.menu(Number(word(0)), words_.size() > 1 && word(1) == "alt");
+    const int id = Number(word(0));
+    Require(IsMenuCommand(id) || gMainMenu->findItem(id), "there is no menu item " + word(0));
+    Require(words_.size() == 1 || oSameTextNoCase(word(1), "alt"), "only \"alt\" may follow");
+    program_.menu(id, words_.size() > 1);
   }
 
   void select() {
@@ -154,15 +177,24 @@ class Script {
     using platform::Answer;
     static const std::map<std::string, Answer> kButtons = {
         {"ok", Answer::Ok}, {"cancel", Answer::Cancel}, {"yes", Answer::Yes}, {"no", Answer::No}};
-    if (kButtons.contains(word(1))) return program_.driver.answer(kButtons.at(word(1)));
+    const auto named = std::ranges::find_if(
+        kButtons, [&](const auto& button) { return oSameTextNoCase(button.first, word(1)); });
+    if (word(0) == "box" || Number(word(0)) < kFirstDialog) {
+      Require(named != kButtons.end(), "a question is answered with yes, no, ok or cancel");
+      return program_.driver.answer(named->second);
+    }
+    const int button = oSameTextNoCase(word(1), "ok")       ? kOkButton
+                       : oSameTextNoCase(word(1), "cancel") ? kCancelButton
+                                                            : Number(word(1));
 
     std::vector<std::pair<int, std::string>> entries;
     for (const std::string& entry : std::span(words_).subspan(2)) {
       const std::size_t equals = entry.find('=');
       Require(equals != std::string::npos, "\"" + entry + "\" is not control=text");
-      entries.emplace_back(Number(entry.substr(0, equals)), entry.substr(equals + 1));
+      entries.emplace_back(Number(entry.substr(0, equals)),
+                           platform::FromUtf8(entry.substr(equals + 1)));
     }
-    program_.driver.answerDialog(Number(word(0)), Number(word(1)), entries);
+    program_.driver.answerDialog(Number(word(0)), button, entries);
   }
 
   void message() {
@@ -173,48 +205,80 @@ class Script {
 
   void expect() {
     std::vector<std::string> block;
-    while (next_ < lines_.size() && lines_[next_].find_first_not_of(' ') != std::string::npos)
-      block.push_back(platform::FromUtf8(lines_[next_++]));
+    for (; next_ < lines_.size(); ++next_) {
+      std::string line = platform::FromUtf8(lines_[next_]);
+      std::ranges::replace(line, '\t', ' ');
+      const std::size_t start = line.find_first_not_of(' ');
+      if (start == line.npos) break;
+      if (line[start] != '#') block.push_back(line);
+    }
     ExpectStatements(block);
   }
 
   void value() {
-    const std::size_t tilde = rest_.find('~');
-    ExpectValue(
-        Number(word(0)), std::stod(word(2)),
-        tilde == std::string::npos ? kDefaultTolerance : std::stod(rest_.substr(tilde + 1)));
+    int statement = 0;
+    double expected = 0, tolerance = kDefaultTolerance;
+    Require(std::sscanf(rest_.c_str(), "%d = %lf ~ %lf", &statement, &expected, &tolerance) >= 2,
+            "the line must read: value N = NUMBER [~tolerance]");
+    ExpectValue(statement, expected, tolerance);
   }
 
   void picture() {
     Require(gApplication.activeDocument, "no notebook is open");
-    Require(platform::testing::SaveSnapshot(*gApplication.activeDocument->nativeWindow(), word(0)),
-            "the picture could not be written");
+    Require(
+        platform::testing::SaveSnapshot(*gApplication.activeDocument->nativeWindow(), fileName()),
+        "the picture could not be written");
   }
 
   const fs::path path_;
   const bool timed_;
+  std::size_t& lineNumber_;
   bool readable_ = false;
   std::vector<std::string> lines_;
   std::size_t next_ = 0;
-  std::size_t lineNumber_ = 0;
   std::string verb_, rest_;
   Words words_;
   std::vector<int> boxes_;
   Program program_;
 };
 
+// In a process of its own, so that neither a standing answer nor a crash reaches the next script.
+bool RunApart(const std::string& file, bool timed) {
+  static auto& line = *static_cast<std::size_t*>(mmap(
+      nullptr, sizeof(std::size_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+  constexpr int kReportedFailure = 3;
+  line = 0;
+  const pid_t child = fork();
+  if (child == 0) {
+    const bool passed = Script(file, timed, line).run();
+    std::exit(passed ? EXIT_SUCCESS : kReportedFailure);
+  }
+  int status = 0;
+  const bool ran = child > 0 && waitpid(child, &status, 0) == child;
+  if (ran && WIFEXITED(status)) {
+    if (WEXITSTATUS(status) == EXIT_SUCCESS) return true;
+    if (WEXITSTATUS(status) == kReportedFailure) return false;
+  }
+  std::printf("%s:%zu: the program broke off%s%s\n", file.c_str(), line,
+              WIFSIGNALED(status) ? ": " : "",
+              WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "");
+  return false;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
   setenv("QT_QPA_PLATFORM", "offscreen", true);
+  setenv("QT_LOGGING_RULES", "default.warning=false", false);
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);
   Words files(argv + 1, argv + argc);
   const bool timed = std::erase(files, "--time") > 0;
   if (files.empty()) {
     std::fputs("usage: notebook_script [--time] FILE...\n", stderr);
     return EXIT_FAILURE;
   }
-  const auto passed = std::ranges::count_if(
-      files, [&](const std::string& file) { return Script(file, timed).run(); });
+  const auto passed =
+      std::ranges::count_if(files, [&](const std::string& file) { return RunApart(file, timed); });
   std::printf("%td passed, %td failed\n", passed, std::ssize(files) - passed);
   return passed == std::ssize(files) ? EXIT_SUCCESS : EXIT_FAILURE;
 }
