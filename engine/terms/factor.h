@@ -20,4 +20,5 @@ Term FactorInsideRoots(Term term);
 Term FactorInteger(Term term);
 // The prime factors of a whole real, or of both parts of a real that is a fraction.
 Term FactorReal(Term term);
+// Larger reals are left as they are.
 inline constexpr double kLargestFactoredReal = 1e18;

@@ -59,6 +59,7 @@ bool GatherUnderOneExponent(CollectEntry& previous, CollectEntry& current, Term 
 
   // root(u, n) root(w, n) -> root(u w, n)
   if (IsRootKind(current.term)) {
+    if (!TermsCommute(u, w)) return false;
     Put(current.term, 0, Take(previous.term, 0) * Take(current.term, 0));
     current.replace(current.weight, std::move(current.term));
     return true;
@@ -67,7 +68,7 @@ bool GatherUnderOneExponent(CollectEntry& previous, CollectEntry& current, Term 
   // u^a w^a -> (u w)^a
   if (KeepsOwnExponent(u) || KeepsOwnExponent(w)) return false;
   OwnedTerm exponent = Simplified(WholeExponent(current));
-  if (IsOneTerm(WithoutSign(exponent))) return false;
+  if (IsOneTerm(WithoutSign(exponent)) || !TermsCommute(u, w)) return false;
   current.replace({1, 1}, Pow(Copy(u) * Copy(w), std::move(exponent)));
   return true;
 }
@@ -93,7 +94,6 @@ bool AddExponents(CollectEntry& previous, CollectEntry& current, Term base) {
 void MergePowerFactors(CollectEntry& previous, CollectEntry& current) {
   Term u = InnermostBase(previous.term);
   Term w = InnermostBase(current.term);
-  if (!TermsCommute(u, w)) return;
   const bool merged = TermsEqual(u, w) ? AddExponents(previous, current, u)
                                        : GatherUnderOneExponent(previous, current, u, w);
   if (merged) previous.drop();

@@ -21,9 +21,12 @@ RootTerms ListOf(Roots... roots) {
 
 OwnedTerm ExpandedAndSimplified(OwnedTerm term) { return Simplified(Expanded(std::move(term))); }
 
-// Simplify alone does not see that (2 y)^2 - 4 y^2 is 0.
-OwnedTerm MultipliedOut(OwnedTerm term) {
-  return SimplifiedTwice(Expanded(SimplifiedTwice(std::move(term))));
+// Multiplied out where that makes it shorter: Simplify alone does not see that (2 y)^2 - 4 y^2 is
+// 0.
+OwnedTerm Shortened(OwnedTerm term) {
+  term = SimplifiedTwice(std::move(term));
+  OwnedTerm expanded = SimplifiedTwice(Expanded(Copy(term)));
+  return NodeCount(expanded) < NodeCount(term) ? std::move(expanded) : std::move(term);
 }
 
 // Cardano's formula and its use for quartics, in exact or in decimal arithmetic.
@@ -70,7 +73,7 @@ class RootFormulas {
   }
   OwnedTerm tidy(OwnedTerm term) const { return SimplifiedTwice(maybeCalculate(std::move(term))); }
 
-  OwnedTerm reduced(OwnedTerm term) const { return MultipliedOut(maybeCalculate(std::move(term))); }
+  OwnedTerm reduced(OwnedTerm term) const { return Shortened(maybeCalculate(std::move(term))); }
 
   // w^k x    w = -1/2 + (sqrt(3)/2) i
   OwnedTerm turned(OwnedTerm x, int k) const {
@@ -137,8 +140,8 @@ class RootFormulas {
 // x = (-b +- sqrt(b^2 - 4 a c))/(2 a)
 RootTerms QuadraticRoots(const Polynomial& polynomial) {
   const auto c = [&](int degree) { return Copy(polynomial.coefficient(degree)); };
-  OwnedTerm discriminant = MultipliedOut(Pow(c(1), 2) - Int(4) * (c(2) * c(0)));
-  const OwnedTerm d = MultipliedOut(Sqrt(std::move(discriminant)));
+  OwnedTerm discriminant = Shortened(Pow(c(1), 2) - Int(4) * (c(2) * c(0)));
+  const OwnedTerm d = SimplifiedTwice(Expanded(Sqrt(std::move(discriminant))));
   return ListOf(ExpandedAndSimplified((-c(1) + Copy(d)) / (Int(2) * c(2))),
                 ExpandedAndSimplified((-c(1) - Copy(d)) / (Int(2) * c(2))));
 }

@@ -8,6 +8,7 @@
 #include "engine/numeric/operators.h"
 #include "engine/numeric/recognize.h"
 #include "engine/terms/like_terms.h"
+#include "engine/terms/memo.h"
 #include "engine/terms/names.h"
 #include "engine/terms/term_class.h"
 
@@ -33,6 +34,18 @@ OwnedTerm PopExactValue() {
                                                   : RecognizeExactValue(PopReal()));
 }
 
+// True when arithmetic leads to a name of the user's, so that evaluating constants must fail.
+bool NeedsUserName(Term term) {
+  constexpr auto kArithmetic = KindTable<bool>(false).with("+*-/^%$(!", true);
+  if (Is(term, Kind::DeclaredName)) return Is(term, Predefined::None);
+  return Remembered(term, &TermMemo::needsUserName, [&] {
+    if (Is(term, Kind::Application))
+      return InverseFunctionNumber(PredefinedNumberOfTerm(Child(term, 0))) != Predefined::None &&
+             NeedsUserName(Child(term, 1));
+    return kArithmetic[KindOf(term)] && std::ranges::any_of(Children(term), NeedsUserName);
+  });
+}
+
 // What `evaluate` makes of constants, names having no values; null when it fails.
 template <class Evaluate>
 OwnedTerm FromConstants(Evaluate evaluate) {
@@ -46,6 +59,7 @@ OwnedTerm FromConstants(Evaluate evaluate) {
 OwnedTerm EvaluateConstantPower(Term base, Term exponent) {
   if (TermClass(base) != NameClass::Constant || TermClass(exponent) != NameClass::Constant)
     return {};
+  if (NeedsUserName(base) || NeedsUserName(exponent)) return {};
   OwnedTerm value = FromConstants([&] {
     EvaluateTerm(base);
     const bool ordinaryBase = IsOrdinary(TopValue());
@@ -95,10 +109,9 @@ OwnedTerm WholePowerTimesRoot(OwnedTerm u, Fraction exponent, RootBuilder root) 
   return std::move(whole) * root(Pow(std::move(u), p % q), Int(q));
 }
 
-// root(u, n)^e -> u^(e/n)    e and n single terms
+// root(u, n)^e -> u^(e/n)
 OwnedTerm SimplifyPowerOfRoot(OwnedTerm root, OwnedTerm e) {
-  if (ChildCount(e) > 0 || ChildCount(Child(root, 1)) > 0)
-    return Pow(RootOfIndex(Take(root, 0), Take(root, 1)), std::move(e));
+  Put(root, 0, Simplified(Take(root, 0)));
   e = SimplifiedTwice(std::move(e) / Take(root, 1));
   const auto fraction = Is(e, Kind::Quotient) ? AsFraction(e) : std::nullopt;
   return fraction ? WholePowerTimesRoot(Take(root, 0), *fraction, RootOfIndex)
@@ -117,8 +130,9 @@ OwnedTerm SimplifyNegatedBasePower(OwnedTerm& base, OwnedTerm& e) {
   const bool whole = IsSignedIntegerTerm(e);
   const bool odd = whole && IsOdd(TermToInteger(e));
 
-  // (-w)^e -> (-1)^e w^e
-  if (!odd && GivesUpItsSign(Child(base, 0))) {
+  // (-w)^e -> (-1)^e w^e    e not large, or a tower of such powers would double at every storey
+  constexpr std::size_t kLargestRepeatedExponent = 100;
+  if (!odd && GivesUpItsSign(Child(base, 0)) && NodeCount(e) <= kLargestRepeatedExponent) {
     OwnedTerm sign = Pow(Int(-1), Copy(e));
     return std::move(sign) * Pow(Take(base, 0), std::move(e));
   }
@@ -201,9 +215,9 @@ OwnedTerm SimplifyPower(OwnedTerm power) {
   if (OwnedTerm value = EvaluateConstantPower(Child(power, 0), Child(power, 1))) return value;
   OwnedTerm base = Take(power, 0);
   OwnedTerm e = Take(power, 1);
-  const bool ofRoot = Is(base, Kind::Root);
-  OwnedTerm writtenRoot = ofRoot ? Copy(base) : OwnedTerm();
-  OwnedTerm writtenExponent = ofRoot ? Copy(e) : OwnedTerm();
+  if (Is(base, Kind::Root) && IsAtomTerm(e) && IsAtomTerm(Child(base, 1)) &&
+      !IsTwoTerm(Child(base, 1)))
+    return SimplifyPowerOfRoot(std::move(base), std::move(e));
 
   UnnestPowers(base, e);
   e = Simplified(std::move(e));
@@ -211,7 +225,6 @@ OwnedTerm SimplifyPower(OwnedTerm power) {
 
   // sqrt(u)^e -> u^(e/2)
   if (Is(base, Kind::SquareRoot)) return Pow(Take(base, 0), Simplified(std::move(e) / Int(2)));
-  if (ofRoot) return SimplifyPowerOfRoot(std::move(writtenRoot), std::move(writtenExponent));
   for (const auto rule : kPowerRules)
     if (OwnedTerm result = rule(base, e)) return result;
 
@@ -253,7 +266,7 @@ OwnedTerm SimplifyFactorial(OwnedTerm factorial) {
 OwnedTerm SimplifyAbsoluteValue(OwnedTerm term) {
   OwnedTerm x = Simplified(Take(term, 0));
   if (Is(x, Kind::Negation)) x = Take(x, 0);
-  if (IsFreeOfVariables(x)) {
+  if (IsFreeOfVariables(x) && !NeedsUserName(x)) {
     OwnedTerm value = FromConstants([&] {
       EvaluateTerm(x);
       AbsoluteTopValue();
@@ -268,6 +281,7 @@ OwnedTerm SimplifyAbsoluteValue(OwnedTerm term) {
 }
 
 OwnedTerm RecognizeConstantValue(OwnedTerm application) {
+  if (NeedsUserName(application)) return application;
   Term argument = Child(application, 1);
   OwnedTerm value = FromConstants([&] {
     EvaluateTerm(application);

@@ -38,6 +38,7 @@ struct TermMemo {
   std::uint32_t session;  // 0: nothing is known
   std::uint8_t termClass;
   std::uint8_t freeOfVariables;
+  std::uint8_t needsUserName;
 };
 
 // The slots follow the node in the same block.

@@ -164,8 +164,9 @@ TEST_F(Algebra, AnErrorDeepInsideLeavesNothingBehind) {
 }
 
 TEST_F(Algebra, AThousandLevelsEndInAResultOrAMessage) {
-  for (const std::string_view level : {"+(1,*(x,@))", "/(2,+(x,@))", "%(+(x,@))", ";(sin,@)",
-                                       "^(+(x,@),2)", "^(y,@)", "-(((@))", "|(+(@,-(y)))"}) {
+  for (const std::string_view level :
+       {"+(1,*(x,@))", "/(2,+(x,@))", "%(+(x,@))", ";(sin,@)", "^(+(x,@),2)", "^(-(2),@)",
+        "^($(+(x,@),3),2)", "-(((@))", "|(+(@,-(y)))"}) {
     const std::size_t hole = level.find('@');
     std::string text = "x";
     for (int i = 0; i < 1000; ++i)
@@ -208,6 +209,13 @@ TEST_F(Algebra, NotebookRulesApplyInsideATerm) {
   EXPECT_EQ(Applied(ExpandTerm, "+(;(f,x),1)"), "+(^(x,2),*(2,x),2)");
   EXPECT_EQ(Applied(SimplifyForCommand, "+(;(f,x),1)"), "+(;(f,x),1)");
   ClearPatternBindings();
+}
+
+TEST_F(Algebra, ADerivativeWrittenAsAFractionKeepsItsOperand) {
+  OwnedTerm derivative = ReadCaseTerm("p(x,/(^(x,2),y))");
+  SetDerivativeStyle(derivative, DerivativeStyle::DOverDx);
+  EXPECT_EQ(CaseText(OwnedTerm(SimplifyForCommand(derivative.release()))),
+            "*(/(1,^(y,2)),+(-(*(^(x,2),p(x,y))),*(2,x,y)))");
 }
 
 TEST_F(Algebra, StepsWithoutACaseOperation) {
