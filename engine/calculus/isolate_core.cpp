@@ -47,6 +47,16 @@ std::optional<IsolateSelection> AnalyseQuadratic(Term squared, Term linear) {
       IsolateForm::Quadratic, {sum}, linear, IndexInParent(withSquare), IndexInParent(withLinear)};
 }
 
+// Simplify takes names for positive and writes sqrt(-c) as i sqrt(c). For a negative c that is the
+// other root, which an inequality cannot bear.
+OwnedTerm AutoSimplified(OwnedTerm relation) {
+  if (!gRepeatSimplify || Is(relation, Kind::Equal)) return Stabilized(std::move(relation));
+  OwnedTerm simpler = Stabilized(Copy(relation));
+  const bool leftTheReals =
+      Contains(simpler, IsImaginaryUnit) && !Contains(relation, IsImaginaryUnit);
+  return leftTheReals ? std::move(relation) : std::move(simpler);
+}
+
 // ---- Case theories
 
 // The theory is visible at the statement's place in the outline; inside it, all is at the top.
@@ -157,7 +167,7 @@ void IsolateRun::solve() {
     isolate();
   else
     moveOver();
-  for (Branch& branch : branches_) branch.relation = Stabilized(std::move(branch.relation));
+  for (Branch& branch : branches_) branch.relation = AutoSimplified(std::move(branch.relation));
 }
 
 void IsolateRun::isolate() {

@@ -94,12 +94,14 @@ IsolateCases IsolateBaseOfEquation(const RelationSides& s) {
 IsolateCases IsolateBaseOfEvenPower(const RelationSides& s) {
   OwnedTerm root = Pow(Copy(s.other), Simplified(Int(1) / s.operand(1)));
   if (FailsTrial(s, 0, root)) return {};
-  OwnedTerm opposite = Simplified(-Copy(root));
+  // Simplify takes names for positive, which would turn sqrt(-c) into i sqrt(c).
+  const Rule tidied = ConstantValueOf(s.other) ? Simplified : Unchanged;
+  OwnedTerm opposite = tidied(-Copy(root));
   IsolateCases cases;
 
   // u^2 < c -> -sqrt(c) < u and u < sqrt(c)
   if (s.isLess()) {
-    OwnedTerm upper = s.between(s.operand(0), Simplified(std::move(root)));
+    OwnedTerm upper = s.between(s.operand(0), tidied(std::move(root)));
     cases.push_back(
         {s.between(std::move(opposite), s.operand(0)) * std::move(upper), {}, /*isFinal=*/true});
     return cases;

@@ -12,6 +12,9 @@
 
 namespace {
 
+// Nothing in the engine reads this flag.
+constexpr std::uint8_t kMarkFlag = TermFlag::Locked;
+
 // Words for the names that are symbols.
 constexpr std::pair<std::string_view, Predefined> kSymbolWords[] = {{"pi", Predefined::Pi},
                                                                     {"inf", Predefined::Infinity},
@@ -62,6 +65,11 @@ class Reader {
 
   OwnedTerm term() {
     if (std::isdigit(peek())) return number();
+    if (takes("@")) {
+      OwnedTerm marked = term();
+      SetFlag(marked, kMarkFlag);
+      return marked;
+    }
     if (takes("?")) return OwnedTerm(NewPlaceholderTerm());
     if (takes("`")) return OwnedTerm(NewWildcardTerm(next()));
     for (LimitDirection side : {LimitDirection::FromAbove, LimitDirection::FromBelow}) {
@@ -180,4 +188,22 @@ std::string CaseText(Term term) {
   for (const char* separator = ""; Term child : Children(term))
     text += std::exchange(separator, ",") + CaseText(child);
   return text + ')';
+}
+
+std::vector<SelectedPart> TakeMarkedParts(Term term) {
+  std::vector<SelectedPart> parts;
+  WalkTermTree(term, [&](Term part) {
+    if (!HasFlag(part, kMarkFlag)) return;
+    Term row = Parent(part);
+    const int first = IndexInParent(part);
+    int end = first + 1;
+    for (; row && IsNaryTerm(row) && end < ChildCount(row); ++end) {
+      if (!HasFlag(Child(row, end), kMarkFlag)) break;
+      SetFlag(Child(row, end), kMarkFlag, false);
+    }
+    SetFlag(part, kMarkFlag, false);
+    parts.push_back(end - first > 1 ? SelectedPart{row, RangeCode(first, end)}
+                                    : SelectedPart{part});
+  });
+  return parts;
 }

@@ -1,16 +1,23 @@
 #include "operations.h"
 
+#include "engine/calculus/by_parts.h"
 #include "engine/calculus/collect.h"
+#include "engine/calculus/commute.h"
+#include "engine/calculus/isolate_core.h"
+#include "engine/calculus/macro_steps.h"
+#include "engine/calculus/taylor.h"
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/terms/build.h"
 #include "engine/terms/expand.h"
 #include "engine/terms/factor.h"
 #include "engine/terms/host.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/simplify.h"
 #include "engine/terms/term_text.h"
 #include "portable/runtime/scoped.h"
 #include "tests/support/notation.h"
+#include "tests/support/scratch_theory.h"
 
 namespace {
 
@@ -42,6 +49,57 @@ Outcome NumericValue(OwnedTerm input) {
 
 Outcome LinearText(OwnedTerm input) { return TermText(input); }
 
+// ---- Commands that work on marked parts
+
+template <Operation operation>
+Outcome Plain(OwnedTerm input) {
+  const ScopedSet once(gRepeatSimplify, false);
+  return operation(std::move(input));
+}
+
+enum class Casing { Off, On };
+
+template <IsolateGoal goal, Casing casing>
+Outcome Rearranged(OwnedTerm input) {
+  const ScopedSet autoCasing(gAutoCasing, casing == Casing::On);
+  const ScratchTheory scratch(std::move(input));
+  const auto selection = AnalyseIsolateSelection(scratch.parts());
+  if (!selection) return "nothing";
+  TheoryServices theories;
+  IsolateRun run(*selection, goal);
+  const std::vector<IsolatedCase> cases = run.run(theories);
+  RaiseIfError(run.pendingError());
+  if (cases.size() == 1) return scratch.body();
+
+  std::string text;
+  for (const IsolatedCase& each : cases) {
+    if (!text.empty()) text += " or ";
+    for (Term condition : ConditionsAbove(each.relation)) text += CaseText(condition) + ": ";
+    text += CaseText(each.relation);
+  }
+  return text;
+}
+
+Outcome ByParts(OwnedTerm input) {
+  const ScratchTheory scratch(std::move(input));
+  IntegrateByPartsStep(scratch.parts());
+  return scratch.body();
+}
+
+Outcome BySubstitution(OwnedTerm input) {
+  const ScratchTheory scratch(std::move(input));
+  IntegrateByUSubStep(scratch.parts().at(0));
+  return scratch.body();
+}
+
+// The input is a row of the function of x, the point and the highest order.
+Outcome TaylorSeries(OwnedTerm input) {
+  const OwnedTerm x = ReadCaseTerm("x");
+  const TaylorParameters parameters{x, Child(input, 1), TermToInteger(Child(input, 2)) + 1};
+  const ScopedSet words(gPathWords);
+  return OwnedTerm(TaylorStep(DetachChild(input, 0), parameters));
+}
+
 // A new operation is one more row.
 constexpr std::pair<std::string_view, Operation> kOperations[] = {
     {"S1", Step<SimplifyTermOnce>},
@@ -57,6 +115,23 @@ constexpr std::pair<std::string_view, Operation> kOperations[] = {
     {"I", Step<IntegralByX>},
     {"N", NumericValue},
     {"P", LinearText},
+    {"ISO", Plain<Rearranged<IsolateGoal::Isolate, Casing::Off>>},
+    {"ISOC", Plain<Rearranged<IsolateGoal::Isolate, Casing::On>>},
+    {"ISOS", Rearranged<IsolateGoal::Isolate, Casing::On>},
+    {"MO", Plain<Rearranged<IsolateGoal::MoveOver, Casing::Off>>},
+    {"MOC", Plain<Rearranged<IsolateGoal::MoveOver, Casing::On>>},
+    {"COM", Step<CommuteStep>},
+    {"T", TaylorSeries},
+    {"T0", Plain<TaylorSeries>},
+    {"BP", ByParts},
+    {"US", BySubstitution},
+    {"PAIR", Step<FactorPairStep>},
+    {"UNION", Step<UnionListStep>},
+    {"SORT", Step<SortListStep>},
+    {"CS", Step<CompleteSquareStep>},
+    {"NEWTON", Step<NewtonSolveStep>},
+    {"LS", Step<LimitSubstituteStep>},
+    {"LH", Step<LHopitalStep>},
 };
 
 }  // namespace
