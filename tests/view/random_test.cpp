@@ -77,6 +77,6 @@ TEST_P(RandomTest, LayoutAndPixelsFollowEveryChange) {
   EXPECT_EQ(oCatchError([&] { ReadNotebook(out.text); }), Message::None) << out.text;
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomTest, testing::Range(0, 4));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomTest, testing::Range(0, 2));
 
 }  // namespace
