@@ -28,7 +28,8 @@ enum class Size { Zero, Ordinary, Infinite, Undefined };
 
 // Of the numerator (0) or the denominator (1), at the place approached.
 Size SizeAtLimit(Term limit, int operand) {
-  const OwnedTerm written = AtApproachedValue(Child(ExpressionOf(limit), operand), limit);
+  const OwnedTerm written =
+      WithExactZeros(AtApproachedValue(Child(ExpressionOf(limit), operand), limit));
   // Simplify would cancel infinity against infinity.
   const auto number = ConstantValueOf(written);
   if (number && HasNaN(*number)) return Size::Undefined;

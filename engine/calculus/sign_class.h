@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "engine/numeric/complex.h"
-#include "engine/terms/term.h"
+#include "engine/terms/owned.h"
 
 // What a term may be. Only a term with a value has exactly one bit.
 struct Sign {
@@ -15,3 +15,6 @@ int SignClass(Term term);
 
 // The value, finite or not, of a scalar that depends on no variable.
 std::optional<Complex> ConstantValueOf(Term term);
+
+// sin(pi) and the like, whose value is only nearly 0, written as 0.
+OwnedTerm WithExactZeros(OwnedTerm term);

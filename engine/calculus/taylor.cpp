@@ -22,6 +22,11 @@ namespace {
 // ---- The series
 
 OwnedTerm Calculated(OwnedTerm term) { return Own(CalculateTerm(term.release())); }
+OwnedTerm UnCalculated(OwnedTerm term) { return Own(UnCalculateTerm(term.release())); }
+
+bool IsTinyReal(Term term) {
+  return Is(term, Kind::Real) && RealValue(term) > 0 && RealValue(term) < gNumericTolerance;
+}
 
 // With y = x^2, the point must get into y too.
 OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x) {
@@ -47,24 +52,26 @@ bool IsWorkedOut(Term term, Term x) {
   return !open;
 }
 
-// f^(i)(a)/i! (x - a)^i
-OwnedTerm SeriesTerm(Term derivative, int i, const TaylorParameters& p) {
-  OwnedTerm value =
-      Calculated(Substituted(derivative, p.variable, p.point) / Unary(Kind::Factorial, Int(i)));
-  OwnedTerm coefficient(UnCalculateTerm(value.release()));
-  return std::move(coefficient) * Pow(Copy(p.variable) - Calculated(Copy(p.point)), Int(i));
+// UnCalculate takes a tiny number for rounding noise. That is right for a derivative's value, but
+// not once it is divided by a large factorial.
+OwnedTerm SeriesCoefficient(Term derivative, int i, const TaylorParameters& p) {
+  OwnedTerm value = UnCalculated(Calculated(Substituted(derivative, p.variable, p.point)));
+  value = Calculated(std::move(value) / Unary(Kind::Factorial, Int(i)));
+  return Contains(value, IsTinyReal) ? std::move(value) : UnCalculated(std::move(value));
 }
 
+// The sum of f^(i)(a)/i! (x - a)^i
 OwnedTerm TaylorSeriesTerms(OwnedTerm f, const TaylorParameters& p) {
-  OwnedTerm derivative = WithDefinitionsOpened(Copy(f), p.variable);
-  if (FindOperatorOver(p.variable, derivative)) derivative = FullySimplified(std::move(derivative));
+  Term x = p.variable;
+  OwnedTerm derivative = WithDefinitionsOpened(Copy(f), x);
   Terms series;
   for (int i = 0; i < p.terms; ++i) {
     if (i > 0)
-      derivative =
-          SimplifiedOnce(Unary(Kind::Derivative, Copy(p.variable)) * std::move(derivative));
-    if (!IsWorkedOut(derivative, p.variable)) break;
-    series.push_back(SeriesTerm(derivative, i, p));
+      derivative = SimplifiedOnce(Unary(Kind::Derivative, Copy(x)) * std::move(derivative));
+    if (FindOperatorOver(x, derivative)) derivative = FullySimplified(std::move(derivative));
+    if (!IsWorkedOut(derivative, x)) break;
+    series.push_back(SeriesCoefficient(derivative, i, p) *
+                     Pow(Copy(x) - Calculated(Copy(p.point)), Int(i)));
   }
   return series.empty() ? std::move(f) : Joined(Kind::Sum, std::move(series));
 }
