@@ -226,13 +226,13 @@ OwnedTerm AnswerOfRule(const IntegralRule& rule, const LetterValues& letters, Te
 }
 
 OwnedTerm LookUpIntegralRule(Term open) {
+  static const RuleIndex index = IndexRules();
   Term product = Child(open, 0);
   if (ChildCount(open) != 1 || !EndsInDifferential(product) || ChildCount(product) < 3) return {};
   Term variable = LastChild(product);
   const OwnedTerm integrand = IntegrandOf(open);
   const IntegrandShape shape = IntegrandShape::of(integrand, variable);
 
-  static const RuleIndex index = IndexRules();
   const auto candidates = index.find(shape.key());
   if (candidates == index.end()) return {};
   for (const Fit fit : {Fit::Literal, Fit::Loose})

@@ -230,14 +230,14 @@ class ShapeMatcher {
     return matches;
   }
 
-  // u as u^n
+  // u as u^n, where the coefficient of the base lends n its 1
   Matches matchFirstPower(const ShapeFactor& pattern, const ShapeFactor& factor,
                           LetterValues letters) const {
-    static const OwnedTerm one = Int(1);
     const IntegrandShape& base = pattern.operands[0];
     const IntegrandShape& exponent = pattern.operands[1];
-    if (!loose_ || !IsIntegerLetter(exponent.coefficient) || base.factors.size() != 1 ||
-        !Bind(exponent.coefficient, {one}, letters))
+    const bool isBare = base.factors.size() == 1 && !base.negative && IsOneTerm(base.coefficient);
+    if (!loose_ || !isBare || !IsIntegerLetter(exponent.coefficient) ||
+        !Bind(exponent.coefficient, {base.coefficient}, letters))
       return {};
     return matchForm(base.factors[0], factor, letters);
   }

@@ -5,6 +5,8 @@
 #include <cstdlib>
 #include <random>
 
+#include "engine/calculus/integral_rules.h"
+#include "engine/terms/build.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/file_view.h"
@@ -393,8 +395,9 @@ void RunAtRandom(unsigned seed) {
 }
 
 TEST(RandomRun, KeepsTheNotebookWholeAndLeaksNoTerm) {
-  // The first start makes the terms that last.
+  // The first start and the first lookup of an integral make the terms that last.
   { const Program first; }
+  LookUpIntegralRule(OwnedTerm(NewUnaryTerm(Kind::Integral, NewZeroTerm())));
   const std::size_t handles = LiveHandleCount();
   const char* seed = std::getenv("QUORVANE_SEED");
   RunAtRandom(seed ? std::atoi(seed) : 1);

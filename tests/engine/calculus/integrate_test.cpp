@@ -45,7 +45,7 @@ bool IsRealThroughout(Term term) {
 // Returns the number of points compared. In a reduction formula F + k (the integral of g), F must
 // have the derivative f - k g.
 int ExpectAntiderivative(Term answer, Term f, Term x) {
-  constexpr double kStep = 1e-5;
+  constexpr double kStep = 3e-6;
   const OwnedTerm closed = WithoutIntegrals(Copy(answer), false);
   const OwnedTerm rest = WithoutIntegrals(Copy(answer), true) - Copy(closed);
   NameValueScope xValue(x);
