@@ -1,7 +1,6 @@
 #include "boxes/editor.h"
 
 #include <algorithm>
-#include <array>
 #include <vector>
 
 #include "boxes/box_calls.h"
@@ -11,7 +10,7 @@
 #include "boxes/edit_session.h"
 #include "boxes/font_rule.h"
 #include "portable/runtime/resources.h"
-#include "portable/ui/port.h"
+#include "portable/ui/native_port.h"
 
 ExprEditor* gExprEditor = nullptr;
 const ExprRange* gExprSelectionList = nullptr;
@@ -133,16 +132,9 @@ bool RunEditCode(EditSession& session, int code) {
   }
 }
 
-// Turns white into a pale blue and leaves black dark, so that smoothed text stays readable.
-constexpr PortColor kSelectionMask = PortColor::of(kSelectionColour.rgb() ^ kPortWhite.rgb());
-
-void Invert(oGraphPort& port, BoxRect area, int x, int y, const PortColor& mask) {
+BoxRect Moved(BoxRect area, int x, int y) {
   OffsetBoxRect(area, x, y);
-  std::array<BoxPoint, 4> corners{{{area.left, area.top},
-                                   {area.right, area.top},
-                                   {area.right, area.bottom},
-                                   {area.left, area.bottom}}};
-  port.fillPolygon(corners, &mask, DrawMode::Xor);
+  return area;
 }
 
 }  // namespace
@@ -235,14 +227,10 @@ void ExprMouseDrag(int x, int y) {
   session.move([&] { session.extendTo(place); });
 }
 
-void InvertAsSelected(oGraphPort& port, const BoxRect& area) {
-  Invert(port, area, 0, 0, kSelectionMask);
-}
-
-void DrawExprMarks(oGraphPort& port, int x, int y, bool caretOn) {
+void DrawExprMarks(oNativePort& port, int x, int y, bool caretOn) {
   if (!gSession) return;
   for (const ExprRange& range : gSession->ranges())
-    for (const BoxRect& area : RangeRects(range)) Invert(port, area, x, y, kSelectionMask);
+    for (const BoxRect& area : RangeRects(range)) port.tintAsSelected(Moved(area, x, y));
   if (caretOn && gSession->hasCaret())
-    Invert(port, CaretRect(gSession->ranges().front()), x, y, kPortWhite);
+    port.invertBoxDc(Moved(CaretRect(gSession->ranges().front()), x, y));
 }

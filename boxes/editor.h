@@ -6,6 +6,7 @@
 #include "boxes/stops.h"
 
 class oGraphPort;
+class oNativePort;
 
 // Whoever opens the editor. It must outlive the visit.
 struct ExprHost {
@@ -55,11 +56,8 @@ void SetExprBackground(const PortColor& colour);
 // Points are in the document's coordinates.
 void ExprMouseDown(int x, int y, bool isDouble, bool shift);
 void ExprMouseDrag(int x, int y);
-inline constexpr PortColor kSelectionColour{0xBF, 0xDF, 0xFF};
-// Gives white that colour; a second call takes it away.
-void InvertAsSelected(oGraphPort& port, const BoxRect& area);
-// Exclusive-or, for a document drawn at (x, y): a second call removes the marks.
-void DrawExprMarks(oGraphPort& port, int x, int y, bool caretOn);
+// Lays the selection and the caret over a document that has just been drawn at (x, y).
+void DrawExprMarks(oNativePort& port, int x, int y, bool caretOn);
 
 // In ruler mode a strip of this many points lies right above the edited document.
 inline constexpr int kExprRulerPoints = 12;

@@ -43,6 +43,8 @@ class Canvas {
   void setClip(const std::optional<Rect>& clip) { clip_ = clip; }
 
   virtual void fillRect(const Rect& rect, Rgb color) = 0;
+  // Lets what is there show through the colour. Only pixels can do that.
+  virtual void tintRect(const Rect&, Rgb, float /*opacity*/) {}
   virtual void fillPolygon(std::span<const Point> corners, const Brush& brush) = 0;
   virtual void fillEllipse(const Rect& rect, Rgb color) = 0;
   // One unit wide, through the pixels at the points.

@@ -267,7 +267,7 @@ void Dialog::setSelection(int id, int index) {
   if (auto* list = native_->find<QListWidget>(id)) {
     list->clearSelection();
     list->setCurrentRow(index, QItemSelectionModel::Select);
-    list->scrollTo(list->currentIndex());
+    list->scrollTo(list->currentIndex(), QAbstractItemView::PositionAtCenter);
   }
 }
 

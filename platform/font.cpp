@@ -57,6 +57,11 @@ QRawFont Load(QFont font, int pixelHeight, QFont::HintingPreference hinting) {
   return QRawFont::fromFont(font);
 }
 
+// Fonts of signs put those in the places of the letters, and claim no language.
+bool HasLetters(const QString& family) {
+  return QFontDatabase::writingSystems(family).contains(QFontDatabase::Latin);
+}
+
 int Round(double value) { return int(std::lround(value)); }
 
 }  // namespace
@@ -147,11 +152,14 @@ const std::vector<Family>& Families() {
     std::vector<Family> found;
     for (const Alias& alias : kAliases)
       found.push_back({std::string(alias.face), alias.charset, true});
-    for (const QString& name : QFontDatabase::families()) {
+    for (const QString& listed : QFontDatabase::families()) {
+      // A family that is installed in several formats is listed for each, as "Name [foundry]".
+      const QString name = listed.section(" [", 0, 0);
       const std::string face = FromUtf8(name.toStdString());
       const bool nameable = graphics::ToQt(face) == name;
-      if (nameable && !FindAlias(face) && !QFontDatabase::isPrivateFamily(name))
-        found.push_back({face});
+      if (nameable && face != found.back().face && !FindAlias(face) &&
+          !QFontDatabase::isPrivateFamily(listed))
+        found.push_back({.face = face, .hasLetters = HasLetters(listed)});
     }
     return found;
   }();

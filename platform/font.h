@@ -16,6 +16,7 @@ struct Family {
   std::string face;
   Charset charset = Charset::Ansi;
   bool isAlias = false;  // a name that notebooks use, served by a face of another name
+  bool hasLetters = true;
 };
 
 // With the aliases Arial, Helvetica, Times New Roman, Courier New, Symbol and Glyfon.

@@ -132,6 +132,12 @@ void PainterCanvas::fillRect(const Rect& rect, Rgb color) {
         [&] { painter_.fillRect(ToQt(rect.intersected(area_), ratio_), ToQt(color)); });
 }
 
+void PainterCanvas::tintRect(const Rect& rect, Rgb color, float opacity) {
+  QColor tint = ToQt(color);
+  tint.setAlphaF(opacity);
+  paint(rect, kCrisp, [&] { painter_.fillRect(ToQt(rect.intersected(area_), ratio_), tint); });
+}
+
 void PainterCanvas::fillPolygon(std::span<const Point> corners, const Brush& brush) {
   paint(ReachOf(corners), kCrisp, [&] {
     const auto points = Scaled(corners, ratio_);

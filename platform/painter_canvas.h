@@ -12,6 +12,7 @@ namespace platform {
 class PainterCanvas : public Canvas {
  public:
   void fillRect(const Rect& rect, Rgb color) override;
+  void tintRect(const Rect& rect, Rgb color, float opacity) override;
   void fillPolygon(std::span<const Point> corners, const Brush& brush) override;
   void fillEllipse(const Rect& rect, Rgb color) override;
   void polyline(std::span<const Point> points, Rgb color, PenStyle style) override;

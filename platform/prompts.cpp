@@ -2,10 +2,13 @@
 
 #include <QColorDialog>
 #include <QFileDialog>
+#include <QGridLayout>
+#include <QLabel>
 #include <QMessageBox>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
 
+#include "platform/bitmap.h"
 #include "platform/printer.h"
 #include "platform/script.h"
 #include "platform/toolkit.h"
@@ -56,6 +59,18 @@ Answer AnswerOf(QMessageBox::StandardButton button) {
   }
 }
 
+// In the row that the box keeps free below its text.
+void AddPicture(QMessageBox& box, const Bitmap& picture) {
+  auto* grid = qobject_cast<QGridLayout*>(box.layout());
+  if (!grid) return;
+  QPixmap pixels = QPixmap::fromImage(picture.image());
+  pixels.setDevicePixelRatio(picture.ratio());
+  auto* label = new QLabel;
+  label->setFrameShape(QFrame::StyledPanel);
+  label->setPixmap(pixels);
+  grid->addWidget(label, 1, grid->columnCount() - 1, Qt::AlignLeft);
+}
+
 // The toolkit takes the patterns from the last parentheses, and can leave them unshown.
 QStringList NativeFilters(const std::vector<FileFilter>& filters) {
   QStringList texts;
@@ -99,6 +114,7 @@ Answer ShowMessageBox(const MessageBox& box) {
   QMessageBox native(NativeIcon(box.icon), ShownText(box.caption), ShownText(box.text).trimmed(),
                      NativeButtons(box.buttons), QuestionParent());
   native.setTextFormat(Qt::PlainText);
+  if (box.picture) AddPicture(native, *box.picture);
   Ask(native);
   return AnswerOf(native.standardButton(native.clickedButton()));
 }

@@ -1,6 +1,7 @@
 // The system's own questions to the user. Each waits for its answer; windows repaint meanwhile.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -9,6 +10,8 @@
 #include "platform/types.h"
 
 namespace platform {
+
+class Bitmap;
 
 enum class BoxIcon { None, Error, Warning, Information, Question };
 enum class BoxButtons { Ok, OkCancel, YesNo, YesNoCancel };
@@ -19,7 +22,8 @@ struct MessageBox {
   std::string caption;
   BoxIcon icon = BoxIcon::Information;
   BoxButtons buttons = BoxButtons::Ok;
-  int id = 0;  // of the message shown, by which tests know it
+  int id = 0;                             // of the message shown, by which tests know it
+  std::shared_ptr<const Bitmap> picture;  // below the text
 };
 Answer ShowMessageBox(const MessageBox& box);
 

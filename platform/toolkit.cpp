@@ -13,8 +13,43 @@
 namespace platform {
 namespace {
 
+// A white sign on a coloured disc.
+QIcon DiscIcon(QColor color, const QString& sign) {
+  constexpr int kSide = 128;
+  constexpr int kMargin = 10;
+  constexpr int kSignSize = 80;
+  QPixmap picture(kSide, kSide);
+  picture.fill(Qt::transparent);
+  QFont font("Liberation Sans");
+  font.setPixelSize(kSignSize);
+  font.setBold(true);
+  QPainter painter(&picture);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(color);
+  painter.drawEllipse(picture.rect().adjusted(kMargin, kMargin, -kMargin, -kMargin));
+  painter.setPen(Qt::white);
+  painter.setFont(font);
+  painter.drawText(picture.rect(), Qt::AlignCenter, sign);
+  painter.end();
+  return picture;
+}
+
 class ProgramStyle : public QProxyStyle {
  public:
+  // Without a desktop theme the toolkit's own are a few coarse pixels.
+  QIcon standardIcon(StandardPixmap which, const QStyleOption* option,
+                     const QWidget* widget) const override {
+    constexpr QColor kBlue(38, 104, 176), kAmber(224, 144, 0), kRed(200, 56, 48);
+    switch (which) {
+      case SP_MessageBoxInformation: return DiscIcon(kBlue, "i");
+      case SP_MessageBoxQuestion: return DiscIcon(kBlue, "?");
+      case SP_MessageBoxWarning: return DiscIcon(kAmber, "!");
+      case SP_MessageBoxCritical: return DiscIcon(kRed, "!");
+      default: return QProxyStyle::standardIcon(which, option, widget);
+    }
+  }
+
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* result) const override {
     switch (hint) {

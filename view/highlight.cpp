@@ -170,7 +170,7 @@ void DrawHighlight(oNativePort& port) {
     if (!box) continue;
     NoteLit(*box);
     if (IsCaret(entry) && gCaretLit) port.invertBoxDc(*box);
-    if (CoversItsGround(entry.term)) InvertAsSelected(port, *box);
+    if (CoversItsGround(entry.term)) port.tintAsSelected(*box);
   }
   if (const std::optional<BoxPoint> origin = EditedTextOrigin()) {
     NoteLit(*PlacedBox(gEditedComment));

@@ -31,6 +31,14 @@ void ForgetPageHeight() {
   for (Notebook* notebook : OpenNotebooks()) InvalidateNotebookViews(notebook);
 }
 
+// Such a page begins below the break's own line.
+bool FollowsPageBreak(Term root, int top) {
+  Term above = nullptr;
+  for (const Term statement : BodyStatements(root))
+    if (IsPlaced(statement) && Node(statement).box.top < top) above = statement;
+  return Is(above, Kind::PageBreak);
+}
+
 }  // namespace
 
 std::vector<int> PaginateNotebook(Term root, int pageHeight) {
@@ -58,6 +66,7 @@ void DrawPageBreakLines(FileView& view) {
   for (const int top : PaginateNotebook(view.notebook->root, ScreenPageHeight())) {
     const int y = top - 2;  // in the gap above the statement
     if (top == 0 || y < view.bounds.top || y >= view.bounds.bottom) continue;
+    if (FollowsPageBreak(view.notebook->root, top)) continue;
     view.beginLine(1, kPortWhite, Dash::Dashed, DrawMode::Xor);
     view.moveTo(view.bounds.left, y);
     view.lineTo(view.bounds.right, y);

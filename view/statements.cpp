@@ -185,7 +185,7 @@ BoxRect LayoutCaseTheory(Term theory) {
 
 void DrawCaseTheory(Term theory) {
   DrawKindName(theory);
-  const int x = gTermRect.left + gIconSize - gIconSize / 8;
+  const int x = gTermRect.left + gIconSize / 2;
   const int top = gTermRect.baseline() + gIconSize / 2 + StatementGap();
   gDrawPort->fillRect({x, top, x + gHalfLineWeight, gTermRect.bottom}, gDrawPort->foreground);
   DrawStatementBody(theory);

@@ -10,7 +10,7 @@ void DrawFontListItem(oListBox& list, int position) {
   if (!family) return;
   FontSpec spec = GetFontSpec(oGuiFont());
   // In its own characters, the name of a symbol font could not be read.
-  if (family->charset != platform::Charset::Symbol) spec.face = family->face;
+  if (family->charset != platform::Charset::Symbol && family->hasLetters) spec.face = family->face;
   const FontId font = FindFontForSpec(spec);
   const int ascent = FontMetricsInto(oGuiFont(), list.scale).ascent;
   list.drawString(family->face, font, list.bounds.left + kTextInset.x,

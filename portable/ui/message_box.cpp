@@ -4,13 +4,41 @@
 #include <cstring>
 
 #include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialog.h"
+#include "portable/ui/display.h"
 #include "portable/ui/library_strings.h"
+#include "portable/ui/pixmap.h"
 #include "portable/ui/services.h"
 #include "portable/ui/window.h"
+
+namespace {
+
+// The term that the error concerns, if there is one. It is mostly part of a computation's own copy,
+// which no view could highlight.
+std::shared_ptr<const platform::Bitmap> PictureOfError(Message id) {
+  constexpr BoxRect kBox{0, 0, 400, 72};
+  if (!gErrorDisplayHook || ErrorDetail() || id == Message::UserBreak) return nullptr;
+  const ScopedSet uninterrupted(gPollingOff, true);
+  std::shared_ptr<const platform::Bitmap> picture;
+  oCatchError([&] {
+    oPixMap port(kBox, gDisplayMetrics.physScale, PixelKind::Screen);
+    const platform::Bitmap blank = port.bitmap();
+    gErrorDisplayHook(port, kBox);
+    if (port.bitmap() != blank) picture = std::make_shared<platform::Bitmap>(port.bitmap());
+  });
+  return picture;
+}
+
+Answer Show(const platform::MessageBox& box) {
+  const ModalScope modal;
+  return platform::ShowMessageBox(box);
+}
+
+}  // namespace
 
 void oShowErrorMessage(Message id) {
   if (id == Message::SystemError) {
@@ -19,10 +47,12 @@ void oShowErrorMessage(Message id) {
                 BoxButtons::Ok, id);
     return;
   }
-  const std::string text = oBuildErrorText(id);
+  const platform::MessageBox box{oBuildErrorText(id),  oLoadResString(ProductString::Name),
+                                 BoxIcon::Error,       BoxButtons::Ok,
+                                 static_cast<int>(id), PictureOfError(id)};
   ClearErrorDetail();
   oBeep();
-  oMessageBox(text, {}, BoxIcon::Error, BoxButtons::Ok, id);
+  Show(box);
 }
 
 Answer oShowInfoMessage(Message id) {
@@ -35,9 +65,7 @@ Answer oShowInfoMessage(Message id) {
 Answer oMessageBox(std::string_view text, std::string_view caption, BoxIcon icon,
                    BoxButtons buttons, Message id) {
   if (caption.empty()) caption = oLoadResString(ProductString::Name);
-  const ModalScope modal;
-  return platform::ShowMessageBox(
-      {std::string(text), std::string(caption), icon, buttons, static_cast<int>(id)});
+  return Show({std::string(text), std::string(caption), icon, buttons, static_cast<int>(id)});
 }
 
 SaveChanges oAskSaveChanges(std::string_view name) {

@@ -242,6 +242,12 @@ void oNativePort::setClip(const BoxRect* box) {
   ++clip.bottom;
 }
 
+void oNativePort::tintAsSelected(const BoxRect& box) {
+  constexpr PortColor kTint{0x00, 0x80, 0xFF};
+  constexpr float kOpacity = 0.25f;
+  if (const PortDc dc{*this}) dc->tintRect(toDevice(box), kTint.rgb(), kOpacity);
+}
+
 void oNativePort::invertBox(const BoxRect& box) {
   if (const PortDc dc{*this, Rop::Xor})
     dc->fillRect(toDevice(box), oSystemColor(SysColor::Highlight).rgb() ^ background.rgb());

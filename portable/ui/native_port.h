@@ -8,6 +8,8 @@
 #include "portable/ui/port.h"
 
 // All drawing stays inside `clip`.
+inline constexpr PortColor kSelectionColour{0xBF, 0xDF, 0xFF};
+
 class oNativePort : public oGraphPort {
  public:
   using oGraphPort::oGraphPort;
@@ -51,6 +53,8 @@ class oNativePort : public oGraphPort {
   void setClip(const BoxRect* box) override;
 
   // Feedback that a second call takes away again.
+  // Turns white into kSelectionColour and keeps text of any colour readable; it cannot be undone.
+  void tintAsSelected(const BoxRect& box);
   void invertBox(const BoxRect& box);  // swaps the background and the highlight colour
   void invertBoxDc(const BoxRect& box);
   void xorFrameBox(const BoxRect& box, int lineWidth);

@@ -169,17 +169,20 @@ TEST_F(Editor, StylesCutAndJoinWords) {
   EXPECT_EQ(gTypingStyle.bold, StyleSwitch::On) << "a style chosen at the caret must last";
 }
 
-TEST_F(Editor, MarksComeOffWithoutATrace) {
+TEST_F(Editor, TheCaretBlinksButASelectionStays) {
   open("a paragraph that is long enough to be wrapped\nand another");
   DrawExprAt(*text, port, false, 5, 5);
   const platform::Bitmap clean = port.bitmap();
-  for (const int code : {CaretLeft, SelectProposition}) {
-    press({code});
-    DrawExprMarks(port, 5, 5, true);
-    EXPECT_FALSE(port.bitmap() == clean);
-    DrawExprMarks(port, 5, 5, true);
-    EXPECT_TRUE(port.bitmap() == clean);
-  }
+  press({CaretLeft});
+  DrawExprMarks(port, 5, 5, false);
+  EXPECT_TRUE(port.bitmap() == clean);
+  DrawExprMarks(port, 5, 5, true);
+  EXPECT_FALSE(port.bitmap() == clean);
+
+  const platform::Bitmap withCaret = port.bitmap();
+  press({SelectProposition});
+  DrawExprMarks(port, 5, 5, false);
+  EXPECT_FALSE(port.bitmap() == withCaret);
 }
 
 TEST_F(Editor, TheRulerSetsTabsCentringAndWidth) {
@@ -239,7 +242,7 @@ TEST_F(Editor, RandomWorkLeavesATidyDocument) {
 }
 
 TEST(NoEditor, EveryOperationIsHarmless) {
-  oGraphPort port;
+  oPixMap port{{0, 0, 20, 10}, 21, PixelKind::Bgr24};
   TypeDoubleByteChar(0x82A0);
   InsertExprAtCarets(*Expr("wx;"));
   EndSuppressedEdit();
