@@ -15,16 +15,6 @@ int SignOf(Term term, int boundsLeft);
 
 bool IsPi(Term term) { return Is(term, Predefined::Pi); }
 
-bool IsVanishingCircularFunction(Term term) {
-  using enum Predefined;
-  if (!Is(term, Kind::Application) || !formula::Contains(Child(term, 1), IsPi)) return false;
-  const Predefined function = PredefinedNumberOfTerm(Child(term, 0));
-  if (function < Sin || function > Cot || !IsFreeOfVariables(term)) return false;
-  const auto angle = formula::FiniteValueOf(Child(term, 1)), value = formula::FiniteValueOf(term);
-  return angle && value && ComplexMagnitude(*angle) > 1 &&
-         ComplexMagnitude(*value) < gNumericTolerance;
-}
-
 int SignOfNumber(Complex z) {
   if (z.im != 0) return Sign::NonReal;
   return z.re > 0 ? Sign::Positive : z.re < 0 ? Sign::Negative : Sign::Zero;
@@ -72,6 +62,16 @@ std::optional<Complex> ConstantValueOf(Term term) {
     return EvaluateToComplex(WithExactZeros(formula::Copy(term)));
   };
   return formula::Attempt(evaluate).value_or(std::nullopt);
+}
+
+bool IsVanishingCircularFunction(Term term) {
+  using enum Predefined;
+  if (!Is(term, Kind::Application) || !formula::Contains(Child(term, 1), IsPi)) return false;
+  const Predefined function = PredefinedNumberOfTerm(Child(term, 0));
+  if (function < Sin || function > Cot || !IsFreeOfVariables(term)) return false;
+  const auto angle = formula::FiniteValueOf(Child(term, 1)), value = formula::FiniteValueOf(term);
+  return angle && value && ComplexMagnitude(*angle) > 1 &&
+         ComplexMagnitude(*value) < gNumericTolerance;
 }
 
 OwnedTerm WithExactZeros(OwnedTerm term) {

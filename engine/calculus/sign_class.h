@@ -18,3 +18,4 @@ std::optional<Complex> ConstantValueOf(Term term);
 
 // sin(pi) and the like, whose value is only nearly 0, written as 0.
 OwnedTerm WithExactZeros(OwnedTerm term);
+bool IsVanishingCircularFunction(Term term);

@@ -115,11 +115,8 @@ void SortCollectEntries(std::span<CollectEntry> entries, EntryComparator compare
   const auto outOfOrder = [&](const CollectEntry& a, const CollectEntry& b) {
     return compare(a, b) != Order::Before;
   };
-  // Every pass but the first meets a long sum in order.
-  constexpr std::size_t kLongSum = 256;
-  if (entries.size() >= kLongSum &&
-      std::ranges::adjacent_find(entries, outOfOrder) == entries.end())
-    return;
+  // What is in order stays, or entries that rank in a circle would turn with every pass.
+  if (std::ranges::adjacent_find(entries, outOfOrder) == entries.end()) return;
   while (entries.size() > 2) {
     oPollUserBreak();
     const std::size_t pivot = Partition(entries, compare);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/calculus/dependence.h"
+#include "engine/calculus/sign_class.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/recognize.h"
@@ -282,6 +283,8 @@ OwnedTerm SimplifyAbsoluteValue(OwnedTerm term) {
 
 OwnedTerm RecognizeConstantValue(OwnedTerm application) {
   if (NeedsUserName(application)) return application;
+  // sin(pi) -> 0, which its rounded value does not show
+  if (IsVanishingCircularFunction(application)) return Int(0);
   Term argument = Child(application, 1);
   OwnedTerm value = FromConstants([&] {
     EvaluateTerm(application);
