@@ -25,6 +25,8 @@ constexpr std::size_t kManyEntries = 4;
 
 // What the last key left selected. A run of keys goes on only from there.
 Entries gEndOfRun;
+// Whether its placeholders are factors that a blank has begun.
+bool gRunEndsInBlank = false;
 
 InsertIndexParams gIndexParams;
 
@@ -33,6 +35,17 @@ bool Deletes(int code) {
 }
 
 bool IsKey(int code) { return Command::IsCharacter(code) || code == Command::DeleteBack; }
+
+// A blank multiplies, but before one of these it was only spacing, as in "2 + 3".
+bool TakesBlankBack(int code) {
+  return code < Command::Key &&
+         std::string_view("+-*/^_!=<>:,;)]}").find(static_cast<char>(code)) !=
+             std::string_view::npos;
+}
+
+bool IsBlankFactor(Term term) {
+  return IsPlaceholderTerm(term) && Is(Parent(term), Kind::Product) && IndexInParent(term) > 0;
+}
 
 // For what types, a statement stands for its formula.
 Term FormulaOf(Term statement) {
@@ -173,17 +186,22 @@ void RunOnSelection(int code) {
   if (!isKnown || (code == Command::InsertIndex && !gViewCalls.runInsertIndexDialog(gIndexParams)))
     return;
 
-  const Entries entries = CopySelectionList();
+  Entries entries = CopySelectionList();
   const bool continuesRun = IsKey(code) && entries == gEndOfRun;
   const ScopedSet multiEdit(gMultiEdit, entries.size() > 1);
   Edit edit(continuesRun);
+  const bool afterBlank = continuesRun && gRunEndsInBlank;
   Entries results;
   auto next = entries.begin();
   Message error = oCatchError([&] {
-    for (; next != entries.end(); ++next)
-      if (Edit::isInNotebook(next->term))
-        std::ranges::copy(RunOnEntry(edit, *next, code), std::back_inserter(results));
+    for (; next != entries.end(); ++next) {
+      if (!Edit::isInNotebook(next->term)) continue;
+      if (afterBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
+        *next = DeleteAtEntry(edit, *next);
+      std::ranges::copy(RunOnEntry(edit, *next, code), std::back_inserter(results));
+    }
   });
+  gRunEndsInBlank = code == ' ' && (afterBlank || edit.hasChangedFormula());
   results.insert(results.end(), next, entries.end());
   if (results.size() > kMaxSelections) {
     results = entries;

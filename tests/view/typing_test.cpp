@@ -42,6 +42,8 @@ TEST_F(TypingTest, OperatorsFindTheirPlaceByPrecedence) {
       {"13^2-5*sin(3", "13^2 - 5*sin(3)"},
       {"2*x/3+1", "2*x/3 + 1"},
       {"a/b*c", "a/b*c"},
+      {"y = x^2  - 3 x + sin(x ) / 2", "y = x^2 - 3*x + sin(x)/2"},
+      {"a * -b", "a*(-b)"},
       {"a^b^c", "a^(b^c)"},
       {"x^2y", "x^2*y"},
       {"x^-2+1", "x^(-2) + 1"},
