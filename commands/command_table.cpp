@@ -6,6 +6,10 @@
 #include "commands/dialogs/declare_name.h"
 #include "commands/driver.h"
 #include "engine/calculus/collect.h"
+#include "engine/calculus/commute.h"
+#include "engine/calculus/macro_steps.h"
+#include "engine/calculus/matrix_ops.h"
+#include "engine/calculus/taylor.h"
 #include "engine/numeric/calculate.h"
 #include "engine/terms/expand.h"
 #include "engine/terms/factor.h"
@@ -19,7 +23,7 @@
 
 namespace {
 
-// What a derivation code stands for: the command that keys reach by it, and the step that a
+// What a derivation code stands for: the command that keys reach by it, if any, and the step that a
 // recompute runs again. The notebook replays the rows without a step itself.
 struct ComputeCommand {
   DerivationCode code;
@@ -39,6 +43,9 @@ constexpr ComputeCommand kComputeCommands[] = {
     {DerivationCode::FactorNice, DoFactorNiceCommand, FactorNiceTerm},
     {DerivationCode::FactorOverReals, DoFactorOverRealsCommand, FactorOverRealsTerm},
     {DerivationCode::MultiplyByOne, DoMultiplyByOneCommand, RationalizeDenominator},
+    {DerivationCode::Commute, nullptr, CommuteStep},
+    {DerivationCode::FactorRootBase, nullptr, FactorInsideRoots},
+    {DerivationCode::RowEchelon, nullptr, RowReduceStep},
 };
 
 const ComputeCommand* FindCommand(DerivationCode code) {
@@ -49,13 +56,15 @@ const ComputeCommand* FindCommand(DerivationCode code) {
 void ApplyStepOf(DerivationCode code) { ApplyToSelection(FindCommand(code)->step, code); }
 
 void RunComputeCommand(int code) {
-  if (const ComputeCommand* command = FindCommand(static_cast<DerivationCode>(code)))
-    command->run();
+  const ComputeCommand* command = FindCommand(static_cast<DerivationCode>(code));
+  if (command && command->run) command->run();
 }
 
-Term RunStepOf(DerivationCode code, Term part, StepWords, Term) {
+Term RunStepOf(DerivationCode code, Term part, StepWords words, Term conclusion) {
   const ComputeCommand* command = FindCommand(code);
-  return command && command->step ? command->step(part) : nullptr;
+  if (command && command->step) return command->step(part);
+  if (code == DerivationCode::TaylorSeries) return ReapplyTaylor(part, words, conclusion);
+  return ReapplyMacroStep(code, part, words, nullptr);
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
+#include "view/entries.h"
 #include "view/executor.h"
 #include "view/refresh.h"
 
@@ -28,13 +29,6 @@ void RequireComputableStatement(const SelectionEntry& entry) {
   Term statement = StatementOfSelection(entry);
   if (Is(statement, Kind::Table) || Is(statement, Kind::Declaration))
     oRaiseError(Message::CannotComputeHere);
-}
-
-bool IsCaret(const SelectionEntry& entry) {
-  if (IsCaretCode(entry.code)) return true;
-  if (IsWholeCode(entry.code) || IsPlaceholderTerm(entry.term) || Is(entry.term, Kind::Matrix))
-    return false;
-  return SelectionRangeStart(entry, 0) == SelectionRangeEnd(entry, 0);
 }
 
 // Before anything changes, so that a refusal leaves selection and undo list as they are.

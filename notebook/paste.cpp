@@ -51,14 +51,6 @@ void PasteIntoComment(std::string_view text) {
   InsertExprAtCarets(*expression);
 }
 
-Term InsertPasted(Term statement) {
-  ResetUndoList();
-  InsertAtSelectionPlace(statement);
-  RecordUndoInsert(statement);
-  ClearSelection();
-  return statement;
-}
-
 void PasteStatements(std::string_view text) {
   const OwnedTerm theory = ReadTheoryText(text);
   const std::vector<Term> statements(BodyStatements(theory).begin(), BodyStatements(theory).end());
@@ -109,7 +101,7 @@ void PasteFormula(OwnedTerm formula) {
     if (const SelectionEntry target = PasteTarget(entry, formula); target.term)
       targets.push_back(target);
   if (targets.empty())
-    return AddToSelection(StatementBody(InsertPasted(NewAssumption(formula.release()))));
+    return AddToSelection(StatementBody(InsertNewStatement(NewAssumption(formula.release()))));
 
   ClearSelection();
   ResetUndoList();
@@ -129,10 +121,11 @@ void PasteText(const std::string& text) {
   if (trimmed.empty()) return;
   if (trimmed.starts_with(kRootRecord)) return PasteStatements(std::string(trimmed) + '\n');
   if (IsTableData(trimmed))
-    return AddToSelection(TableLabel(InsertPasted(NewTableFromText(std::string(trimmed) + '\n'))));
+    return AddToSelection(
+        TableLabel(InsertNewStatement(NewTableFromText(std::string(trimmed) + '\n'))));
   if (const Term formula = ParseTermText(WithoutContinuations(trimmed)).term)
     return PasteFormula(OwnedTerm(formula));
-  BeginCommentEdit(InsertPasted(NewCommentFromText({})));
+  BeginCommentEdit(InsertNewStatement(NewCommentFromText({})));
   PasteIntoComment(text);
 }
 

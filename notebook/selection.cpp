@@ -32,10 +32,6 @@ bool IsOneCell(const MatrixBlock& block) {
   return block.endRow == block.firstRow + 1 && block.endColumn == block.firstColumn + 1;
 }
 
-bool Contains(Term outer, Term inner) {
-  return IsStatementTerm(outer) ? IsInOutlineGroup(inner, outer) : Encloses(outer, inner);
-}
-
 // Answers whether there were any.
 template <class Test>
 bool RemoveEntriesIf(Test test) {
@@ -184,7 +180,8 @@ std::vector<Term> SelectedStatements() {
 
 void AddToSelection(Term term, int code) {
   if (!term || !gCurrentNotebook) return;
-  if (RemoveEntriesIf([&](Term old) { return Contains(old, term) || Contains(term, old); })) return;
+  if (RemoveEntriesIf([&](Term old) { return IsCoveredBy(term, old) || IsCoveredBy(old, term); }))
+    return;
   const std::size_t count = SelectedEntries().size();
   if (count == kMaxSelections) oRaiseError(Message::TooManySelections);
   const ScopedHiliteOff hiliteOff;

@@ -149,8 +149,9 @@ void DrawStarterItem(oWidget& widget, int index, int level) {
   };
   if (index > 0 && prefixOf(index).ends_with(')') && prefixOf(index) != prefixOf(index - 1))
     widget.fillRect({0, 0, widget.bounds.right, 1}, widget.foreground);
-  widget.drawString(platform::FromUtf8(StarterDisplayName(entries[index])), oGuiFont(),
-                    kItemHeight / 4, 3 * kItemHeight / 4);
+  const int height = widget.bounds.height();
+  widget.drawString(platform::FromUtf8(StarterDisplayName(entries[index])), oGuiFont(), height / 4,
+                    3 * height / 4);
 }
 
 void StarterTopicChanged(int level) {

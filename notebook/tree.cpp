@@ -75,9 +75,7 @@ void InsertEmptyCaseTheory() {
   const Term placeholder = NewPlaceholderTerm();
   const Term theory = NewCaseTheoryNode();
   AppendChild(theory, NewAssumption(placeholder));
-  ResetUndoList();
-  InsertAtSelectionPlace(theory);
-  RecordUndoInsert(theory);
+  InsertNewStatement(theory);
   AddToSelection(placeholder);
 }
 
@@ -150,6 +148,10 @@ bool IsInOutlineGroup(Term term, Term head) {
   while (term && Parent(term) != container) term = Parent(term);
   if (!term || IndexInParent(term) < IndexInParent(head)) return false;
   return IndexInParent(term) < OutlineGroupEnd(container, IndexInParent(head));
+}
+
+bool IsCoveredBy(Term term, Term outer) {
+  return IsStatementTerm(outer) ? IsInOutlineGroup(term, outer) : Encloses(outer, term);
 }
 
 bool ComesBeforeInNotebook(Term a, Term b) {
@@ -249,6 +251,18 @@ void InsertStatementAtTop(Term statement, Term container) {
 
 void InsertStatementIntoContainer(Term statement, Term container) {
   PlaceStatement(statement, container, ChildCount(container), 0);
+}
+
+Term InsertNewStatement(Term statement, Depth depth) {
+  const Term anchor = FirstSelectedTerm();
+  ClearSelection();
+  ResetUndoList();
+  if (depth == Depth::Same)
+    InsertAtSelectionPlace(statement, anchor);
+  else
+    InsertAtSelectionPlaceIndented(statement, anchor);
+  RecordUndoInsert(statement);
+  return statement;
 }
 
 Term LiftStatement(Term statement) {

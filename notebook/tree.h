@@ -22,6 +22,8 @@ bool IsStatementShown(Term statement);
 Term OuterOfNestedTerms(Term a, Term b);
 // Whether `term` lies in the outline group of `head`.
 bool IsInOutlineGroup(Term term, Term head);
+// The same for any term as `outer`: only a statement reaches beyond itself.
+bool IsCoveredBy(Term term, Term outer);
 bool ComesBeforeInNotebook(Term a, Term b);
 // Visits the statement and those nested in it, in notebook order.
 void ForEachStatement(Term statement, const std::function<void(Term)>& visit);
@@ -41,6 +43,11 @@ void InsertAtSelectionPlace(Term statement, Term anchor = nullptr);
 void InsertAtSelectionPlaceIndented(Term statement, Term anchor = nullptr);
 void InsertStatementAtTop(Term statement, Term container);
 void InsertStatementIntoContainer(Term statement, Term container);
+
+enum class Depth { Same, Deeper };
+// As a command of its own, at the selection: begins a new undo list, leaves nothing selected and
+// returns the statement.
+Term InsertNewStatement(Term statement, Depth depth = Depth::Same);
 
 struct StatementPlace {
   Term container = nullptr;

@@ -219,7 +219,9 @@ void UndoLastChange() {
   const ScopedSet recording(gUndoRecording, false);
   for (Term statement : touched) NoteStatementEdited(statement);
   gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);
-  if (!touched.empty()) RevealTerm(touched.front());
+  // A folded group comes back folded.
+  const auto shown = std::ranges::find_if(touched, IsStatementShown);
+  if (!touched.empty()) RevealTerm(shown != touched.end() ? *shown : touched.front());
   ShowSelection();
 }
 

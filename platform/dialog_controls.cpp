@@ -140,7 +140,9 @@ class Builder {
 
   QWidget* newRadio(const ControlTemplate& control) {
     auto* radio = newButton<QRadioButton>(control);
-    if (!radios_ || !radios_->button(control.id - 1)) radios_ = new QButtonGroup(parent_);
+    const bool joins =
+        radios_ && (radios_->button(control.id - 1) || radios_->button(control.id + 1));
+    if (!joins) radios_ = new QButtonGroup(parent_);
     radios_->addButton(radio, control.id);
     return radio;
   }

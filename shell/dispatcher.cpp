@@ -234,6 +234,7 @@ bool IsMenuCommand(int id) { return Actions().contains(id); }
 
 bool DispatchMenuCommand(int id) {
   bool known = true;
+  EndTypingRun();
   oRunShowingErrors([&] {
     if (!IsMenuCommand(id))
       known = oRunMenuCommandCallback(id);

@@ -36,29 +36,14 @@ const Row* FindRow(const Row (&table)[kCount], int code) {
 
 // ---- New statements
 
-enum class Depth { Same, Deeper };
-
-// Leaves nothing selected.
-Term InsertNew(Term statement, Depth depth = Depth::Same) {
-  const Term anchor = FirstSelectedTerm();
-  ClearSelection();
-  ResetUndoList();
-  if (depth == Depth::Same)
-    InsertAtSelectionPlace(statement, anchor);
-  else
-    InsertAtSelectionPlaceIndented(statement, anchor);
-  RecordUndoInsert(statement);
-  return statement;
-}
-
 void InsertBlank(Term statement) {
-  AddToSelection(EntryOfInserted(InsertNew(statement)).term);
+  AddToSelection(EntryOfInserted(InsertNewStatement(statement)).term);
   ShowSelection();
 }
 
 void InsertComment() {
   gViewCalls.endApplyMode();
-  BeginCommentEdit(InsertNew(NewCommentFromText("")));
+  BeginCommentEdit(InsertNewStatement(NewCommentFromText("")));
   InvalidateTermDisplay(gEditedComment);
   ShowSelection();
 }
@@ -80,7 +65,7 @@ void CalculateFunctionOfSelection() {
   if (IsStatementTerm(entry.term)) oRaiseError(Message::CannotComputeHere);
   const Term part = CopySelectedPart(entry, false);
   if (!part) oRaiseError(Message::OnlyCaretSelected);
-  AddToSelection(InsertNew(NewAssumption(MakePredefinedCall(kFunction, part))));
+  AddToSelection(InsertNewStatement(NewAssumption(MakePredefinedCall(kFunction, part))));
   gViewCalls.runComputeCommand(Command::ArgumentOf(Command::Calculate));
 }
 
@@ -91,7 +76,8 @@ void InsertNewtonSeed() {
     if (!FindDeclaration(theory, name))
       InsertNewDeclarationNamed(name, NameClass::Variable, theory);
   const Term seed = NewVariableReference(FindDeclaration(theory, kSeed));
-  AddToSelection(InsertNew(NewAssumption(MakeEquation(seed, NewOneTerm())), Depth::Deeper));
+  AddToSelection(
+      InsertNewStatement(NewAssumption(MakeEquation(seed, NewOneTerm())), Depth::Deeper));
 }
 
 void ToggleLocks() {

@@ -117,10 +117,9 @@ void Edit::deleteStatements() {
   std::vector<Term> all;
   Term head = nullptr;
   for (const Term statement : doomed_) {
-    if (head && (Encloses(head, statement) || IsInOutlineGroup(statement, head))) continue;
+    if (head && IsInOutlineGroup(statement, head)) continue;
     head = statement;
-    const int end = OutlineGroupEnd(Parent(head), IndexInParent(head));
-    for (int i = IndexInParent(head); i < end; ++i) all.push_back(Child(Parent(head), i));
+    std::ranges::copy(OutlineGroup(head), std::back_inserter(all));
   }
   if (!all.empty()) startUndo();
   for (; !all.empty(); all.pop_back()) DeleteStatement(all.back());

@@ -87,10 +87,6 @@ SelectionEntry InsertIndex(Edit& edit, const SelectionEntry& entry) {
 
 // ---- The cell of a table that is being edited
 
-bool IsTableCell(Term term) {
-  return Is(Parent(term), Kind::Table) && term == TableEditNumeral(Parent(term));
-}
-
 // A cell holds one number's text, and never becomes anything else.
 SelectionEntry EditCellText(Edit& edit, const SelectionEntry& entry, char key) {
   const EntryRange range(entry);
@@ -139,7 +135,7 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   // A replayed step may change only its own conclusion, wherever its arrow keys lead.
   if (gReplayingDerivation && EnclosingStatement(given.term) != gComputingStatement) return {given};
   SelectionEntry entry = Simplified(given);
-  if (IsTableCell(entry.term) && (code == Command::SelectNext || !IsSelectionCommand(code)))
+  if (IsTableEditNumeral(entry.term) && (code == Command::SelectNext || !IsSelectionCommand(code)))
     return {RunInTableCell(edit, entry, code)};
   if (IsSelectionCommand(code)) return RunSelectionCommand(edit, entry, code);
 
@@ -154,11 +150,6 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   return {TypeCode(edit, entry, code == Command::NewMatrixRow ? ';' : code)};
 }
 
-bool Covers(Term outer, Term inner) {
-  return outer != inner &&
-         (Encloses(outer, inner) || (IsStatementTerm(outer) && IsInOutlineGroup(inner, outer)));
-}
-
 // Each term once, and none that lies inside another.
 void SelectAll(Entries entries) {
   std::erase_if(entries,
@@ -166,7 +157,7 @@ void SelectAll(Entries entries) {
   for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
     const auto repeats = [&](const SelectionEntry& other) { return other.term == entry->term; };
     const auto covers = [&](const SelectionEntry& other) {
-      return Covers(other.term, entry->term);
+      return other.term != entry->term && IsCoveredBy(entry->term, other.term);
     };
     if (std::none_of(entries.begin(), entry, repeats) && std::ranges::none_of(entries, covers))
       AddToSelection(entry->term, entry->code);
@@ -177,6 +168,7 @@ void SelectAll(Entries entries) {
 
 void EndTypingRun() {
   gEndOfRun.clear();
+  gOpenBars.clear();
   gLastTypedOperator = 0;
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <bit>
 
+#include "portable/runtime/scoped.h"
 #include "view/leaf_runs.h"
 
 namespace {
@@ -139,6 +140,8 @@ FontId StyleFont(NotebookStyle style) { return gLooks.styles[static_cast<int>(st
 
 int DrawStyledText(NotebookStyle style, std::string_view text, const BoxRect& box) {
   const Figure figure = StyledText(style, text);
+  // Its callers need not be drawing terms.
+  const ScopedSet unclipped(gTermClipBox, gDrawPort->bounds);
   figure.drawMarks(box.left, box.baseline(), gDrawPort->foreground);
   return figure.width;
 }

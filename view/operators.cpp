@@ -81,7 +81,8 @@ void Place(Edit& edit, Term term, Operator op, OwnedTerm operand, Side side) {
 bool Holds(Term parent, Term child, Operator op) {
   constexpr std::string_view kHoldingUnlessFortranish = "^_/!%$ajsxp|m)";
   const Kind kind = KindOf(parent);
-  if (IsStatementTerm(parent) || kind == Kind::Parentheses || kind == Kind::Conditional)
+  if (IsStatementTerm(parent) || kind == Kind::Parentheses || kind == Kind::Conditional ||
+      AreOpenBars(parent))
     return true;
   if (kind == Kind::Application) return IndexInParent(child) == 1 || op.kind == Kind::Subscript;
   if (kind == Kind::Matrix &&

@@ -17,12 +17,6 @@
 
 namespace {
 
-std::vector<Term> GroupOf(Term head) {
-  const std::span<const Term> slots(Slots(Parent(head)), ChildCount(Parent(head)));
-  const int start = IndexInParent(head);
-  return {slots.begin() + start, slots.begin() + OutlineGroupEnd(Parent(head), start)};
-}
-
 void RequireUnlocked(std::span<const Term> statements) {
   for (const Term statement : statements)
     if (HasFlag(statement, TermFlag::Locked)) oRaiseError(Message::LockedStatement);
@@ -98,7 +92,7 @@ void MoveGroupsBehind(std::span<const Term> heads, Term upper, bool oneDeeper) {
 
 void MoveOutlineGroup(Term container, int start, int position, bool afterGroup, bool oneDeeper,
                       bool hidden) {
-  const std::vector<Term> group = GroupOf(Child(container, start));
+  const std::vector<Term> group = OutlineGroup(Child(container, start));
   if (position >= start && position < start + std::ssize(group)) return;
   if (hidden) RequireUnlocked(group);
 
@@ -132,7 +126,7 @@ void IndentSelection(int step) {
 
   // Moving one group left makes the next one a part of it, so all are found first.
   std::vector<std::vector<Term>> groups;
-  for (const Term head : heads) groups.push_back(GroupOf(head));
+  for (const Term head : heads) groups.push_back(OutlineGroup(head));
   ResetUndoList();
   for (const std::vector<Term>& group : groups) {
     if (!CanIndent(group.front(), step)) continue;

@@ -1,11 +1,13 @@
 #include "view/print.h"
 
+#include <ctime>
 #include <optional>
 
 #include "engine/terms/payload.h"
 #include "notebook/calls.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
+#include "platform/text_encoding.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/printing.h"
 #include "view/metrics.h"
@@ -24,6 +26,26 @@ int ScreenPageHeight() {
         page.printable.height() * gDisplayMetrics.physScale / ScaleOfResolution(page.resolution);
   }
   return *gScreenPageHeight;
+}
+
+int HeaderHeight(const Notebook& notebook, int scale) {
+  constexpr int kLines = 3;
+  return notebook.prefs.pageHeader.empty()
+             ? 0
+             : PointsToUnits(kLines * notebook.prefs.smallerSize, scale);
+}
+
+void DrawPageHeader(oGraphPort& port, const Notebook& notebook, int page) {
+  port.relocate(0, 0);
+  const DrawScope scope(port, &notebook);
+  port.drawString(PageHeaderText(notebook, page), StyleFont(NotebookStyle::Caption), gLineUnit,
+                  gLevel1TextSize);
+}
+
+std::string TextOfNow(const char* format) {
+  const std::time_t now = std::time(nullptr);
+  char text[32];
+  return {text, std::strftime(text, sizeof text, format, std::localtime(&now))};
 }
 
 void ForgetPageHeight() {
@@ -63,7 +85,8 @@ std::vector<int> PaginateNotebook(Term root, int pageHeight) {
 
 void DrawPageBreakLines(FileView& view) {
   if (!view.notebook || !IsPlaced(view.notebook->root) || gRootBeingPrinted) return;
-  for (const int top : PaginateNotebook(view.notebook->root, ScreenPageHeight())) {
+  const int height = ScreenPageHeight() - HeaderHeight(*view.notebook, gDisplayMetrics.physScale);
+  for (const int top : PaginateNotebook(view.notebook->root, height)) {
     const int y = top - 2;  // in the gap above the statement
     if (top == 0 || y < view.bounds.top || y >= view.bounds.bottom) continue;
     if (FollowsPageBreak(view.notebook->root, top)) continue;
@@ -90,15 +113,32 @@ PaperLayout::~PaperLayout() {
   InvalidateNotebookViews(&notebook_);
 }
 
-void PaperLayout::drawPage(oGraphPort& port, int page) const {
+void PaperLayout::drawPage(oGraphPort& port, int page, int margin) const {
   const int top = tops_[page - 1];
-  port.relocate(0, top);
+  port.relocate(0, top - margin);
   const int bottom = page < pageCount() ? tops_[page] : top + pageHeight_;
   const BoxRect area{0, top, port.bounds.right, bottom};
   const ScopedClip clip(port, area);
   const DrawScope scope(port, &notebook_);
   gTermClipBox = area;
   DrawTerm(notebook_.root);
+}
+
+std::string PageHeaderText(const Notebook& notebook, int page) {
+  const std::string& header = notebook.prefs.pageHeader;
+  std::string text;
+  for (std::size_t i = 0; i < header.size(); ++i) {
+    const bool isCode = header[i] == '?' && i + 1 < header.size();
+    switch (isCode ? header[++i] : 0) {
+      case 'n': text += platform::FromUtf8(notebook.displayName()); break;
+      case 'd': text += TextOfNow("%F"); break;
+      case 't': text += TextOfNow("%R"); break;
+      case 'p': text += std::to_string(page); break;
+      case 'a': text += '1'; break;  // pages never lie side by side
+      default: text += header[i];
+    }
+  }
+  return text;
 }
 
 void PrintNotebook() {
@@ -108,9 +148,13 @@ void PrintNotebook() {
   const ScopedHiliteOff off;
   EndCommentEdit();
   const PrinterPageInfo page = oPrinterPageInfo();
-  const PaperLayout paper(*notebook, ScaleOfResolution(page.resolution), page.printable.height());
-  oPrintJob(paper.pageCount(),
-            [&](wPrinterPort& port, int number) { paper.drawPage(port, number); });
+  const int scale = ScaleOfResolution(page.resolution);
+  const int header = HeaderHeight(*notebook, scale);
+  const PaperLayout paper(*notebook, scale, page.printable.height() - header);
+  oPrintJob(paper.pageCount(), [&](wPrinterPort& port, int number) {
+    DrawPageHeader(port, *notebook, number);
+    paper.drawPage(port, number, header);
+  });
 }
 
 void RunPrinterSetup() {

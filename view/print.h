@@ -1,6 +1,7 @@
 // Cutting a notebook into pages, and printing them.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "engine/terms/term.h"
@@ -26,8 +27,8 @@ class PaperLayout {
   ~PaperLayout();
 
   int pageCount() const { return static_cast<int>(tops_.size()); }
-  // Pages count from 1.
-  void drawPage(oGraphPort& port, int page) const;
+  // Pages count from 1. The margin is left free at the top.
+  void drawPage(oGraphPort& port, int page, int margin = 0) const;
 
  private:
   Notebook& notebook_;
@@ -35,6 +36,9 @@ class PaperLayout {
   ScopedSet<Term> printing_;
   std::vector<int> tops_;
 };
+
+// The notebook's page header with its codes filled in.
+std::string PageHeaderText(const Notebook& notebook, int page);
 
 void PrintNotebook();
 void RunPrinterSetup();

@@ -139,10 +139,8 @@ Entries SelectIn(const SelectionEntry& entry) {
   const Term head = entry.term;
   if (!IsStatementTerm(head) || !Parent(head)) return entries;
 
-  const int end = OutlineGroupEnd(Parent(head), IndexInParent(head));
-  for (int i = IndexInParent(head) + 1; i < end; ++i) {
-    const Term follower = Child(Parent(head), i);
-    if (IsAssumptionOrConclusion(follower) && IsStatementShown(follower))
+  for (const Term follower : OutlineGroup(head)) {
+    if (follower != head && IsAssumptionOrConclusion(follower) && IsStatementShown(follower))
       entries.push_back({StatementBody(follower)});
   }
   if (entries.size() > 1 && entries.front().term == head) entries.erase(entries.begin());

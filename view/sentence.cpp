@@ -80,24 +80,40 @@ Figure MeasureChunk(const Chunk& chunk) {
 
 // ---- The sentences of statements
 
+namespace Wording {
+enum : int {
+  Declaration = 270,
+  Rule = 271,
+  Independence = 272,
+  GradientSurface = 273,
+  Curve = 274,
+  Scatter = 275,
+  Surface = 276,
+  Contours = 277,
+  Field = 278,
+  Axis = 279,
+  Grid = 280
+};
+}
+
 struct SentenceForm {
   int templateId = 0;
   // A digit is a child, a letter a button: 'a' the first of the statement's settings.
   std::string_view items;
 };
 
-constexpr SentenceForm kGradientSurface{273, "1234abcde"};
+constexpr SentenceForm kGradientSurface{Wording::GradientSurface, "1234abcde"};
 constexpr auto kSentenceKindTable = KindTable<SentenceForm>({})
-                                        .with(Kind::Declaration, {270, "a0b"})
-                                        .with(Kind::Rule, {271, "a01"})
-                                        .with(Kind::Independence, {272, "0a"})
-                                        .with(Kind::CurvePlot, {274, "12ab"})
-                                        .with(Kind::ScatterPlot, {275, "123ab"})
-                                        .with(Kind::SurfacePlot, {276, "1234abcd"})
-                                        .with(Kind::ContourPlot, {277, "4123abced"})
-                                        .with(Kind::VectorFieldPlot, {278, "123abcde"})
-                                        .with(Kind::AxisPlot, {279, "123ab"})
-                                        .with(Kind::GridPlot, {280, "1234a"});
+                                        .with(Kind::Declaration, {Wording::Declaration, "a0b"})
+                                        .with(Kind::Rule, {Wording::Rule, "a01"})
+                                        .with(Kind::Independence, {Wording::Independence, "0a"})
+                                        .with(Kind::CurvePlot, {Wording::Curve, "12ab"})
+                                        .with(Kind::ScatterPlot, {Wording::Scatter, "123ab"})
+                                        .with(Kind::SurfacePlot, {Wording::Surface, "1234abcd"})
+                                        .with(Kind::ContourPlot, {Wording::Contours, "4123abced"})
+                                        .with(Kind::VectorFieldPlot, {Wording::Field, "123abcde"})
+                                        .with(Kind::AxisPlot, {Wording::Axis, "123ab"})
+                                        .with(Kind::GridPlot, {Wording::Grid, "1234a"});
 
 // The buttons of a surface, and the values of its colour mapping.
 constexpr int kMappingButton = 2;

@@ -102,6 +102,18 @@ std::optional<int> TemplateOfWord(Term name) {
   return row != std::end(kTemplateWords) ? std::optional(row->code) : std::nullopt;
 }
 
+// For the template that a bar or a word has begun.
+SelectionEntry Opened(const SelectionEntry& inside) {
+  if (IsPlaceholderTerm(inside.term) && Is(Parent(inside.term), Kind::AbsoluteValue))
+    gOpenBars.push_back(Parent(inside.term));
+  return inside;
+}
+
+SelectionEntry Closed(Term fence) {
+  std::erase(gOpenBars, fence);
+  return CaretAfter(fence);
+}
+
 SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
   if (IsCaret(entry)) entry = CutAtCaret(edit, entry);
   if (entry != CaretAfter(entry.term)) return TypeCode(edit, entry, Command::Parentheses);
@@ -120,7 +132,7 @@ SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
     return TypeCode(edit, entry, Command::Parentheses);
   if (const std::optional<int> code = TemplateOfWord(name);
       code && !declaration && name == function)
-    return TypeCode(edit, {edit.replace(name, NewPlaceholderTerm())}, *code);
+    return Opened(TypeCode(edit, {edit.replace(name, NewPlaceholderTerm())}, *code));
 
   const Term argument = LastChild(
       edit.wrap(function, [](Term f) { return MakeFunctionReference(f, NewPlaceholderTerm()); }));
@@ -137,16 +149,17 @@ Term EnclosingFence(Term term, Test closes) {
 
 SelectionEntry CloseBracket(const SelectionEntry& entry) {
   const Term fence = EnclosingFence(entry.term, [](Term parent, Term child) {
-    return Is(parent, Kind::Parentheses) ||
+    return Is(parent, Kind::Parentheses) || AreOpenBars(parent) ||
            (Is(parent, Kind::Application) && IndexInParent(child) == 1);
   });
-  return fence ? CaretAfter(fence) : entry;
+  return fence ? Closed(fence) : entry;
 }
 
 SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
   const Term bars =
       EnclosingFence(entry.term, [](Term parent, Term) { return Is(parent, Kind::AbsoluteValue); });
-  return bars && IsCaret(entry) ? CaretAfter(bars) : TypeCode(edit, entry, Command::AbsoluteValue);
+  if (bars && IsCaret(entry)) return Closed(bars);
+  return Opened(TypeCode(edit, entry, Command::AbsoluteValue));
 }
 
 }  // namespace

@@ -51,8 +51,7 @@ int RunChoice(DialogId dialog, int sourceControl, Term source, int firstSlot, in
 
 void DrawArrow(oGraphPort& port) {
   BoxPoint outline[] = {{11, 3}, {21, 3}, {21, 16}, {29, 16}, {16, 29}, {3, 16}, {11, 16}};
-  const PortColor blue{40, 90, 170};
-  port.fillPolygon(outline, &blue);
+  port.fillPolygon(outline, &kProgramBlue);
 }
 
 }  // namespace

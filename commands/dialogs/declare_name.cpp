@@ -77,7 +77,7 @@ std::optional<std::string> IntroduceName(Predefined number, const std::string& p
 void DrawQuestionSign(oGraphPort& port) {
   const FontId font = FindFontForSpec({"Times New Roman", 22, true});
   port.drawStringColored("?", font, (port.width - port.stringWidth("?", font)) / 2, port.height - 6,
-                         {40, 90, 170});
+                         kProgramBlue);
 }
 
 // Each letter above the special character that it gives after an apostrophe.

@@ -24,6 +24,8 @@ struct PortColor {
 
 inline constexpr PortColor kPortBlack{0, 0, 0};
 inline constexpr PortColor kPortWhite{255, 255, 255};
+// Of the pictures in dialogs.
+inline constexpr PortColor kProgramBlue{40, 90, 170};
 
 // Notebooks keep a colour as 0xRRGGBB, or as kNoColorValue.
 inline constexpr int kNoColorValue = -1;

@@ -19,7 +19,7 @@ void DrawAboutPicture(oGraphPort& port) {
   const std::string_view name = oLoadResString(ProductString::Name);
   const FontId font = FindFontForSpec({"Times New Roman", 44});
   port.fillRect(port.bounds, {252, 252, 250});
-  port.fillRect({0, 0, port.width, kBannerHeight}, {40, 90, 170});
+  port.fillRect({0, 0, port.width, kBannerHeight}, kProgramBlue);
   port.drawStringColored(name, font, (port.width - port.stringWidth(name, font)) / 2, 72,
                          kPortWhite);
   const OwnedTerm formula(ParseTermText("x = (-b + Sqrt[b^2 - 4*a*c])/(2*a)").term);

@@ -160,6 +160,11 @@ TEST_F(LayoutTest, PrintWritesAPageForEachSideOfABreak) {
   EXPECT_NE(pdf.str().find("/Count 2"), std::string::npos);
 }
 
+TEST_F(LayoutTest, ThePageHeaderHasItsCodesFilledIn) {
+  Open("", " pageHeader=\"?n, page ?p of ??\"");
+  EXPECT_EQ(PageHeaderText(*gCurrentNotebook, 12), gCurrentNotebook->title + ", page 12 of ?");
+}
+
 TEST_F(LayoutTest, PrintingLeavesTheScreenAsItWas) {
   Open("~A : a/b\n~B\n~A : c\n~A : d\n");
   const std::vector<std::uint8_t> before = WindowPixels();
