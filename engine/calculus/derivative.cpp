@@ -168,8 +168,10 @@ OwnedTerm DifferentiateSubscript(Term d, OwnedTerm u) {
   return u;
 }
 
-// D|a| -> D a where a > 0, -(D a) where a < 0
+// D|a| -> D a where a > 0, -(D a) where a < 0    a a real scalar
 OwnedTerm DifferentiateAbsoluteValue(Term d, OwnedTerm u) {
+  if (TermClass(Child(u, 0)) == NameClass::Matrix || Contains(u, IsImaginaryUnit))
+    return Deferred(d, std::move(u));
   const OwnedTerm da = D(d, Child(u, 0));
   const auto where = [&](Kind relation) {
     return Binary(relation, Copy(Child(u, 0)), Int(0)).release();

@@ -301,10 +301,14 @@ Term MatrixInverse(Term matrix) {
   return (Int(1) / std::move(determinant) * std::move(adjugate)).release();
 }
 
-// |v| -> sqrt(v1^2 + v2^2 + ...)
+// |v| -> sqrt(v1^2 + v2^2 + ...), a complex element by its modulus
 Term VectorLength(Term vector) {
   Terms squares = TakeChildren(Own(vector));
-  for (OwnedTerm& element : squares) element = Pow(std::move(element), 2);
+  for (OwnedTerm& element : squares) {
+    if (Contains(element, IsImaginaryUnit))
+      element = Unary(Kind::AbsoluteValue, std::move(element));
+    element = Pow(std::move(element), 2);
+  }
   return Sqrt(Joined(Kind::Sum, std::move(squares))).release();
 }
 

@@ -9,6 +9,7 @@
 #include "engine/numeric/operators.h"
 #include "engine/numeric/special.h"
 #include "engine/terms/names.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/special_names.h"
 
 namespace {
@@ -98,6 +99,7 @@ Pair EvaluatePair(Term argument) {
 // The remainder has the sign of the divisor.
 void PushModulus(Pair pair) {
   if (pair.type == ValueType::Complex) return PushReal(gQuietNaN);
+  if (HasLostUnits(pair.first.re)) return PushReal(gQuietNaN);
   const double divisor = pair.second.re;
   const double rest = std::fmod(pair.first.re, divisor);
   PushScalar(pair.type, rest != 0 && (rest < 0) != (divisor < 0) ? rest + divisor : rest);
@@ -142,7 +144,11 @@ void EvalLogarithmToBase(Term argument, Term base) {
   const Complex z = PopComplex();
   EvaluateTerm(base);
   if (isComplex) return PushComplex(ComplexLog(z) / ComplexLog(PopComplex()));
-  PushReal(std::log(z.re) / std::log(PopReal()));
+  const double b = PopReal();
+  const double logarithm = std::log(z.re) / std::log(b);
+  // The quotient for log_10(1000) falls just short of 3.
+  const double whole = std::round(logarithm);
+  PushReal(whole != 0 && std::pow(b, whole) == z.re ? whole : logarithm);
 }
 
 void EvalBesselOfOrder(double (*bessel)(double, double), Term argument, Term order) {

@@ -3,9 +3,13 @@
 #include <cmath>
 #include <limits>
 
-double ComplexMagnitude(Complex z) { return std::sqrt(SquaredModulus(z)); }
+double ComplexMagnitude(Complex z) { return std::hypot(z.re, z.im); }
 
-Complex ComplexLog(Complex z) { return {std::log(SquaredModulus(z)) / 2, std::atan2(z.im, z.re)}; }
+Complex ComplexLog(Complex z) {
+  const double square = SquaredModulus(z);
+  const double size = std::isnormal(square) ? std::log(square) / 2 : std::log(ComplexMagnitude(z));
+  return {size, std::atan2(z.im, z.re)};
+}
 
 Complex ComplexExp(Complex z) {
   double modulus = std::exp(z.re);

@@ -1,5 +1,5 @@
-// Complex numbers as plain pairs of doubles. Nothing is scaled and nothing raises: what is out of
-// range comes back as infinities or NaN.
+// Complex numbers as plain pairs of doubles. Division is not scaled and nothing raises: what is out
+// of range comes back as infinities or NaN.
 #pragma once
 
 struct Complex {

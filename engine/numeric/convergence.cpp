@@ -57,7 +57,7 @@ std::optional<LimitEstimate> NewestIfClosingIn(Samples samples) {
   const double noise = NoiseOf(samples.back());
   const bool closingIn =
       samples.size() >= 2 * window && spread <= Spread(samples.last(2 * window).first(window)) / 2;
-  if (!closingIn && spread > kNoiseGain * noise + kFlat) return {};
+  if (!closingIn && spread > kNoiseGain * noise) return {};
   return LimitEstimate{samples.back().value, spread + noise};
 }
 

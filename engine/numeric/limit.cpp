@@ -56,6 +56,12 @@ bool Agree(LimitEstimate a, LimitEstimate b) {
   return a.value == b.value || std::abs(a.value - b.value) <= 2 * (a.error + b.error);
 }
 
+// To a multiple of 10^place.
+double RoundedToPlace(double x, double place) {
+  const double power = std::pow(10, std::abs(place));
+  return place < 0 ? std::round(x * power) / power : std::round(x / power) * power;
+}
+
 // Drops the digits that the error covers; a precise value next to a short decimal becomes that.
 double SupportedDigits(LimitEstimate estimate) {
   const auto [value, error] = estimate;
@@ -65,9 +71,10 @@ double SupportedDigits(LimitEstimate estimate) {
     return text.size() < kShortText ? ParseNumeralText(text) : value;
   }
   if (std::abs(value) <= error) return 0;
+  // The error is itself an estimate, so a rounder number that it nearly reaches is preferred.
   const double place = std::ceil(std::log10(error));
-  const double power = std::pow(10, std::abs(place));
-  return place < 0 ? std::round(value * power) / power : std::round(value / power) * power;
+  const double rounder = RoundedToPlace(value, place + 1);
+  return std::abs(rounder - value) <= 2 * error ? rounder : RoundedToPlace(value, place);
 }
 
 class LimitSampler {
@@ -116,7 +123,7 @@ class LimitSampler {
   Approach follow(Path path) {
     Approach approach;
     auto& samples = approach.samples;
-    const size_t fewest = std::isfinite(target_) ? kFewestHalvings : kFewestFarSamples;
+    const size_t fewest = path.factor == kFarGrowth ? kFewestFarSamples : kFewestHalvings;
     for (double x; (x = path.origin + path.offset) != target_; path.offset *= path.factor) {
       std::feclearexcept(FE_ALL_EXCEPT);
       const double value = valueAt(x);

@@ -78,7 +78,7 @@ class LuDecomposition {
   }
 
   Number determinant() {
-    Number product = parity_;
+    Number product = isSingular_ ? 0 : parity_;
     for (int j = 0; j < n_; ++j) product = product * at(j, j);
     return product;
   }
@@ -118,6 +118,7 @@ class LuDecomposition {
       parity_ = -parity_;
     }
     pivotRows_[j] = pivotRow;
+    isSingular_ |= Magnitude(at(j, j)) == 0;
     at(j, j) = UsablePivot(at(j, j));
     // Under a vanishing pivot the column is zero already.
     if (Magnitude(at(j, j)) == 0) return;
@@ -131,6 +132,7 @@ class LuDecomposition {
   std::vector<int> pivotRows_;
   std::vector<double> rowScales_;
   double parity_ = 1;
+  bool isSingular_ = false;
 };
 
 // Pops a square matrix and hands its decomposition, real or complex, to `use`.

@@ -7,6 +7,7 @@ void MultiplyTopMatrices();  // the left factor is on top
 
 void TransposeTopMatrix(bool conjugate);
 
-// Of a square matrix. A singular one gives huge entries and a tiny determinant, never an error.
+// Of a square matrix. A singular one gives huge entries and a determinant of or near 0, never an
+// error.
 void InvertTopMatrix();
 void DeterminantOfTopMatrix();

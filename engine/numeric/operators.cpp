@@ -98,9 +98,12 @@ std::optional<Ratio> ExponentAsRatio(double y) {
 // sqrt(sum of v_i conj(v_i))
 void LengthOfTopVector() {
   const StackValue vector = PopRawValue();
-  double sum = 0;
-  for (int i = 0; i < vector.shape().elementCount(); ++i) sum += SquaredModulus(vector.element(i));
-  PushReal(std::sqrt(sum));
+  long double sum = 0;  // has room for the square of any real
+  for (int i = 0; i < vector.shape().elementCount(); ++i) {
+    const auto [re, im] = vector.element(i);
+    sum += 1.0L * re * re + 1.0L * im * im;
+  }
+  PushReal(static_cast<double>(std::sqrt(sum)));
 }
 
 }  // namespace

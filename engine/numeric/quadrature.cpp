@@ -2,7 +2,9 @@
 // centred on its nodes, so no value of the integrand is wasted.
 #include <algorithm>
 #include <array>
+#include <cfloat>
 #include <cmath>
+#include <optional>
 
 #include "engine/calculus/integrate.h"
 #include "engine/numeric/handlers.h"
@@ -17,7 +19,9 @@ constexpr double kMiddleWeight = 4.0 / 9;
 constexpr double kSmallestTolerance = 1e-20;
 constexpr double kRoundingLevel = 1e-15;
 constexpr double kOffCentre = 0.512345;
-constexpr double kDefaultTailStart = 3;
+constexpr double kNearestTailStart = 3;
+constexpr double kNarrowestPanel = 16 * DBL_EPSILON;  // relative to its place
+constexpr int kMostPanels = 1'000'000;                // endless oscillation gets no further
 
 // How many integrals are under way.
 int gIntegrationLevel = 0;
@@ -38,18 +42,263 @@ double LowerMedianMagnitude(std::array<double, 6> numbers) {
   return numbers[(std::ranges::count(numbers, 0) + numbers.size() - 1) / 2];
 }
 
+// ---- Panels
+
 struct IntegrationPanel {
   double a, b;
   double left, middle, right;
   Complex atLeft, atMiddle, atRight;
 
+  double height() const { return std::max({SizeOf(atLeft), SizeOf(atMiddle), SizeOf(atRight)}); }
   Complex estimate() const {
     return (b - a) * (kOuterWeight * (atLeft + atRight) + kMiddleWeight * atMiddle);
   }
 };
 
-// The tails of an infinite range are integrated over t = 1/x.
-enum class Over { X, Reciprocal };
+using Thirds = std::array<IntegrationPanel, 3>;
+constexpr int kNodesOfThirds = 9;
+
+// Where the nodes of the thirds lie in a panel from 0 to 1.
+constexpr double NodeOfThirds(int k) {
+  const int third = k / 3 - 1;
+  const double width = third == 0 ? 4 * kNodeOffset - 1 : 1 - 2 * kNodeOffset;
+  return 0.5 + third * kNodeOffset + (k % 3 - 1) * width * kNodeOffset;
+}
+
+// Lagrange's weights for the value at 0 of the polynomial through those nodes.
+constexpr auto kEndWeights = [] {
+  std::array<double, kNodesOfThirds> weights{};
+  for (int k = 0; k < kNodesOfThirds; ++k) {
+    weights[k] = 1;
+    for (int j = 0; j < kNodesOfThirds; ++j)
+      if (j != k) weights[k] *= NodeOfThirds(j) / (NodeOfThirds(j) - NodeOfThirds(k));
+  }
+  return weights;
+}();
+
+enum class End { Lower, Upper };
+
+Complex ExtrapolatedTo(End end, const Thirds& thirds) {
+  Complex sum;
+  int k = end == End::Lower ? 0 : kNodesOfThirds - 1;
+  for (const IntegrationPanel& third : thirds) {
+    for (const Complex value : {third.atLeft, third.atMiddle, third.atRight}) {
+      sum = sum + kEndWeights[k] * value;
+      k += end == End::Lower ? 1 : -1;
+    }
+  }
+  return sum;
+}
+
+// ---- One finite range
+
+// Eased, the variable slows to a halt at both ends, which turns a root there into something smooth.
+enum class Pace { Even, Eased };
+
+template <class Function>
+class AdaptiveGauss {
+ public:
+  // `largest` is the largest panel of the whole integral so far.
+  AdaptiveGauss(Function& function, double a, double b, Pace pace, double& largest)
+      : function_(function), a_(a), b_(b), pace_(pace), largest_(largest) {}
+
+  // NaN when it does not converge.
+  Complex value() {
+    const double middle = (a_ + b_) / 2;
+    const IntegrationPanel p = panelAround(a_, b_, middle, nodeAt(middle));
+    const double typical = LowerMedianMagnitude(
+        {p.atLeft.re, p.atLeft.im, p.atMiddle.re, p.atMiddle.im, p.atRight.re, p.atRight.im});
+    tolerance_ =
+        std::max(RelativeTolerance() * typical, noiseIn(p)) * std::min(1., std::abs(b_ - a_));
+    mass_ = largest_;
+    const Complex sum = refine(p, 0);
+    // A node on a pole makes one panel so large that it excuses any error.
+    return excused_ > RelativeTolerance() * mass_ ? gQuietNaN : sum;
+  }
+
+  // The first node at which the function was not finite.
+  std::optional<double> singularNode() const { return singularNode_; }
+
+  bool ranOutOfPanels() const { return panels_ > kMostPanels; }
+
+ private:
+  // Where the function is nothing but rounding error, refining it is of no use.
+  double noiseIn(const IntegrationPanel& p) {
+    const ScopedSet probe(gRoundingProbe, true);
+    const double noise =
+        std::min({SizeOf(valueAt(p.left) - p.atLeft), SizeOf(valueAt(p.middle) - p.atMiddle),
+                  SizeOf(valueAt(p.right) - p.atRight)});
+    return std::isfinite(noise) ? noise : 0;
+  }
+
+  Complex refine(const IntegrationPanel& p, int depth) {
+    const double innerA = 2 * p.left - p.a;
+    const double innerB = 2 * p.right - p.b;
+    const Thirds thirds{panelAround(p.a, innerA, p.left, p.atLeft),
+                        panelAround(innerA, innerB, p.middle, p.atMiddle),
+                        panelAround(innerB, p.b, p.right, p.atRight)};
+    const auto& [left, middle, right] = thirds;
+    const Complex coarse = p.estimate();
+    const Complex fine = left.estimate() + middle.estimate() + right.estimate();
+    if (!std::isfinite(SizeOf(fine)) || ++panels_ > kMostPanels) return gQuietNaN;
+
+    // The first samples may have missed a peak, and with it the scale: nothing is refined below
+    // the rounding of the largest panel, and at the finest resolution only that panel is a measure.
+    largest_ = std::max(largest_, SizeOf(fine));
+    const bool isFinest = depth >= gEngineOptions->maxDepth || isTooNarrowToSplit(p);
+    const double allowed =
+        std::max(tolerance_, (isFinest ? RelativeTolerance() : kRoundingLevel) * largest_);
+    double error = SizeOf(fine - coarse);
+    if (error <= allowed) error += doubtAt(End::Lower, thirds) + doubtAt(End::Upper, thirds);
+    if (error <= allowed && (isFinest || depth >= gEngineOptions->minDepth)) {
+      mass_ += SizeOf(fine);
+      if (error > tolerance_) excused_ += error;
+      return (3 * fine - coarse) / 2;
+    }
+    if (isFinest) return gQuietNaN;
+
+    return refineEach(thirds, depth);
+  }
+
+  // The highest first, which leads straight to a pole. The outer thirds are narrower, and count as
+  // two levels.
+  Complex refineEach(const Thirds& thirds, int depth) {
+    const auto highest = std::ranges::max_element(thirds, {}, &IntegrationPanel::height);
+    Complex sum;
+    for (size_t k = 0; k < thirds.size() && !HasNaN(sum); ++k) {
+      const size_t index = (highest - thirds.begin() + k) % thirds.size();
+      sum = sum + refine(thirds[index], depth + (index == 1 ? 1 : 2));
+    }
+    return sum;
+  }
+
+  bool isTooNarrowToSplit(const IntegrationPanel& p) const {
+    const double x = placeOf(p.a).x;
+    return std::abs(placeOf(p.b).x - x) < kNarrowestPanel * std::abs(x);
+  }
+
+  // What a step or a spike may hide between an end of the panel and the node nearest to it.
+  double doubtAt(End end, const Thirds& thirds) {
+    const double t = end == End::Lower ? thirds.front().a : thirds.back().b;
+    if (pace_ == Pace::Eased && (t == a_ || t == b_)) return 0;
+    const double margin = thirds.front().left - thirds.front().a;
+    const double doubt = SizeOf(margin * (valueAt(t) - ExtrapolatedTo(end, thirds)));
+    return std::isfinite(doubt) ? doubt : 0;
+  }
+
+  IntegrationPanel panelAround(double a, double b, double middle, Complex atMiddle) {
+    const double left = middle - (b - a) * kNodeOffset;
+    const double right = middle + (b - a) * kNodeOffset;
+    return {a, b, left, middle, right, nodeAt(left), atMiddle, nodeAt(right)};
+  }
+
+  Complex nodeAt(double t) {
+    const Complex value = valueAt(t);
+    if (!singularNode_ && !std::isfinite(SizeOf(value))) singularNode_ = t;
+    return value;
+  }
+
+  Complex valueAt(double t) {
+    const auto [x, speed] = placeOf(t);
+    return speed * function_(x);
+  }
+
+  struct Place {
+    double x;
+    double speed;  // dx/dt
+  };
+
+  // x = a + (b - a) u^2 (3 - 2 u)    u runs from 0 to 1, from whichever end is nearer
+  Place placeOf(double t) const {
+    if (pace_ == Pace::Even) return {t, 1};
+    const bool fromA = std::abs(t - a_) < std::abs(t - b_);
+    const double near = fromA ? a_ : b_;
+    const double span = fromA ? b_ - a_ : a_ - b_;
+    const double u = (t - near) / span;
+    return {near + span * u * u * (3 - 2 * u), 6 * u * (1 - u)};
+  }
+
+  Function& function_;
+  double a_, b_;
+  Pace pace_;
+  double& largest_;
+  double tolerance_ = 0;
+  double mass_ = 0;     // the sizes of the finished panels, added up
+  double excused_ = 0;  // likewise their errors beyond the tolerance
+  int panels_ = 0;
+  std::optional<double> singularNode_;
+};
+
+// A point inside the range at which the function is not 0: tried at the origin, evenly, and ever
+// nearer to the ends.
+template <class Function>
+std::optional<double> FindNonZeroPoint(Function& function, double a, double b) {
+  constexpr int kEvenPoints = 200;
+  constexpr double kFineShrink = 1.02;  // too dear within another integral
+  const auto isNonZero = [&](double t) { return (t - a) * (t - b) < 0 && SizeOf(function(t)) > 0; };
+  if (isNonZero(0)) return 0;
+  for (int k = 0; k < kEvenPoints; ++k)
+    if (const double t = std::lerp(a, b, (k + kOffCentre) / kEvenPoints); isNonZero(t)) return t;
+  const double shrink = gIntegrationLevel == 1 ? kFineShrink : 2;
+  for (double share = 0.5; share > DBL_EPSILON; share /= shrink)
+    for (const double t : {std::lerp(a, b, share), std::lerp(b, a, share)})
+      if (isNonZero(t)) return t;
+  return std::nullopt;
+}
+
+template <class Function>
+Complex IntegratePiece(Function function, double a, double b, double& largest) {
+  const auto splitAt = [&](double point, Pace pace) {
+    const Complex first = AdaptiveGauss(function, a, point, pace, largest).value();
+    return HasNaN(first) ? first : first + AdaptiveGauss(function, point, b, pace, largest).value();
+  };
+  const double largestBefore = largest;
+  AdaptiveGauss attempt(function, a, b, Pace::Even, largest);
+  const Complex whole = attempt.value();
+
+  // Where every sample was 0, a pulse may lie between them.
+  if (whole == 0 && largest == 0) {
+    const auto point = FindNonZeroPoint(function, a, b);
+    return point ? splitAt(*point, Pace::Even) : whole;
+  }
+  if (!HasNaN(whole) || attempt.ranOutOfPanels()) return whole;
+
+  // The failure may come from a singular end, or from a node that hit a singular point.
+  largest = largestBefore;  // the panels beside a pole would excuse any error
+  const double node = attempt.singularNode().value_or(a);
+  const bool isInside =
+      std::min(std::abs(node - a), std::abs(node - b)) > FLT_EPSILON * std::abs(b - a);
+  return splitAt(isInside ? node : std::lerp(b, a, kOffCentre), Pace::Eased);
+}
+
+// ---- The whole integral
+
+// Far out a formula may overflow to no value although its function has long vanished, as that of
+// x^3 / (exp(x) - 1) does. Such samples count as 0 if the last one before them bears that out.
+class TailWatch {
+ public:
+  Complex note(double x, Complex value) {
+    const double distance = std::abs(x);
+    if (HasNaN(value)) {
+      nearestGap_ = std::min(nearestGap_, distance);
+      return 0;
+    }
+    if (value != 0 && distance > farthest_) {
+      farthest_ = distance;
+      leftOut_ = distance * SizeOf(value);
+    }
+    return value;
+  }
+
+  bool hidesMoreThan(double allowed) const {
+    return std::isfinite(nearestGap_) && (nearestGap_ < farthest_ || leftOut_ > allowed);
+  }
+
+ private:
+  double nearestGap_ = gPosInfinity;
+  double farthest_ = 0;
+  double leftOut_ = gPosInfinity;
+};
 
 class Integration {
  public:
@@ -62,80 +311,38 @@ class Integration {
   Complex overRange(double a, double b) {
     if (a == gPosInfinity || b == gNegInfinity) return 0;
     const auto tailStart = [](double end) {
-      return end == 0 || std::isinf(end) ? kDefaultTailStart : 2 * std::abs(end);
+      return std::max(kNearestTailStart, std::isinf(end) ? 0 : 2 * std::abs(end));
     };
     const double first = std::isinf(a) ? -tailStart(b) : a;
     const double last = std::isinf(b) ? tailStart(a) : b;
-    Complex sum = piece(first, last, Over::X);
-    if (std::isinf(a)) sum = sum + piece(1 / a, 1 / first, Over::Reciprocal);
-    if (std::isinf(b)) sum = sum + piece(1 / last, 1 / b, Over::Reciprocal);
+    Complex sum = IntegratePiece([&](double x) { return integrandAt(x); }, first, last, largest_);
+    if (std::isinf(a) && !HasNaN(sum)) sum = sum - tail(first);
+    if (std::isinf(b) && !HasNaN(sum)) sum = sum + tail(last);
     return sum;
   }
 
  private:
-  // A failure may come from a node that hit a singular point, so the piece gets a second chance.
-  Complex piece(double a, double b, Over over) {
-    over_ = over;
-    const double largestBefore = largest_;
-    if (const Complex whole = adaptive(a, b); !HasNaN(whole)) return whole;
-    largest_ = largestBefore;  // the panels beside a pole would excuse any error
-    const double split = kOffCentre * a + (1 - kOffCentre) * b;
-    const Complex first = adaptive(a, split);
-    return HasNaN(first) ? first : first + adaptive(split, b);
-  }
-
-  Complex adaptive(double a, double b) {
-    const double middle = (a + b) / 2;
-    const IntegrationPanel p = panelAround(a, b, middle, integrandAt(middle));
-    const double typical = LowerMedianMagnitude(
-        {p.atLeft.re, p.atLeft.im, p.atMiddle.re, p.atMiddle.im, p.atRight.re, p.atRight.im});
-    tolerance_ = RelativeTolerance() * typical;
-    return refine(p, 0);
-  }
-
-  Complex refine(const IntegrationPanel& p, int depth) {
-    const double innerA = 2 * p.left - p.a;
-    const double innerB = 2 * p.right - p.b;
-    const IntegrationPanel left = panelAround(p.a, innerA, p.left, p.atLeft);
-    const IntegrationPanel middle = panelAround(innerA, innerB, p.middle, p.atMiddle);
-    const IntegrationPanel right = panelAround(innerB, p.b, p.right, p.atRight);
-    const Complex coarse = p.estimate();
-    const Complex fine = left.estimate() + middle.estimate() + right.estimate();
-    if (!std::isfinite(SizeOf(fine)) || depth >= gEngineOptions->maxDepth) return gQuietNaN;
-
-    // The first samples may have missed a peak, and with it the scale: nothing is refined below
-    // the rounding of the largest panel.
-    largest_ = std::max(largest_, SizeOf(fine));
-    const bool agrees = SizeOf(fine - coarse) <= std::max(tolerance_, kRoundingLevel * largest_);
-    if (agrees && depth >= gEngineOptions->minDepth) return (3 * fine - coarse) / 2;
-
-    // The outer panels are narrower, and count as two levels.
-    Complex sum = refine(middle, depth + 1);
-    if (!HasNaN(sum)) sum = sum + refine(left, depth + 2);
-    if (!HasNaN(sum)) sum = sum + refine(right, depth + 2);
-    return sum;
-  }
-
-  IntegrationPanel panelAround(double a, double b, double middle, Complex atMiddle) {
-    const double left = middle - (b - a) * kNodeOffset;
-    const double right = middle + (b - a) * kNodeOffset;
-    return {a, b, left, middle, right, integrandAt(left), atMiddle, integrandAt(right)};
+  // From the start outward, over t = 1/x.
+  Complex tail(double start) {
+    TailWatch watch;
+    const auto substituted = [&](double t) -> Complex {
+      return t == 0 ? gQuietNaN : watch.note(1 / t, integrandAt(1 / t)) / (t * t);
+    };
+    const Complex sum = IntegratePiece(substituted, 0, 1 / start, largest_);
+    return watch.hidesMoreThan(RelativeTolerance() * largest_) ? gQuietNaN : sum;
   }
 
   // The integrand ends in d x, whose value is divided out again.
-  Complex integrandAt(double t) {
-    variable_.set(over_ == Over::X ? t : 1 / t);
+  Complex integrandAt(double x) {
+    variable_.set(x);
     EvaluateTerm(integrand_);
     CheckRecursionDepth(integrand_);
-    const Complex value = PopComplex() / increment_;
-    return over_ == Over::X ? value : value / (-t * t);
+    return PopComplex() / increment_;
   }
 
   Term integrand_;
   NameValueScope variable_;
   double increment_;
-  Over over_ = Over::X;
-  double tolerance_ = 0;
   double largest_ = 0;
 };
 

@@ -11,6 +11,7 @@
 #include "engine/terms/formula.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
+#include "engine/terms/rule_conditions.h"
 #include "engine/terms/term_class.h"
 #include "portable/runtime/scoped.h"
 
@@ -134,8 +135,10 @@ OwnedTerm ExpandAdjoint(OwnedTerm adjoint) {
 
 void AppendNestedFactors(Terms& factors, OwnedTerm term, int levels) {
   if (levels == 0 || !Is(term, Kind::Product)) return factors.push_back(std::move(term));
-  for (OwnedTerm& factor : TakeChildren(term))
-    AppendNestedFactors(factors, std::move(factor), levels - 1);
+  // An operator stays together with what it acts on.
+  while (ChildCount(term) > 0 && TermClass(Child(term, 0)) < NameClass::Operator)
+    AppendNestedFactors(factors, Own(RemoveChild(term, 0)), levels - 1);
+  if (ChildCount(term) > 0) factors.push_back(Unwrapped(std::move(term)));
 }
 
 // root(a b, n) -> root(a, n) root(b, n)
@@ -157,7 +160,7 @@ OwnedTerm ExpandRoot(OwnedTerm root) {
   Term radicand = Child(root, 0);
   const bool isPower = Is(radicand, Kind::Power);
   const bool hasFactors = isPower || Is(WithoutSign(radicand), Kind::Product);
-  if (hasFactors && TermClass(radicand) <= NameClass::Variable)
+  if (hasFactors && TermClass(radicand) <= NameClass::Variable && SplitsUnderRoot(radicand))
     return ExpandRootOverFactors(std::move(root));
   return isPower ? Simplified(std::move(root)) : std::move(root);
 }
@@ -181,12 +184,6 @@ OwnedTerm AbsoluteValueOfMatrix(OwnedTerm term) {
   if (dims.rows == dims.columns) return Own(MatrixDeterminant(DetachChild(term, 0)));
   if (IsVector(Child(term, 0))) return Own(VectorLength(DetachChild(term, 0)));
   RaiseErrorAtTerm(Message::MatrixNotSquare, term);
-}
-
-// With a matrix among them the bars may mean a determinant or a length, neither of which lets a
-// scalar out unchanged or splits over a product of vectors.
-bool HoldsWrittenMatrix(Term term) {
-  return TermClass(term) == NameClass::Matrix && Contains(term, IsMatrix);
 }
 
 OwnedTerm ExpandAbsoluteValue(OwnedTerm term) {
@@ -307,6 +304,7 @@ OwnedTerm ExpandOverIndex(Term body, Term iterator) {
   const Kind operation = isProduct ? Kind::Product : Kind::Sum;
   const auto bounds = Children(iterator).subspan(isProduct ? 1 : 0);
   if (bounds.empty()) RaiseErrorAtTerm(Message::BadRangeSpec, iterator);
+  if (BindsVariable(body, Is(bounds[0], Kind::Equal) ? Child(bounds[0], 0) : bounds[0])) return {};
   if (bounds.size() == 2) return WithIndex(body, bounds[0], bounds[1]);
   if (bounds.size() == 3) return ExpandBetweenBounds(body, bounds, operation);
   RangeSpec range;

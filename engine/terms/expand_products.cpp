@@ -7,6 +7,7 @@
 #include "engine/calculus/matrix_ops.h"
 #include "engine/terms/expand_rules.h"
 #include "engine/terms/like_terms.h"
+#include "engine/terms/rule_conditions.h"
 #include "engine/terms/term_class.h"
 
 using namespace formula;
@@ -229,6 +230,8 @@ OwnedTerm ExpandProduct(OwnedTerm product) {
 
 OwnedTerm ExpandPower(OwnedTerm power) {
   Term base = Child(power, 0);
+  if (!IsSignedIntegerTerm(Child(power, 1)) && !SplitsUnderRoot(base))
+    return WithOperandsExpanded(std::move(power));
   if (Is(base, Kind::Product) || (Is(base, Kind::Negation) && !IsMinusOneTerm(base)))
     return ExpandPowerOfFactors(std::move(power));
 

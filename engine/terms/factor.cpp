@@ -102,6 +102,7 @@ OwnedTerm FactorProduct(OwnedTerm product) {
 
 // A number keeps its primes; Simplify would multiply them up again.
 OwnedTerm FactorNegation(OwnedTerm negation) {
+  if (IsMinusOneTerm(negation)) return negation;
   const bool isNumber = IsNumberTerm(Child(negation, 0));
   Terms factors = Operands(Kind::Product, Factored(Take(negation, 0)));
   factors.insert(factors.begin(), Int(-1));
@@ -213,7 +214,7 @@ Term FactorInteger(Term term) {
 
 Term FactorReal(Term term) {
   const double x = TermToDouble(Own(term));
-  if (std::abs(x) > kLargestFactoredReal) return NewRealTerm(x);
+  if (std::abs(x) > kLargestFactoredReal || HasLostUnits(x)) return NewRealTerm(x);
   if (x == std::floor(x)) return PrimeFactors(static_cast<std::int64_t>(x), INT64_MAX).release();
 
   OwnedTerm fraction(RecognizeFraction(x));

@@ -6,6 +6,7 @@
 #include "engine/terms/like_terms.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
+#include "engine/terms/rule_conditions.h"
 #include "engine/terms/term_class.h"
 
 using namespace formula;
@@ -15,7 +16,7 @@ namespace {
 // ---- Two neighbouring factors
 
 bool HasInnerBase(Term term) {
-  return IsRootKind(term) || (Is(term, Kind::Power) && CanUnnestPower(term));
+  return IsRootKind(term) || (Is(term, Kind::Power) && CountsAsPositive(Child(term, 0)));
 }
 
 // What is left of a factor when all powers and roots are taken off.
@@ -56,6 +57,8 @@ bool KeepsOwnExponent(Term base) {
 bool GatherUnderOneExponent(CollectEntry& previous, CollectEntry& current, Term u, Term w) {
   if (Is(previous.term, Kind::Sum) || Is(current.term, Kind::Sum)) return false;
   if (!HaveEqualExponents(previous, current)) return false;
+  if (IsPowerOrRoot(current.term) || current.weight.denominator != 1)
+    if (!SplitsUnderRoot(Copy(u) * Copy(w))) return false;
 
   // root(u, n) root(w, n) -> root(u w, n)
   if (IsRootKind(current.term)) {
@@ -100,6 +103,7 @@ void MergePowerFactors(CollectEntry& previous, CollectEntry& current) {
 }
 
 void MergeNeighbours(CollectEntry& previous, CollectEntry& current) {
+  if (Is(current.term, Kind::Summation)) return;
   const Fraction exponent = previous.weight;
   if (TermsEqual(previous.term, current.term)) {
     MergeWeights(previous, current, Kind::Power);

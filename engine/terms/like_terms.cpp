@@ -139,10 +139,3 @@ void MergeWeights(CollectEntry& previous, CollectEntry& current, Kind scaling) {
   }
   previous.drop();
 }
-
-bool CanUnnestPower(Term power) {
-  Term base = Child(power, 0);
-  if (IsNumberTerm(base) || TermClass(base) != NameClass::Constant) return true;
-  const auto value = FiniteValueOf(base);
-  return !value || (value->re >= 0 && value->im == 0);
-}

@@ -80,9 +80,5 @@ void SortCollectEntries(std::span<CollectEntry> entries, EntryComparator compare
 // longer a fraction joins the term under the scaling operator: a product or a power.
 void MergeWeights(CollectEntry& previous, CollectEntry& current, Kind scaling);
 
-// Whether the exponent of a power may be multiplied into an outer exponent that is no integer.
-// Names count as positive, but sqrt((-3)^2) is not -3.
-bool CanUnnestPower(Term power);
-
 // A derivative operator that acts on the factors after it, having no operand of its own.
 bool AwaitsOperand(Term term);

@@ -154,6 +154,12 @@ std::int32_t TermToInteger(Term term) {
   RaiseErrorAtTerm(Message::NotANumberTerm, term);
 }
 
+bool HasLostUnits(double x) {
+  constexpr double kFirstInexactWhole = 0x1p53;
+  return std::abs(x) >= kFirstInexactWhole &&
+         ParseNumeralText(FormatRealText(x, RealDigits::Editing)) != x;
+}
+
 std::optional<std::int32_t> CheckedAdd(std::int32_t a, std::int32_t b) {
   const std::int64_t sum = std::int64_t{a} + b;
   if (sum < kMinInt || sum >= kMaxInt) return std::nullopt;

@@ -77,6 +77,9 @@ double TermToDouble(Term term);
 // Of an integer, a numeral (truncated), or the negation of one; anything else raises.
 std::int32_t TermToInteger(Term term);
 
+// Whether a real is too large to hold its last whole digits, and is no short decimal like 1e20.
+bool HasLostUnits(double x);
+
 // ---- Exact arithmetic. No value means overflow.
 
 struct Fraction {

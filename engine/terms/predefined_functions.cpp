@@ -4,6 +4,7 @@
 #include "engine/calculus/dependence.h"
 #include "engine/calculus/derivative.h"
 #include "engine/terms/formula.h"
+#include "engine/terms/rule_conditions.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_class.h"
 
@@ -176,7 +177,7 @@ Term ExpandLogOfProduct(Term application) {
   Term function = Child(application, 0);
   Term product = Child(application, 1);
   if (!IsLogarithm(PredefinedNumberOfFunction(function)) || !Is(product, Kind::Product) ||
-      ChildCount(product) == 0)
+      ChildCount(product) == 0 || !SplitsUnderRoot(product))
     return application;
   const auto isScalar = [](Term factor) { return TermClass(factor) <= NameClass::Variable; };
   if (!std::ranges::all_of(Children(product).first(ChildCount(product) - 1), isScalar))

@@ -142,8 +142,17 @@ RootTerms QuadraticRoots(const Polynomial& polynomial) {
   const auto c = [&](int degree) { return Copy(polynomial.coefficient(degree)); };
   OwnedTerm discriminant = Shortened(Pow(c(1), 2) - Int(4) * (c(2) * c(0)));
   const OwnedTerm d = SimplifiedTwice(Expanded(Sqrt(std::move(discriminant))));
-  return ListOf(ExpandedAndSimplified((-c(1) + Copy(d)) / (Int(2) * c(2))),
-                ExpandedAndSimplified((-c(1) - Copy(d)) / (Int(2) * c(2))));
+  RootTerms roots = ListOf(ExpandedAndSimplified((-c(1) + Copy(d)) / (Int(2) * c(2))),
+                           ExpandedAndSimplified((-c(1) - Copy(d)) / (Int(2) * c(2))));
+
+  // x1 = c/(a x2)    in decimals, where the formula cancels the digits of a much smaller root
+  constexpr double kMuchSmaller = 1e-3;
+  if (!std::ranges::all_of(roots, IsPlainNumber, &OwnedTerm::get)) return roots;
+  const auto size = [&](int k) { return std::abs(TermToDouble(roots[k])); };
+  const int small = size(0) < size(1) ? 0 : 1;
+  if (size(small) < kMuchSmaller * size(1 - small))
+    roots[small] = ExpandedAndSimplified(c(0) / (c(2) * Copy(roots[1 - small])));
+  return roots;
 }
 
 RootTerms CubicRoots(const Polynomial& p) {

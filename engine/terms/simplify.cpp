@@ -12,6 +12,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/names.h"
+#include "engine/terms/rule_conditions.h"
 #include "engine/terms/simplify_powers.h"
 #include "engine/terms/term_class.h"
 
@@ -83,9 +84,20 @@ OwnedTerm AdjointOfProduct(OwnedTerm product) {
   return AdjointOfChildren(NodeOf(Kind::Product, std::move(factors)));
 }
 
-// f(x)' -> f(x')    f predefined
+// Roots and logarithms of negative numbers lie on a branch cut, where f(x)' is not f(x').
+bool IsOnBranchCut(Term term) {
+  const auto isReal = [](Term part) {
+    const auto value = FiniteValueOf(part);
+    return !value || value->im == 0;
+  };
+  return TermClass(term) == NameClass::Constant && ChildCount(term) > 0 && !isReal(term) &&
+         std::ranges::all_of(Children(term), isReal);
+}
+
+// f(x)' -> f(x')    f predefined; Im(x) is real
 OwnedTerm AdjointOfApplication(OwnedTerm call) {
   if (Is(Child(call, 0), Predefined::None)) return Adjoint(std::move(call));
+  if (Is(Child(call, 0), Predefined::Im)) return call;
   Put(call, 1, Adjoint(Take(call, 1)));
   return call;
 }
@@ -111,7 +123,7 @@ constexpr auto kAdjointKindTable = KindTable<Rule>(Adjoint)
 OwnedTerm SimplifyAdjoint(OwnedTerm term) {
   if (ChildCount(term) == 0 || !Child(term, 0)) return term;
   OwnedTerm operand = Simplified(Take(term, 0));
-  const Rule rule = kAdjointKindTable[KindOf(operand)];
+  const Rule rule = IsOnBranchCut(operand) ? Adjoint : kAdjointKindTable[KindOf(operand)];
   return rule(std::move(operand));
 }
 
@@ -257,7 +269,7 @@ OwnedTerm SimplifyEvaluateAt(OwnedTerm term) {
   OwnedTerm f = Take(term, 0);
 
   // f | x=a -> f(a),  f | x=a, x=b -> f(b) - f(a)
-  if (IsFreeForEvaluateAt(f, variable)) {
+  if (IsFreeForEvaluateAt(f, variable) && !BindsVariable(f, variable)) {
     const auto at = [&](int equation) {
       return Own(SubstituteSubterm(CopyTerm(f), variable, Child(Child(term, equation), 1)));
     };

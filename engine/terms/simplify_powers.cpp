@@ -1,16 +1,18 @@
 #include "engine/terms/simplify_powers.h"
 
 #include <algorithm>
+#include <cfenv>
 #include <cmath>
 
 #include "engine/calculus/dependence.h"
 #include "engine/calculus/sign_class.h"
+#include "engine/numeric/elementary.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/operators.h"
 #include "engine/numeric/recognize.h"
-#include "engine/terms/like_terms.h"
+#include "engine/terms/formula.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/names.h"
+#include "engine/terms/rule_conditions.h"
 #include "engine/terms/term_class.h"
 
 using namespace formula;
@@ -19,25 +21,17 @@ namespace {
 
 // ---- Constants
 
-// Finite and not zero.
-bool IsOrdinary(Complex z) { return std::isnormal(std::max(std::abs(z.re), std::abs(z.im))); }
-bool IsFinite(Complex z) { return std::isfinite(z.re) && std::isfinite(z.im); }
+OwnedTerm PopValue() { return Own(TopValueToTerm()); }
 
-Complex TopValue() {
-  DuplicateTopValue();
-  return PopComplex();
-}
-
-// The exact form of the scalar on top of the value stack; null when it has none.
+// Null when the value has no exact form.
 OwnedTerm PopExactValue() {
-  if (!IsTopScalar()) return {};
   return Own(TopValueType() == ValueType::Complex ? RecognizeExactComplex(PopComplex())
                                                   : RecognizeExactValue(PopReal()));
 }
 
 // True when arithmetic leads to a name of the user's, so that evaluating constants must fail.
 bool NeedsUserName(Term term) {
-  constexpr auto kArithmetic = KindTable<bool>(false).with("+*-/^%$(!", true);
+  constexpr auto kArithmetic = KindTable<bool>(false).with("+*-/^%$(!|", true);
   if (Is(term, Kind::DeclaredName)) return Is(term, Predefined::None);
   return Remembered(term, &TermMemo::needsUserName, [&] {
     if (Is(term, Kind::Application))
@@ -47,41 +41,39 @@ bool NeedsUserName(Term term) {
   });
 }
 
-// What `evaluate` makes of constants, names having no values; null when it fails.
-template <class Evaluate>
-OwnedTerm FromConstants(Evaluate evaluate) {
-  return Attempt([&] {
-           const EvalScope scope(EvalMode::Constants);
-           return evaluate();
-         })
-      .value_or(OwnedTerm());
+bool IsIndefinite(Term term) { return IsPlaceholderTerm(term) || IsInfinityTerm(term); }
+
+// The scalar value of a term whose names have no values. Null when the evaluator is out of its
+// depth: 2^1100 is not infinite, nor its reciprocal 0, nor (-2)^pi undefined.
+OwnedTerm ValueOfConstant(Term term, OwnedTerm (*pop)()) {
+  if (NeedsUserName(term)) return {};
+  constexpr int kOutOfRange = FE_OVERFLOW | FE_UNDERFLOW;
+  const auto evaluate = [&] {
+    const EvalScope scope(EvalMode::Constants);
+    std::feclearexcept(kOutOfRange);
+    EvaluateTerm(term);
+    if (std::fetestexcept(kOutOfRange) || !IsTopScalar()) return OwnedTerm();
+    return HasNaN(TopEntry().element(0)) && !Contains(term, IsIndefinite) ? OwnedTerm() : pop();
+  };
+  return Attempt(evaluate).value_or(OwnedTerm());
 }
 
-OwnedTerm EvaluateConstantPower(Term base, Term exponent) {
-  if (TermClass(base) != NameClass::Constant || TermClass(exponent) != NameClass::Constant)
-    return {};
-  if (NeedsUserName(base) || NeedsUserName(exponent)) return {};
-  OwnedTerm value = FromConstants([&] {
-    EvaluateTerm(base);
-    const bool ordinaryBase = IsOrdinary(TopValue());
-    EvaluateTerm(exponent);
-    const bool finiteExponent = IsFinite(TopValue());
-    PowerTopValues();
-    // 2^1100 is not infinite, nor its reciprocal 0; and that may have happened further in.
-    const bool degenerate = Contains(base, IsInfinityTerm) || Contains(exponent, IsInfinityTerm) ||
-                            IsZeroTerm(base) || IsPlaceholderTerm(base);
-    if (!degenerate && !(ordinaryBase && finiteExponent && IsOrdinary(TopValue())))
-      return OwnedTerm();
-    return IsSignedRealTerm(base) ? Own(TopValueToTerm()) : PopExactValue();
-  });
+OwnedTerm EvaluateConstantPower(Term power) {
+  if (TermClass(power) != NameClass::Constant) return {};
+  const bool inDecimals = IsSignedRealTerm(Child(power, 0));
+  OwnedTerm value = ValueOfConstant(power, inDecimals ? PopValue : PopExactValue);
   return Is(value, Kind::Power) ? OwnedTerm() : std::move(value);
 }
 
-// These have no zeros, and are infinite at a finite argument only by overflow or at a pole.
-bool CanLeaveRangeOfReals(Predefined function) {
-  using enum Predefined;
-  constexpr Predefined kSteep[] = {Exp, Sinh, Cosh, Sech, Csch, Gamma};
-  return std::ranges::find(kSteep, function) != std::end(kSteep);
+// Where an elementary function is this flat, its value only looks exact: tanh(20) is not 1.
+bool IsOnPlateau(Term application) {
+  constexpr double kNudge = 1.0123457;
+  constexpr double kFlat = 1e-11;
+  const Predefined function = PredefinedNumberOfTerm(Child(application, 0));
+  const auto z = function >= Predefined::Sin ? FiniteValueOf(Child(application, 1)) : std::nullopt;
+  if (!z || *z == 0) return false;
+  const Complex value = ComplexBuiltinByCode(function, *z);
+  return ComplexMagnitude(ComplexBuiltinByCode(function, kNudge * *z) / value - 1) < kFlat;
 }
 
 // ---- Powers
@@ -89,7 +81,7 @@ bool CanLeaveRangeOfReals(Predefined function) {
 // (u^v)^e -> u^(v e)
 void UnnestPowers(OwnedTerm& base, OwnedTerm& exponent) {
   const bool wholeExponent = IsSignedIntegerTerm(exponent);
-  while (Is(base, Kind::Power) && (wholeExponent || CanUnnestPower(base))) {
+  while (Is(base, Kind::Power) && (wholeExponent || CountsAsPositive(Child(base, 0)))) {
     exponent = Take(base, 1) * std::move(exponent);
     base = Take(base, 0);
   }
@@ -131,9 +123,11 @@ OwnedTerm SimplifyNegatedBasePower(OwnedTerm& base, OwnedTerm& e) {
   const bool whole = IsSignedIntegerTerm(e);
   const bool odd = whole && IsOdd(TermToInteger(e));
 
-  // (-w)^e -> (-1)^e w^e    e not large, or a tower of such powers would double at every storey
+  // (-w)^e -> (-1)^e w^e    e whole or w positive; e not large, or a tower of such powers would
+  // double at every storey
   constexpr std::size_t kLargestRepeatedExponent = 100;
-  if (!odd && GivesUpItsSign(Child(base, 0)) && NodeCount(e) <= kLargestRepeatedExponent) {
+  if (!odd && GivesUpItsSign(Child(base, 0)) && (whole || SplitsUnderRoot(base)) &&
+      NodeCount(e) <= kLargestRepeatedExponent) {
     OwnedTerm sign = Pow(Int(-1), Copy(e));
     return std::move(sign) * Pow(Take(base, 0), std::move(e));
   }
@@ -213,7 +207,7 @@ OwnedTerm ReciprocalInRootForm(OwnedTerm x, OwnedTerm s, RootBuilder root) {
 }  // namespace
 
 OwnedTerm SimplifyPower(OwnedTerm power) {
-  if (OwnedTerm value = EvaluateConstantPower(Child(power, 0), Child(power, 1))) return value;
+  if (OwnedTerm value = EvaluateConstantPower(power)) return value;
   OwnedTerm base = Take(power, 0);
   OwnedTerm e = Take(power, 1);
   if (Is(base, Kind::Root) && IsAtomTerm(e) && IsAtomTerm(Child(base, 1)) &&
@@ -250,48 +244,29 @@ OwnedTerm SimplifyRoot(OwnedTerm root) {
 
 // n! -> its value    n an integer, and the value not too large for a real
 OwnedTerm SimplifyFactorial(OwnedTerm factorial) {
-  Term n = Child(factorial, 0);
-  if (IsSignedIntegerTerm(n)) {
-    OwnedTerm value = FromConstants([&] {
-      EvaluateTerm(factorial);
-      const bool overflowed = Is(n, Kind::Integer) && !IsFinite(TopValue());
-      return overflowed ? OwnedTerm() : Own(TopValueToTerm());
-    });
-    if (value) return value;
-  }
+  if (IsSignedIntegerTerm(Child(factorial, 0)))
+    if (OwnedTerm value = ValueOfConstant(factorial, PopValue)) return value;
   ChangeChildren(factorial, Simplified);
   return factorial;
 }
 
-// |-x| -> |x|, |c| -> its exact value
 OwnedTerm SimplifyAbsoluteValue(OwnedTerm term) {
-  OwnedTerm x = Simplified(Take(term, 0));
-  if (Is(x, Kind::Negation)) x = Take(x, 0);
-  if (IsFreeOfVariables(x) && !NeedsUserName(x)) {
-    OwnedTerm value = FromConstants([&] {
-      EvaluateTerm(x);
-      AbsoluteTopValue();
-      const bool outOfRange = !IsOrdinary(TopValue()) && Contains(x, IsPowerOrRoot);
-      return outOfRange ? OwnedTerm() : PopExactValue();
-    });
-    if (value) return value;
-    if (IsNumberTerm(x)) return x;
-  }
-  Put(term, 0, std::move(x));
-  return term;
+  ChangeChildren(term, Simplified);
+
+  // |-x| -> |x|, which a determinant may not do
+  if (Is(Child(term, 0), Kind::Negation) && !HoldsWrittenMatrix(Child(term, 0)))
+    Put(term, 0, Take(Child(term, 0), 0));
+
+  // |c| -> its exact value
+  if (!IsFreeOfVariables(Child(term, 0))) return term;
+  if (OwnedTerm value = ValueOfConstant(term, PopExactValue)) return value;
+  return IsNumberTerm(Child(term, 0)) ? Take(term, 0) : std::move(term);
 }
 
 OwnedTerm RecognizeConstantValue(OwnedTerm application) {
   if (NeedsUserName(application)) return application;
   // sin(pi) -> 0, which its rounded value does not show
   if (IsVanishingCircularFunction(application)) return Int(0);
-  Term argument = Child(application, 1);
-  OwnedTerm value = FromConstants([&] {
-    EvaluateTerm(application);
-    const bool outOfRange = CanLeaveRangeOfReals(PredefinedNumberOfTerm(Child(application, 0))) &&
-                            !IsOrdinary(TopValue()) && !IsZeroTerm(argument) &&
-                            !Contains(argument, IsInfinityTerm);
-    return outOfRange ? OwnedTerm() : PopExactValue();
-  });
-  return value ? std::move(value) : std::move(application);
+  OwnedTerm value = ValueOfConstant(application, PopExactValue);
+  return value && !IsOnPlateau(application) ? std::move(value) : std::move(application);
 }

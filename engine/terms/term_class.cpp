@@ -195,6 +195,8 @@ bool TermsCommute(Term a, Term b) {
     case Kind::DeclaredName:
       if (Is(b, Kind::DeclaredName)) return AreIndependent(a, b);
       return !Is(b, Kind::Matrix) && TermsCommute(b, a);
+    case Kind::Adjoint:  // a matrix commutes with itself, but not with its adjoint
+      return !(TermClass(a) == kMatrix && TermClass(b) == kMatrix) && CommutesWithChildren(b, a);
     case Kind::Conditional: return CommutesWithList(b, Child(a, 0));
     default:
       if (!IsAtomTerm(a)) return CommutesWithChildren(b, a);

@@ -6,13 +6,16 @@
 #include <complex>
 #include <deque>
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/namevalues.h"
+#include "engine/terms/build.h"
 #include "engine/terms/declarations.h"
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
+#include "engine/terms/owned.h"
 #include "engine/terms/term_class.h"
 #include "portable/runtime/streams.h"
 
@@ -57,7 +60,7 @@ void CollectOpenNames(Term term, std::vector<Term>& names, int definitionsLeft =
   }
   if (Term value = LookupNameValue(term, false).value) {
     if (definitionsLeft > 0) CollectOpenNames(value, names, definitionsLeft - 1);
-  } else if (TermClass(term) <= NameClass::Variable &&
+  } else if (TermClass(term) <= NameClass::Matrix &&
              std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, term); })) {
     names.push_back(term);
   }
@@ -114,6 +117,23 @@ Values SlopeAt(Term term, Term variable, double x) {
   return slope;
 }
 
+// Makes copies in which each undeclared name, which can take no value, is a variable of its own.
+class StandIns {
+ public:
+  OwnedTerm in(Term term) { return OwnedTerm(replace(CopyTerm(term))); }
+
+ private:
+  Term replace(Term term) {
+    if (!Is(term, Kind::Name)) return MapChildren(term, [&](Term child) { return replace(child); });
+    const OwnedTerm name(term);
+    const int index = kMaxSubscript - static_cast<int>(indices_.size());
+    return MakeSubscript(NewNameTerm("t"),
+                         NewIntegerTerm(indices_.emplace(LeafText(name), index).first->second));
+  }
+
+  std::map<std::string, int> indices_;
+};
+
 bool IsName(Term term) { return Is(term, Kind::Name) || Is(term, Kind::DeclaredName); }
 
 bool SamePayload(Term a, Term b) {
@@ -138,12 +158,18 @@ bool SameTree(Term a, Term b) {
          std::ranges::equal(Children(a), Children(b), SameTree);
 }
 
-std::string DifferenceInValue(Term actual, Term expected) {
+std::string DifferenceInValue(Term actualTerm, Term expectedTerm) {
+  StandIns standIns;
+  const OwnedTerm actual = standIns.in(actualTerm);
+  const OwnedTerm expected = standIns.in(expectedTerm);
   return Judge(Samples({expected, actual}, expected, [&](double) { return ValuesOf(actual); }),
                kValueTolerance);
 }
 
-std::string DifferenceInDerivative(Term antiderivative, Term integrand, Term variable) {
+std::string DifferenceInDerivative(Term antiderivativeTerm, Term integrandTerm, Term variable) {
+  StandIns standIns;
+  const OwnedTerm antiderivative = standIns.in(antiderivativeTerm);
+  const OwnedTerm integrand = standIns.in(integrandTerm);
   std::vector<Sample> samples =
       Samples({variable, integrand, antiderivative}, integrand,
               [&](double x) { return SlopeAt(antiderivative, variable, x); });

@@ -64,7 +64,7 @@ class Reader {
   }
 
   OwnedTerm term() {
-    if (std::isdigit(peek())) return number();
+    if (std::isdigit(peek()) || peek() == '.') return number();
     if (takes("@")) {
       OwnedTerm marked = term();
       SetFlag(marked, kMarkFlag);

@@ -33,11 +33,11 @@ std::string Trimmed(const std::string& text) {
   return first == text.npos ? "" : text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
 }
 
-// A bar directly before a parenthesis is the absolute value.
+// A bar directly before a parenthesis is the absolute value, unless it ends the operation.
 Case SplitLine(const std::string& line) {
   std::vector<std::string> fields(1);
   for (std::size_t i = 0; i < line.size() && line[i] != '#'; ++i) {
-    if (line[i] == '|' && line[i + 1] != '(')
+    if (line[i] == '|' && (fields.size() == 1 || line[i + 1] != '('))
       fields.emplace_back();
     else
       fields.back() += line[i];

@@ -1,0 +1,62 @@
+#include "engine/terms/rule_conditions.h"
+
+#include <algorithm>
+
+#include "engine/calculus/integrate.h"
+#include "engine/terms/formula.h"
+#include "engine/terms/match.h"
+#include "engine/terms/term_class.h"
+
+using namespace formula;
+
+namespace {
+
+// How many factors are negative or complex. One below a fraction bar turns the other way, so it
+// counts double.
+int TurningFactors(Term term) {
+  switch (KindOf(term)) {
+    case Kind::Parentheses: return TurningFactors(Child(term, 0));
+    case Kind::Negation: return 1 + TurningFactors(Child(term, 0));
+    case Kind::Quotient: return TurningFactors(Child(term, 0)) + 2 * TurningFactors(Child(term, 1));
+    case Kind::Product: {
+      int count = 0;
+      for (Term factor : Children(term)) count += TurningFactors(factor);
+      return count;
+    }
+    default: {
+      if (IsNumberTerm(term) || TermClass(term) != NameClass::Constant) return 0;
+      const auto value = FiniteValueOf(term);
+      return value && (value->re < 0 || value->im != 0);
+    }
+  }
+}
+
+// The variable, or an equation with the variable on its left; null when the term binds none.
+Term BinderOf(Term term) {
+  switch (KindOf(term)) {
+    case Kind::Summation:
+    case Kind::Limit:
+    case Kind::Derivative: return Child(term, 0);
+    case Kind::IteratedProduct:
+    case Kind::EvaluateAt: return Child(term, 1);
+    case Kind::Integral: return FindDifferentialVariable(Child(term, 0));
+    default: return nullptr;
+  }
+}
+
+}  // namespace
+
+bool CountsAsPositive(Term term) { return TurningFactors(term) == 0; }
+bool SplitsUnderRoot(Term term) { return TurningFactors(term) <= 1; }
+
+bool HoldsWrittenMatrix(Term term) {
+  return TermClass(term) == NameClass::Matrix &&
+         Contains(term, [](Term part) { return Is(part, Kind::Matrix); });
+}
+
+bool BindsVariable(Term term, Term variable) {
+  Term binder = BinderOf(term);
+  if (binder && TermsEqual(Is(binder, Kind::Equal) ? Child(binder, 0) : binder, variable))
+    return true;
+  return std::ranges::any_of(Children(term), [&](Term c) { return BindsVariable(c, variable); });
+}

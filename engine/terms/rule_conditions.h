@@ -1,0 +1,19 @@
+// The side conditions that several rewrite rules share.
+#pragma once
+
+#include "engine/terms/term.h"
+
+// The rules for roots and logarithms take every name, and every sum that holds one, as positive.
+// What has a sign or a value is judged by that: sqrt((1 - pi)^2) is not 1 - pi.
+bool CountsAsPositive(Term term);
+// Whether a root or logarithm of a product, quotient or negation may be taken factor by factor:
+// sqrt(-2 x) is sqrt(-1) sqrt(2) sqrt(x), but sqrt((-2) (-3)) is not sqrt(-2) sqrt(-3).
+bool SplitsUnderRoot(Term term);
+
+// Between bars, such a term may mean a determinant or a length, neither of which lets a scalar out
+// unchanged or splits over a product of vectors.
+bool HoldsWrittenMatrix(Term term);
+
+// Whether a sum, product, limit, integral, derivative or evaluation in the term runs over the
+// variable, which then cannot simply be replaced by a value.
+bool BindsVariable(Term term, Term variable);
