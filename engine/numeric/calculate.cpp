@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <forward_list>
+#include <unordered_set>
 
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/namevalues.h"
@@ -9,6 +10,7 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/simplify.h"
 #include "engine/terms/special_names.h"
+#include "portable/runtime/scoped.h"
 
 namespace {
 
@@ -90,13 +92,24 @@ constexpr auto kCalculatePartsTable =
         .with(Kind::Limit, CalculateInLimit)
         .with(Kind::EvaluateAt, CalculateInEvaluateAt);
 
+// The parts that hold a name at which an evaluation has failed. Trying each of them again would
+// cost the square of the depth.
+std::unordered_set<Term> gValuelessParts;
+
+void NoteValuelessParts(Term whole, Term name) {
+  if (!Encloses(whole, name)) return;
+  for (Term part = name; part != whole; part = Parent(part)) gValuelessParts.insert(part);
+}
+
 Term ValueOf(Term term) {
+  if (gValuelessParts.contains(term)) return nullptr;
   const EvalScope scope;
   try {
     EvaluateTerm(term);
     return TopValueToTerm();
   } catch (const oError& error) {
     if (std::ranges::count(kRetryErrors, error.id) == 0) throw;
+    if (error.id == Message::NoValue) NoteValuelessParts(term, gErrorTerm);
     ClearErrorTerm();
     return nullptr;
   }
@@ -115,6 +128,7 @@ Term ValueOrCalculateParts(Term term) {
 
 Term CalculateTerm(Term term) {
   OwnedTerm owned(term);
+  const ScopedSet valueless(gValuelessParts, {});
   Term value = ValueOrCalculateParts(term);
   return value ? value : owned.release();
 }
