@@ -5,6 +5,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/term_class.h"
+#include "engine/terms/term_text.h"
 #include "notebook/calls.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
@@ -15,6 +16,16 @@
 namespace {
 
 constexpr int kByteMask = 0xFF;
+
+// Resolving names can make two levels of one.
+constexpr int kDeepestFormula = kDeepestTermText / 2 - 10;
+
+int HeightOf(Term term) {
+  int height = 0;
+  for (const Term child : Children(term))
+    if (child) height = std::max(height, HeightOf(child));
+  return height + 1;
+}
 
 struct Range {
   int first;
@@ -224,6 +235,12 @@ void ShowTermAndRepaint(Term term, int code) {
   if (gCurrentNotebook) gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);
 }
 
+void RequireRoomToNest(Term place, Term part) {
+  int depth = HeightOf(part);
+  for (; place && !IsStatementTerm(place); place = Parent(place)) ++depth;
+  if (depth > kDeepestFormula) oRaiseError(Message::TooManyTerms);
+}
+
 Term CopySelectedPart(Term term, int code, bool strict) {
   if (IsCaretCode(code)) return nullptr;
   if (IsWholeCode(code)) return CopyTerm(term);
@@ -240,11 +257,14 @@ Term ReplaceSelectedPart(Term term, int code, Term replacement) {
 }
 
 SelectionEntry ReplaceSelectedPartInPlace(const SelectionEntry& entry, Term replacement) {
+  OwnedTerm fresh(replacement);
+  RequireRoomToNest(entry.term, fresh);
+  if (IsCaretCode(entry.code)) RequireRoomToNest(entry.term, entry.term);
   const Term parent = Parent(entry.term);
   const int index = IndexInParent(entry.term);
   const Term term = DetachChild(parent, index);
   ScopeExit putBack([&] { SetChild(parent, index, term); });
-  const Replaced result = Replace(term, entry.code, OwnedTerm(replacement));
+  const Replaced result = Replace(term, entry.code, std::move(fresh));
   putBack.dismiss();
   SetChild(parent, index, result.term);
   return result.replacement;

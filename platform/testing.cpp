@@ -119,6 +119,11 @@ void Driver::answerTheRest(Answerer* answerer) { gScript->rest = answerer; }
 
 void Driver::press(Dialog& dialog, int id, Notify how) {
   RequireControl(dialog, id);
+  if (Window* drawing = dialog.drawing(id)) {
+    for (const EventKind kind : {EventKind::LeftDown, EventKind::LeftUp})
+      Post({.kind = kind, .to = drawing, .point = {1, 1}});
+    return dialog.serve();
+  }
   auto* button = dialog.native().find<QAbstractButton>(id);
   if (!button) return Notice(dialog, id, how);
   button->click();

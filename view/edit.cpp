@@ -4,7 +4,6 @@
 
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
-#include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
@@ -14,22 +13,6 @@
 #include "view/view_calls.h"
 
 namespace {
-
-// A formula must stay shallow enough to be read back from its file, where a level may take two.
-constexpr int kDeepestTyped = kDeepestTermText / 2 - 10;
-
-int HeightOf(Term term) {
-  int height = 0;
-  for (const Term child : Children(term))
-    if (child) height = std::max(height, HeightOf(child));
-  return height + 1;
-}
-
-void RequireRoomToNest(Term term) {
-  int depth = HeightOf(term);
-  for (; !IsStatementTerm(term); term = Parent(term)) ++depth;
-  if (depth > kDeepestTyped) oRaiseError(Message::TooManyTerms);
-}
 
 void RequireRoomIn(Term parent, int more) {
   if (ChildCount(parent) + more > kMaxChildren) oRaiseError(Message::TooManyTerms);
@@ -79,7 +62,7 @@ Term Edit::insert(Term parent, int index, Term child) {
 }
 
 Term Edit::wrap(Term term, const std::function<Term(Term)>& build) {
-  RequireRoomToNest(term);
+  RequireRoomToNest(term, term);
   // A collapsed term may well stay so inside something new.
   const bool collapsed = HasFlag(term, TermFlag::Collapsed);
   willChange(term);

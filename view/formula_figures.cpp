@@ -63,8 +63,19 @@ constexpr Pair kBars{Shape::Bar, Shape::Bar};
 constexpr std::array<Pair, 3> kBracketCycle{
     kRound, {Shape::SquareLeft, Shape::SquareRight}, {Shape::BraceLeft, Shape::BraceRight}};
 
+// Tall signs are centred on the axis, but overshoot a lopsided content by no more than this;
+// otherwise each level of a continued fraction would double its height.
+int Overshoot(const Style& s) { return 2 * s.size; }
+
+Figure Tall(Shape shape, int ascent, int descent, const Style& s) {
+  return Figure::ofShape(shape, ShapeWidth(shape, ascent + descent, s.size), ascent, descent,
+                         s.size);
+}
+
 Figure Delimiter(Shape shape, const Figure& content, const Style& s) {
-  return Figure::ofShape(shape, 2 * std::max(content.ascent, content.descent), s.size);
+  const int half = std::max(content.ascent, content.descent);
+  return Tall(shape, std::min(half, content.ascent + Overshoot(s)),
+              std::min(half, content.descent + Overshoot(s)), s);
 }
 
 Figure Fenced(Figure content, Pair pair, const Style& s) {
@@ -313,7 +324,9 @@ Figure OfConditional(Term term, const Style& s) {
 Figure OfIntegral(Term integral, const Style& s) {
   Figure integrand = Operand(integral, 0, s);
   const int height = std::max(9 * s.size / 4, integrand.height() + s.size / 4);
-  Figure sign = Figure::ofShape(Shape::Integral, height, s.size);
+  const int ascent = std::clamp((height + 1) / 2, integrand.ascent - Overshoot(s),
+                                integrand.ascent + Overshoot(s));
+  Figure sign = Tall(Shape::Integral, ascent, height - ascent, s);
   const int right = sign.width;
   const int top = -sign.ascent;
   const int bottom = sign.descent;

@@ -56,6 +56,7 @@ bool RelayoutInPlace(Notebook& notebook, Term statement, Term changed) {
 // Declared names show the text and the class of their declaration.
 void ClearLayoutsOfReferences(Term declaration) {
   if (!Is(declaration, Kind::Declaration) || !Parent(declaration)) return;
+  ClearTermLayouts(DeclaredNameOf(declaration));
   WalkTermTree(Parent(declaration), [&](Term term) {
     if (Is(term, Kind::DeclaredName) && DeclarationOf(term) == declaration)
       ClearTermLayoutUpward(term);

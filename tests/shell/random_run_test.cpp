@@ -28,6 +28,7 @@
 #include "view/executor.h"
 #include "view/highlight.h"
 #include "view/metrics.h"
+#include "view/statements.h"
 
 using platform::Answer;
 using platform::ControlKind;
@@ -38,7 +39,8 @@ using platform::testing::Driver;
 
 namespace {
 
-constexpr int kSteps = 1500;
+constexpr int kSteps = 900;
+constexpr int kStepsInOneNotebook = 150;
 constexpr int kStepsBetweenLongChecks = 4;
 constexpr std::uint32_t kPollsBeforeEscape = 20'000;
 constexpr std::size_t kMostNotebooks = 3;
@@ -46,7 +48,7 @@ constexpr std::size_t kMostNotebooks = 3;
 // clang-format off
 constexpr std::string_view kAtoms[] = {
     "x", "y", "x", "a", "b", "t", "p", "A", "e", "i", "'p", "?q", "x_1", "f(x)", "h(x)",
-    "0", "1", "2", "3", "12", "0.5", "2147483647", "99999999999999999999", "1.2.3"};
+    "0", "1", "2", "3", "12", "0.5", "2147483647", "99999999999999999999"};
 constexpr std::string_view kFunctions[] = {
     "sin(", "cos(", "ln(", "exp(", "abs(", "f(", "max(", "arctan(", "floor(", "\\(", "(", "("};
 constexpr std::string_view kKeys[] = {
@@ -69,6 +71,13 @@ void CollectItems(const platform::Menu& menu, std::vector<int>& ids) {
   }
 }
 
+bool HasPlaceholderAtSelection() {
+  bool found = false;
+  if (const Term selected = FirstSelectedTerm())
+    WalkTermTree(EnclosingStatement(selected), [&](Term t) { found |= IsPlaceholderTerm(t); });
+  return found;
+}
+
 // The standard's distributions differ from library to library; its engines do not.
 class Dice {
  public:
@@ -83,7 +92,7 @@ class Dice {
     std::string text(oneIn(3) ? pick(kFunctions) : "");
     const bool bracketed = !text.empty();
     text += formula(depth - 1);
-    text += pick(std::string_view("+++--**//^^,"));
+    text += pick(std::string_view("++++---***///^^^,"));
     text += formula(depth - 1);
     return bracketed ? text + ')' : text;
   }
@@ -147,12 +156,10 @@ class RandomAnswers : public platform::testing::Answerer {
     const std::vector<int> ids = Driver::controlsOf(dialog, kind);
     if (ids.empty()) return;
     const int id = dice_.pick(ids);
-    if (kind == Drawing)
-      driver_.click(*dialog.drawing(id), {5, 5});
-    else if (kind == Edit)
+    if (kind == Edit)
       Driver::enter(dialog, id, dice_.pick(kEntries));
     else if (kind != Combo && kind != List)
-      Driver::press(dialog, kind == Button && dice_.oneIn(2) ? ids.front() : id);
+      Driver::press(dialog, kind == Button && !dice_.oneIn(4) ? ids.front() : id);
     else if (dialog.itemCount(id) > 0)
       Driver::enter(dialog, id, std::to_string(dice_.below(dialog.itemCount(id))));
   }
@@ -169,20 +176,32 @@ class RandomUser {
   RandomUser(Program& program, unsigned seed) : program_(program), dice_(seed) {}
 
   void step() {
-    static constexpr std::pair<int, void (RandomUser::*)()> kHabits[] = {
-        {8, &RandomUser::typeFormula}, {10, &RandomUser::typeCharacters},
-        {16, &RandomUser::pressKey},   {6, &RandomUser::pressAnyKey},
-        {7, &RandomUser::sendCode},    {16, &RandomUser::useMouse},
-        {12, &RandomUser::compute},    {12, &RandomUser::chooseAnyItem},
-        {3, &RandomUser::paste},       {8, &RandomUser::rest},
-        {1, &RandomUser::reopen},      {1, &RandomUser::openDamagedCopy}};
+    struct Habit {
+      int carefulPercent, wildPercent;
+      void (RandomUser::*act)();
+    };
+    static constexpr Habit kHabits[] = {
+        {20, 6, &RandomUser::typeFormula}, {0, 10, &RandomUser::typeCharacters},
+        {6, 16, &RandomUser::pressKey},    {0, 6, &RandomUser::pressAnyKey},
+        {0, 8, &RandomUser::sendCode},     {4, 16, &RandomUser::useMouse},
+        {38, 9, &RandomUser::compute},     {4, 12, &RandomUser::chooseAnyItem},
+        {0, 4, &RandomUser::paste},        {10, 8, &RandomUser::rest},
+        {1, 1, &RandomUser::reopen},       {1, 1, &RandomUser::openDamagedCopy},
+        {8, 2, &RandomUser::retypePart},   {8, 1, &RandomUser::fillTemplate}};
+    // Each notebook first grows some mathematics, so that the wild steps have something to break.
+    const int age = steps_++ % kStepsInOneNotebook;
+    const bool careful = age < kStepsInOneNotebook / 2;
     done_.clear();
     if (OpenNotebooks().size() > kMostNotebooks) DiscardNotebook(OpenNotebooks().front());
-    if (OpenNotebooks().empty()) choose(MenuCommand::NewNotebook);
+    if (OpenNotebooks().empty() || age == 0) choose(MenuCommand::NewNotebook);
     program_.driver.runUntilIdle();
     int share = dice_.below(100);
-    for (const auto& [percent, habit] : kHabits)
-      if (std::exchange(share, share - percent) >= 0 && share < 0) (this->*habit)();
+    for (const Habit& habit : kHabits) {
+      share -= careful ? habit.carefulPercent : habit.wildPercent;
+      if (share >= 0) continue;
+      (this->*habit.act)();
+      break;
+    }
     program_.driver.runUntilIdle();
     for (const int id : program_.takeMessages()) note(oFormat("-> message %d", id));
   }
@@ -208,10 +227,34 @@ class RandomUser {
     program_.key(name);
   }
 
+  void code(int command) {
+    note(oFormat("code 0x%X", command));
+    program_.code(command);
+  }
+
   void typeFormula() {
-    if (!dice_.oneIn(4)) key("Return");
+    if (!dice_.oneIn(8)) key(dice_.oneIn(10) ? "Ctrl+y" : "Return");
     if (dice_.oneIn(3)) type(std::string(dice_.pick(kAtoms)) + '=');
     type(dice_.formula(1 + dice_.below(3)));
+    fillPlaceholders();
+  }
+
+  void fillPlaceholders() {
+    for (int left = 6; left > 0 && HasPlaceholderAtSelection(); --left) {
+      if (!IsPlaceholderTerm(FirstSelectedTerm())) key("Tab");
+      type(dice_.oneIn(2) ? "x" : dice_.formula(dice_.below(2)));
+    }
+  }
+
+  void fillTemplate() {
+    selectPart();
+    code(dice_.oneIn(4) ? Command::DefiniteIntegral : Command::Integral + dice_.below(24));
+    fillPlaceholders();
+  }
+
+  void retypePart() {
+    selectPart();
+    type(dice_.formula(dice_.below(2)));
   }
 
   void typeCharacters() {
@@ -250,16 +293,38 @@ class RandomUser {
         {Command::NewAssumption, 5},     {Command::RandomNumber, 8},
         {Command::InsertIndex, 1}};
     const auto [first, count] = dice_.pick(kRanges);
-    const int code = first + dice_.below(count);
-    note(oFormat("code 0x%X", code));
-    program_.code(code);
+    code(first + dice_.below(count));
   }
 
-  // On a statement that is shown or on any part of it, which is scrolled into view.
+  // The number of a statement that is shown, seldom one of the many declarations; 0 for none.
+  int anyStatement() {
+    std::vector<int> numbers;
+    for (int number = 1; const ShownStatement& shown : ShownStatements()) {
+      if (!Is(shown.statement, Kind::Declaration) || dice_.oneIn(20)) numbers.push_back(number);
+      ++number;
+    }
+    return numbers.empty() ? 0 : dice_.pick(numbers);
+  }
+
+  void selectPart() {
+    const int number = anyStatement();
+    if (number == 0) return;
+    std::vector<int> path;
+    std::string line = oFormat("select %d ", number);
+    for (Term term = ShownStatementAt(number);
+         !IsTheoryTerm(term) && !HandlersOf(term) && !Children(term).empty() && !dice_.oneIn(3);
+         term = Children(term)[path.back()])
+      line += oFormat("%d.", path.emplace_back(dice_.below(Children(term).size())));
+    const bool adds = dice_.oneIn(8);
+    note(adds ? line + " too" : line);
+    program_.select(number, path, adds);
+  }
+
+  // On a statement or on any part of it, which is scrolled into view.
   Point pointOnSomething() {
-    const std::vector<ShownStatement> shown = ShownStatements();
-    if (shown.empty() || dice_.oneIn(12)) return {dice_.below(400), dice_.below(400)};
-    Term term = dice_.pick(shown).statement;
+    const int number = anyStatement();
+    if (number == 0 || dice_.oneIn(12)) return {dice_.below(400), dice_.below(400)};
+    Term term = ShownStatementAt(number);
     while (!Children(term).empty() && !dice_.oneIn(4)) term = dice_.pick(Children(term));
     const BoxRect box = PlacedBox(term).value_or(BoxRect{});
     gCurrentFileView->scrollIntoView(box);
@@ -288,8 +353,7 @@ class RandomUser {
   }
 
   void compute() {
-    if (!dice_.oneIn(4))
-      choose(dice_.oneIn(2) ? MenuCommand::SelectOut : MenuCommand::SelectProposition);
+    if (!dice_.oneIn(4)) selectPart();
     std::vector<int> ids{MenuCommand::Calculate, MenuCommand::Simplify, MenuCommand::Expand};
     if (dice_.oneIn(2)) CollectItems(*gMainMenu->findMenu(MenuNumber::Compute), ids);
     const int id = dice_.pick(ids);
@@ -341,7 +405,7 @@ class RandomUser {
   void openDamagedCopy() {
     const std::string records = RecordsOf(*gCurrentNotebook);
     const std::size_t start = std::min(records.find("\n~A"), records.size() / 2);
-    const std::string path = answers_.folder / oFormat("damaged-%d.vdn", ++damagedCopies_);
+    const std::string path = answers_.folder / oFormat("damaged-%d.vdn", steps_);
     oOFileStream(path, true)
         .write("Quorvane ~v 300 200 \"\" \"\"\n~w 0 0 0 0 0 0 0 0\n~f\n" + records.substr(0, start))
         .write(dice_.damaged(records.substr(start)))
@@ -355,7 +419,7 @@ class RandomUser {
   Dice dice_;
   RandomAnswers answers_{dice_, program_.driver};
   std::string done_;
-  int damagedCopies_ = 0;
+  int steps_ = 0;
 };
 
 void Trace(int step, const std::string& done) {

@@ -1,0 +1,106 @@
+// What a person waits for in the whole program, from the key to the repainted window.
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include "notebook/files.h"
+#include "notebook/notebook.h"
+#include "shell/menu_commands.h"
+#include "tests/driver/program.h"
+#include "tests/driver/temporary_folder.h"
+
+namespace {
+
+// A saved notebook of comments, assumptions and their conclusions.
+class SavedNotebook {
+ public:
+  explicit SavedNotebook(int statements) {
+    setenv("QT_QPA_PLATFORM", "offscreen", true);
+    Program program;
+    program.key("Enter");
+    program.type("The two squares are alike, and so they are added.");
+    program.menu(MenuCommand::NewAssumption);
+    program.type("y=(x+1)/\\(x-17)");
+    program.key("Return");
+    program.type("x^2+2*x^2");
+    program.select(4);
+    program.menu(MenuCommand::Simplify);
+    for (const int number : {2, 3, 4}) program.select(number, {}, number > 2);
+    program.menu(MenuCommand::Copy);
+    for (int count = 4; count < statements; count += 4) {
+      program.select(1);
+      program.menu(MenuCommand::Paste);
+    }
+    SaveNotebookTo(*gCurrentNotebook, path);
+  }
+
+  const TemporaryFolder folder;
+  const std::string path = folder / "long.vdn";
+};
+
+// `act` starts from an assumption with a conclusion in the middle; `undo` is not timed.
+void Measure(benchmark::State& state, void (*act)(Program&), void (*undo)(Program&)) {
+  const SavedNotebook saved(state.range());
+  Program program({saved.path});
+  const int middle = state.range() / 8 * 4 + 4;
+  for (auto _ : state) {
+    state.PauseTiming();
+    program.select(middle, {0, 1, 0});
+    program.key("Right");
+    state.ResumeTiming();
+    act(program);
+    state.PauseTiming();
+    undo(program);
+    program.idle();
+    state.ResumeTiming();
+  }
+  if (!program.takeMessages().empty()) state.SkipWithError("a message was shown");
+}
+
+void Undo(Program& program) { program.menu(MenuCommand::Undo); }
+
+void Key(benchmark::State& state) {
+  Measure(
+      state, [](Program& program) { program.type("7"); }, Undo);
+}
+
+// Moves all later statements down.
+void KeyThatGrowsTheLine(benchmark::State& state) {
+  Measure(
+      state, [](Program& program) { program.type("/"); }, Undo);
+}
+
+void KeyAndRecompute(benchmark::State& state) {
+  Measure(
+      state, [](Program& program) { program.type("7"), program.idle(); }, Undo);
+}
+
+void Return(benchmark::State& state) {
+  Measure(
+      state, [](Program& program) { program.key("Return"); }, Undo);
+}
+
+void SelectAndSimplify(benchmark::State& state) {
+  Measure(
+      state, [](Program& program) { program.key("Ctrl+a"), program.key("Ctrl+2"); }, Undo);
+}
+
+void ShortAndLong(benchmark::internal::Benchmark* benchmark) {
+  benchmark->Arg(20)->Arg(2000)->Iterations(100)->Unit(benchmark::kMillisecond);
+}
+
+void Open(benchmark::State& state) {
+  const SavedNotebook saved(state.range());
+  for (auto _ : state) Program({saved.path});
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  state.counters["peak MB"] = usage.ru_maxrss / 1024.0;
+}
+
+BENCHMARK(Open)->Arg(2000)->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(Key)->Apply(ShortAndLong);
+BENCHMARK(KeyThatGrowsTheLine)->Apply(ShortAndLong);
+BENCHMARK(KeyAndRecompute)->Apply(ShortAndLong);
+BENCHMARK(Return)->Apply(ShortAndLong);
+BENCHMARK(SelectAndSimplify)->Apply(ShortAndLong);
+
+}  // namespace

@@ -1,0 +1,166 @@
+// What becomes of a whole notebook: on the disk, on paper, and at the limits of size.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/terms/payload.h"
+#include "notebook/file_view.h"
+#include "platform/bitmap.h"
+#include "platform/clipboard.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/files.h"
+#include "portable/ui/dialog.h"
+#include "shell/menu_commands.h"
+#include "tests/driver/invariants.h"
+#include "tests/driver/program.h"
+#include "tests/driver/temporary_folder.h"
+#include "view/executor.h"
+
+using testing::IsEmpty;
+
+namespace {
+
+std::string Repeated(std::string_view text, int times) {
+  std::string all;
+  while (times-- > 0) all += text;
+  return all;
+}
+
+class Documents : public testing::Test {
+ protected:
+  void reopen() {
+    program.driver.answerFile(folder / "a.vdn");
+    program.menu(MenuCommand::SaveAs);
+    program.menu(MenuCommand::CloseNotebook);
+    ASSERT_THAT(OpenNotebooks(), IsEmpty());
+    program.driver.answerFile(folder / "a.vdn");
+    program.menu(MenuCommand::OpenNotebook);
+    ASSERT_TRUE(gCurrentNotebook);
+  }
+
+  void expectSameAfterReopening() {
+    ClearSelection();
+    program.idle();
+    const std::string records = RecordsOf(*gCurrentNotebook);
+    const platform::Bitmap before = gCurrentFileView->nativeWindow()->pixels();
+    ASSERT_NO_FATAL_FAILURE(reopen());
+    program.idle();
+    EXPECT_TRUE(RecordsOf(*gCurrentNotebook) == records);
+    EXPECT_TRUE(gCurrentFileView->nativeWindow()->pixels() == before);
+    EXPECT_FALSE(gCurrentNotebook->dirty);
+  }
+
+  void paste(const std::string& text) {
+    platform::SetClipboard(text);
+    program.menu(MenuCommand::Paste);
+  }
+
+  int printedPages() {
+    program.driver.answerFile(folder / "a.pdf");
+    program.menu(MenuCommand::Print);
+    const std::string pdf = oReadFile(folder / "a.pdf");
+    int pages = 0;
+    for (std::size_t at = 0; (at = pdf.find("/Type /Page\n", at + 1)) != pdf.npos;) ++pages;
+    return pages;
+  }
+
+  const TemporaryFolder folder;
+  Program program;
+};
+
+TEST_F(Documents, AReopenedNotebookIsTheSameToThePixel) {
+  program.key("Enter");
+  program.type("Plain, ");
+  program.menu(MenuCommand::Bold);
+  program.menu(MenuCommand::FirstTextColour + 5);
+  program.type("bold and red");
+  program.menu(MenuCommand::FirstBackColour + 7);
+  program.menu(MenuCommand::NewAssumption);
+  program.type("(x+1)^2/\\(y_1-'p)");
+  program.select(3);
+  program.menu(MenuCommand::Expand);
+  program.menu(MenuCommand::CaseTheory);
+  program.menu(MenuCommand::PageBreak);
+  program.menu(MenuCommand::NewRule);
+  program.type("|?a|");
+  program.menu(MenuCommand::NewAssumption);
+  program.type("a=(1,2.50;undeclared(3),");
+  program.menu(MenuCommand::FirstPrecision + 2);
+  EXPECT_THAT(program.takeMessages(), IsEmpty());
+  expectSameAfterReopening();
+}
+
+TEST_F(Documents, TheFontRuleChangesWhatIsSelectedInAComment) {
+  constexpr int kPoints = 1643, kSize = 1646;
+  const auto height = [] { return Node(ShownStatementAt(2)).box.height(); };
+  program.key("Enter");
+  program.type("Title");
+  program.key("Ctrl+a");
+  const int plain = height();
+  for (const int button : {platform::kCancelButton, platform::kOkButton}) {
+    EXPECT_EQ(height(), plain);
+    program.driver.answerDialog(int(DialogId::FontChangeRule), button,
+                                {{kPoints, "1"}, {kSize, "36"}});
+    program.menu(MenuCommand::CommentFont);
+  }
+  EXPECT_GT(height(), 2 * plain);
+  expectSameAfterReopening();
+}
+
+TEST_F(Documents, PagesEndAtBreaksAndWhereThePaperDoes) {
+  program.type("x");
+  EXPECT_EQ(printedPages(), 1);
+  program.menu(MenuCommand::PageBreak);
+  program.menu(MenuCommand::PageBreak);
+  EXPECT_EQ(printedPages(), 1);
+  program.select(4);
+  program.key("Return");
+  EXPECT_EQ(printedPages(), 2);
+  // Some fifty lines fill a page of any usual size.
+  paste("~M\n" + Repeated("~A : x\n", 70) + "~@\n");
+  EXPECT_EQ(printedPages(), 3);
+  CheckScreen(*gCurrentNotebook);
+}
+
+TEST_F(Documents, TypingStopsNestingWhileTheFormulaCanStillBeSaved) {
+  for (const std::string_view keys : {"(", "x^(", "1/(", "\\", "-", "sin(", "x!", "(1,", "x_"}) {
+    SCOPED_TRACE(keys);
+    program.menu(MenuCommand::NewNotebook);
+    DiscardNotebook(OpenNotebooks().front());
+    for (int depth = 0; depth < 1000 && program.takeMessages().empty(); ++depth)
+      for (const char key : keys) ExecuteCommand(key);
+    program.type("2");
+    EXPECT_LT(Node(ShownStatementAt(2)).box.height(), 50'000);
+    CheckRoundTrip(*gCurrentNotebook);
+    program.menu(MenuCommand::SelectProposition);
+    program.menu(MenuCommand::Simplify);
+    program.takeMessages();
+    ASSERT_NO_FATAL_FAILURE(expectSameAfterReopening());
+  }
+}
+
+TEST_F(Documents, PastingStopsNestingWhileTheFormulaCanStillBeSaved) {
+  for (int round = 0; round < 10; ++round) {
+    paste(Repeated("Sqrt[", 100) + "x" + Repeated("]", 100));
+    Term leaf = ShownStatementAt(2);
+    std::vector<int> path;
+    for (; ChildCount(leaf) > 0; leaf = Child(leaf, 0)) path.push_back(0);
+    program.select(2, path);
+  }
+  EXPECT_THAT(program.takeMessages(), testing::Contains(int(Message::TooManyTerms)));
+  expectSameAfterReopening();
+}
+
+TEST_F(Documents, ThousandsOfSummandsAreTypedIntoComputedAndReopened) {
+  std::string sum = "x";
+  for (int n = 2; n <= 5000; ++n) sum += " + x^" + std::to_string(n);
+  paste(sum);
+  program.key("Right");
+  program.type("+x");
+  program.select(2);
+  program.menu(MenuCommand::Simplify);
+  EXPECT_EQ(ChildCount(StatementBody(ShownStatementAt(2))), 5001);
+  EXPECT_EQ(ChildCount(Child(StatementBody(ShownStatementAt(3)), 1)), 5000);
+  expectSameAfterReopening();
+}
+
+}  // namespace
