@@ -173,8 +173,6 @@ Notebook* InstallNotebook(NotebookData data, const std::string& path, FileView* 
 
   const Message error = oCatchError([&] {
     const ScopedSet pollingOff(gPollingOff, true);
-    // Nothing has a layout yet that binding a name could change.
-    const ScopedSet layoutOff(gEngineHost.relayoutTerm, [](Term) {});
     RebuildVarTables(notebook->root);
     ResolveNamesWalk(notebook->root, false);
   });

@@ -151,7 +151,7 @@ void ConnectToNotebooks() {
 }
 
 void ConnectToEngine() {
-  gEngineHost.relayoutTerm = RelayoutTerm;
+  gEngineHost.relayoutTerm = RelayoutTermLater;
   gEngineHost.relayoutNotebook = [] { RelayoutNotebook(gCurrentNotebook); };
   gEngineHost.invalidateTermDisplay = InvalidateTermDisplay;
   gEngineHost.setSelectionHilite = SetSelectionHilite;

@@ -82,6 +82,12 @@ void RelayoutTerm(Term term) {
   EnsureNotebookLayout(notebook);
 }
 
+void RelayoutTermLater(Term term) {
+  Notebook* notebook = NotebookShowing(term);
+  if (notebook && HasFlag(notebook->root, TermFlag::LayoutValid)) InvalidateNotebookViews(notebook);
+  ClearTermLayoutUpward(term);
+}
+
 void RelayoutAndRedrawTerm(Term term) {
   RelayoutTerm(term);
   InvalidateTermDisplay(term);

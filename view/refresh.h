@@ -10,6 +10,8 @@ class Notebook;
 void ClearTermLayoutUpward(Term term);
 // The same, at once. The term must be in its place.
 void RelayoutTerm(Term term);
+// The same for one of many changes: the layout waits until it is needed.
+void RelayoutTermLater(Term term);
 // Repaints the term even when nothing has moved.
 void RelayoutAndRedrawTerm(Term term);
 // Statements of the container came, went, moved or were folded.
