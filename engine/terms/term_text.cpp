@@ -75,10 +75,15 @@ bool IsNameOrWildcard(Term term) {
   return Is(term, Kind::Name) || Is(term, Kind::DeclaredName) || Is(term, Kind::Wildcard);
 }
 
+bool ReadsAsInteger(Term term) {
+  return Is(term, Kind::Integer) ||
+         (Is(term, Kind::Numeral) && std::ranges::all_of(TermText(term), IsDigit));
+}
+
 // What needs no brackets before an argument: f, f_1, f^2.
 bool IsPlainFunction(Term term) {
   if (Is(term, Kind::Power))
-    return IsNameOrWildcard(Child(term, 0)) && Is(Child(term, 1), Kind::Integer);
+    return IsNameOrWildcard(Child(term, 0)) && ReadsAsInteger(Child(term, 1));
   return IsNameOrWildcard(Is(term, Kind::Subscript) ? Child(term, 0) : term);
 }
 
