@@ -176,6 +176,10 @@ OwnedTerm DifferentiateAbsoluteValue(Term d, OwnedTerm u) {
   const auto where = [&](Kind relation) {
     return Binary(relation, Copy(Child(u, 0)), Int(0)).release();
   };
+  // With bars within bars, D a stands in front, or it would double at every level.
+  if (Contains(da, [](Term part) { return Is(part, Kind::Conditional); }))
+    return Copy(da) * Own(MakeConditional2(NewOneTerm(), where(Kind::Greater), NewMinusOneTerm(),
+                                           where(Kind::Less)));
   return Simplified(Own(MakeConditional2(CopyTerm(da), where(Kind::Greater),
                                          MakeNegation(CopyTerm(da)), where(Kind::Less))));
 }

@@ -135,6 +135,27 @@ class RootFormulas {
   bool inexact_ = false;
 };
 
+// Whether the root leaves more of the polynomial than rounding would. Without values it does not.
+bool Misses(const Polynomial& polynomial, Term root) {
+  constexpr double kRoundingShare = 1e-9;
+  const auto x = FiniteValueOf(root);
+  Complex value;
+  double scale = 0;
+  for (int k = polynomial.degree(); k >= 0; --k) {
+    const auto c = FiniteValueOf(polynomial.coefficient(k));
+    if (!x || !c) return false;
+    value = value * *x + *c;
+    scale = scale * ComplexMagnitude(*x) + ComplexMagnitude(*c);
+  }
+  return ComplexMagnitude(value) > kRoundingShare * scale;
+}
+
+// Where the roots differ widely in size, the formulas cancel the digits of the small ones.
+RootTerms Checked(const Polynomial& polynomial, RootTerms roots) {
+  const auto misses = [&](Term root) { return Misses(polynomial, root); };
+  return std::ranges::any_of(roots, misses) ? NumericRoots(polynomial) : std::move(roots);
+}
+
 }  // namespace
 
 // x = (-b +- sqrt(b^2 - 4 a c))/(2 a)
@@ -156,12 +177,12 @@ RootTerms QuadraticRoots(const Polynomial& polynomial) {
 }
 
 RootTerms CubicRoots(const Polynomial& p) {
-  return RootFormulas(p).cubic(p.coefficient(2), p.coefficient(1), p.coefficient(0));
+  return Checked(p, RootFormulas(p).cubic(p.coefficient(2), p.coefficient(1), p.coefficient(0)));
 }
 
 RootTerms QuarticRoots(const Polynomial& p) {
-  return RootFormulas(p).quartic(p.coefficient(3), p.coefficient(2), p.coefficient(1),
-                                 p.coefficient(0));
+  return Checked(p, RootFormulas(p).quartic(p.coefficient(3), p.coefficient(2), p.coefficient(1),
+                                            p.coefficient(0)));
 }
 
 RootTerms NumericRoots(const Polynomial& polynomial) {

@@ -93,9 +93,10 @@ OwnedTerm RootOfIndex(OwnedTerm radicand, OwnedTerm index) {
 
 using RootBuilder = OwnedTerm (*)(OwnedTerm radicand, OwnedTerm index);
 
-// u^(p/q) -> u^h root(u^r, q)    p = h q + r
+// u^(p/q) -> u^h root(u^r, q)    p = h q + r; q odd or u positive
 OwnedTerm WholePowerTimesRoot(OwnedTerm u, Fraction exponent, RootBuilder root) {
   const auto [p, q] = exponent;
+  if (!IsOdd(q) && p != 1 && !CountsAsPositive(u)) return Pow(std::move(u), Rational(exponent));
   if (p < q) return root(Pow(std::move(u), p), Int(q));
   u = Simplified(std::move(u));
   OwnedTerm whole = Pow(Copy(u), p / q);
