@@ -6,7 +6,7 @@
 
 #include "platform/bitmap.h"
 #include "platform/canvas.h"
-#include "platform/font.h"
+#include "platform/font_impl.h"
 #include "platform/metafile.h"
 #include "platform/metafile_format.h"
 
@@ -152,8 +152,11 @@ class MetafileRecorder::Impl : public Canvas {
     if (clip()) fields.xy(clip()->topLeft()).xy({clip()->right, clip()->bottom});
     fields.padded(text);
     // With the advances, the layout survives where another face has to stand in.
-    for (size_t i = 0; i < text.size(); ++i)
-      fields.coordinate(font.width(text.substr(0, i + 1)) - font.width(text.substr(0, i)));
+    double x = 0;
+    for (const uint8_t character : text) {
+      const double before = std::exchange(x, x + font.impl().advance(character));
+      fields.coordinate(int(std::lround(x) - std::lround(before)));
+    }
     add(Record::ExtTextOut, fields);
   }
 

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QPrinter>
+#include <cerrno>
 #include <cstdio>
 #include <utility>
 
@@ -23,6 +24,16 @@ bool IsWholePdf(const QString& path) {
   QFile file(path);
   return file.open(QIODevice::ReadOnly) && file.seek(std::max<qint64>(0, file.size() - kTail)) &&
          file.readAll().contains("%%EOF");
+}
+
+// The toolkit only says that a step failed; the system's last error may say why.
+PrintResult Failure() {
+  switch (errno) {
+    case ENOSPC:
+    case EDQUOT: return PrintResult::DiskFull;
+    case ENOMEM: return PrintResult::OutOfMemory;
+    default: return PrintResult::Failed;
+  }
 }
 
 }  // namespace
@@ -50,6 +61,14 @@ struct Printer::Impl {
       case QPrinter::Aborted: return PrintResult::Aborted;
       default: return PrintResult::Done;
     }
+  }
+
+  PrintResult placeDraft() const {
+    const QString draft = device->outputFileName();
+    if (!IsWholePdf(draft)) return PrintResult::DiskFull;
+    const int failed =
+        std::rename(QFile::encodeName(draft).constData(), QFile::encodeName(target).constData());
+    return failed ? Failure() : PrintResult::Done;
   }
 
   // Leaves no unfinished file, and the setup as the user chose it.
@@ -90,9 +109,11 @@ PrintResult Printer::startDocument(const std::string& title) {
   if (!impl_->target.isEmpty())
     device.setOutputFileName(
         QString("%1.%2.part").arg(impl_->target).arg(QCoreApplication::applicationPid()));
+  errno = 0;
   if (impl_->canvas.open(device, Rect::at({}, dots()), 1)) return PrintResult::Done;
+  const PrintResult failure = Failure();
   impl_->forgetDraft();
-  return PrintResult::Failed;
+  return failure;
 }
 
 PrintResult Printer::startPage() {
@@ -107,14 +128,11 @@ PrintResult Printer::endPage() {
 }
 
 PrintResult Printer::endDocument() {
-  bool done = impl_->canvas.close() && impl_->state() == PrintResult::Done;
-  if (done && !impl_->target.isEmpty()) {
-    const QString draft = impl_->device->outputFileName();
-    done = IsWholePdf(draft) && std::rename(QFile::encodeName(draft).constData(),
-                                            QFile::encodeName(impl_->target).constData()) == 0;
-  }
+  errno = 0;
+  PrintResult result = impl_->canvas.close() ? impl_->state() : Failure();
+  if (result == PrintResult::Done && !impl_->target.isEmpty()) result = impl_->placeDraft();
   impl_->forgetDraft();
-  return done ? PrintResult::Done : PrintResult::Failed;
+  return result;
 }
 
 void Printer::abortDocument() {

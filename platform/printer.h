@@ -25,7 +25,7 @@ class PrintSetup {
   std::shared_ptr<QPrinter> device_;
 };
 
-enum class PrintResult { Done, Failed, Aborted };
+enum class PrintResult { Done, Failed, Aborted, DiskFull, OutOfMemory };
 
 class Printer {
  public:

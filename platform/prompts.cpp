@@ -10,6 +10,7 @@
 
 #include "platform/bitmap.h"
 #include "platform/printer.h"
+#include "platform/qt_graphics.h"
 #include "platform/script.h"
 #include "platform/toolkit.h"
 
@@ -132,10 +133,9 @@ std::optional<Rgb> AskColor(Rgb preset) {
   if (auto* script = ScriptFor(question))
     return NextAnswer(script->colors, question, &Answerer::color);
 
-  QColorDialog dialog(QColor(RedOf(preset), GreenOf(preset), BlueOf(preset)), QuestionParent());
+  QColorDialog dialog(graphics::ToQt(preset), QuestionParent());
   if (Ask(dialog) != QDialog::Accepted) return std::nullopt;
-  const QColor color = dialog.currentColor();
-  return MakeRgb(color.red(), color.green(), color.blue());
+  return graphics::FromQt(dialog.currentColor());
 }
 
 bool AskPrintSetup(PrintSetup& setup, PrintQuestion which) {

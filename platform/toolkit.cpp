@@ -69,7 +69,6 @@ void EnsureWidgets() {
   [[maybe_unused]] static const bool started = [] {
     EnsureApplication();
     QApplication::setStyle(new ProgramStyle);
-    QApplication::setQuitOnLastWindowClosed(false);
     return true;
   }();
 }
@@ -80,9 +79,7 @@ QString ShownText(std::string_view text) {
   return decoder.hasError() ? QString::fromStdString(ToUtf8(text)) : decoded;
 }
 
-std::string ProgramText(const QString& text) {
-  return FromUtf8(text.normalized(QString::NormalizationForm_C).toStdString());
-}
+std::string ProgramText(const QString& text) { return FromUtf8(text.toStdString()); }
 
 void PaintBitmap(QPainter& painter, QPoint corner, const Bitmap& bitmap) {
   painter.save();

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
@@ -89,11 +90,15 @@ oOFileStream::oOFileStream(std::string path, bool binary)
 }
 
 void oOFileStream::store(std::string_view bytes) {
-  for (const char c : bytes) {
-    if (c == '\r' || c == '\n')
-      buffer_ += binary_ ? "\n" : "\r\n";
-    else
-      buffer_ += c;
+  std::string text(bytes);
+  std::ranges::replace(text, '\r', '\n');
+  storeString(text);
+}
+
+void oOFileStream::storeString(std::string_view text) {
+  for (const char c : text) {
+    if (c == '\n' && !binary_) buffer_ += '\r';
+    buffer_ += c;
   }
   if (buffer_.size() >= kChunkBytes) flush();
 }

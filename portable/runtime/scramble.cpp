@@ -8,12 +8,16 @@ constexpr int kFirst = '!';
 constexpr int kLast = '~';
 constexpr int kCount = kLast - kFirst + 1;
 
+// The sequence is part of the file format.
+constexpr std::uint32_t kMultiplier = 616'141;
+constexpr std::uint32_t kIncrement = 221'587;
+constexpr std::uint32_t kStateMask = 0xFFFFF;
+
 // Moves a printable character round the alphabet by the state, which then takes one step.
-// The constants are part of the file format.
 int Shift(int c, int direction, std::uint32_t& state) {
   if (c < kFirst || c > kLast) return c;
   const int distance = static_cast<int>(state % kCount);
-  state = (state * 616'141 + 221'587) & 0xFFFFF;
+  state = (state * kMultiplier + kIncrement) & kStateMask;
   return kFirst + (c - kFirst + kCount + direction * distance) % kCount;
 }
 

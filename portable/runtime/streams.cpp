@@ -47,12 +47,18 @@ oOStream& oOStream::write(std::string_view bytes) {
   return *this;
 }
 
+oOStream& oOStream::writeString(std::string_view text) {
+  storeString(text);
+  count_ += static_cast<int>(text.size());
+  return *this;
+}
+
 oOStream& oOStream::printf(const char* format, ...) {
   va_list arguments;
   va_start(arguments, format);
   const std::string text = FormatArguments(format, arguments);
   va_end(arguments);
-  return write(text);
+  return writeString(text);
 }
 
 oOStream& oOStream::printLine(const char* format, ...) {

@@ -13,9 +13,9 @@
 class oOStream : public oObject {
  public:
   oOStream& write(std::string_view bytes);
-  oOStream& writeString(std::string_view text) { return write(text); }
-  oOStream& writeChar(char c) { return write({&c, 1}); }
-  oOStream& writeLine(std::string_view text) { return write(text).writeChar('\n'); }
+  oOStream& writeString(std::string_view text);
+  oOStream& writeChar(char c) { return writeString({&c, 1}); }
+  oOStream& writeLine(std::string_view text) { return writeString(text).writeChar('\n'); }
   [[gnu::format(printf, 2, 3)]] oOStream& printf(const char* format, ...);
   [[gnu::format(printf, 2, 3)]] oOStream& printLine(const char* format, ...);
 
@@ -35,6 +35,7 @@ class oOStream : public oObject {
 
  protected:
   virtual void store(std::string_view) {}
+  virtual void storeString(std::string_view text) { store(text); }
 
  private:
   int count_ = 0;
@@ -57,7 +58,8 @@ class oOMemoryStream : public oOStream {
 // FileAccessDenied, FileNotFound for a missing folder) with the path as detail.
 class oOFileStream : public oOStream {
  public:
-  // Every carriage return and every line feed ends a line: with LF when binary, else with CR LF.
+  // A line feed ends a line: with LF when binary, else with CR LF. In write() alone, so does a
+  // carriage return.
   oOFileStream(std::string path, bool binary);
   oOFileStream(const oOFileStream&) = delete;
   ~oOFileStream() override { abandon(); }
@@ -69,6 +71,7 @@ class oOFileStream : public oOStream {
 
  private:
   void store(std::string_view bytes) override;
+  void storeString(std::string_view text) override;
   void flush();
   [[noreturn]] void fail();
 

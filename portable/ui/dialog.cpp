@@ -5,6 +5,7 @@
 
 #include "platform/system.h"
 #include "platform/window.h"
+#include "portable/runtime/floats.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/streams.h"
@@ -171,7 +172,7 @@ double oGetDlgReal(int id) {
   const std::string text = NumberText(id);
   double value = 0;
   std::from_chars(text.data(), text.data() + text.size(), value);
-  return value;
+  return IsNonFinite(value) ? 0 : value;
 }
 
 void oSetDlgCheck(int id, bool checked) {

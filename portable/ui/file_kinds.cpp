@@ -57,11 +57,6 @@ const ProgramPaths& Paths() {
   return gProgramPaths;
 }
 
-bool Exists(const std::string& path) {
-  std::error_code ignored;
-  return fs::exists(path, ignored);
-}
-
 platform::FileFilter FilterOf(const FileKindRow& row) {
   const std::string extension(row.extension);
   const std::string shown = row.kind == FileKind::Unknown ? '*' + extension : extension;
@@ -201,14 +196,15 @@ std::string oFindProgramFile(std::string_view name) {
   if (name.find_first_of("*?") != name.npos) return paths.preferencesFolder + file;
   for (const std::string& folder :
        {paths.preferencesFolder, paths.programFolder, paths.sharedFolder})
-    if (Exists(folder + file)) return folder + file;
+    if (oFileExists(folder + file)) return folder + file;
   return paths.currentFolder + file;
 }
 
 std::vector<std::string> oListFolderFiles(const std::string& folder, char kind) {
   std::vector<std::string> paths;
   if (kind == FileKind::Folder || kind == FileKind::Any)
-    ListEntries(folder, [](const std::string&, bool isFolder) { return isFolder; }, paths);
+    ListEntries(
+        folder, [](const std::string&, bool isFolder) { return isFolder; }, paths);
 
   std::vector<std::string_view> listed;
   for (const FileKindRow& row : kFileKinds) {
@@ -232,7 +228,7 @@ void ReadIniSettings() {
   paths.sharedFolder = (fs::path(paths.programFolder) / "../share/quorvane/").lexically_normal();
   paths.helpIndex = paths.programFolder + "matindex.htm";
   paths.iniFile = oBuildPath(paths.programFolder, program, ".INI");
-  if (!Exists(paths.iniFile)) paths.iniFile = oBuildPath(paths.sharedFolder, program, ".INI");
+  if (!oFileExists(paths.iniFile)) paths.iniFile = oBuildPath(paths.sharedFolder, program, ".INI");
 
   const auto chosen = platform::ReadIniValue(paths.iniFile, "Directory", "Preferences");
   paths.preferencesFolder =

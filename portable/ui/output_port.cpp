@@ -2,6 +2,9 @@
 
 #include <array>
 
+#include "portable/runtime/streams.h"
+#include "portable/ui/postscript_port.h"
+
 bool gOmitPictureViewport = false;
 
 namespace {
@@ -39,6 +42,31 @@ platform::Size Rescaled(platform::Size size, int64_t times, int over) {
 }
 
 }  // namespace
+
+struct oOutputPort::Embedding {
+  explicit Embedding(const PostScriptPage& page) : port(stream, page) {}
+
+  oOMemoryStream stream;
+  oPostScriptPort port;
+};
+
+oOutputPort::oOutputPort(int portScale) : oNativePort(portScale) {}
+oOutputPort::~oOutputPort() = default;
+
+oPostScriptPort& oOutputPort::openPostScript(const BoxRect& box, BoxPoint offset, int portScale,
+                                             int rotation) {
+  embedding_.reset();
+  embedding_ = std::make_unique<Embedding>(
+      PostScriptPage{.box = box, .offset = offset, .scale = portScale, .rotation = rotation});
+  return embedding_->port;
+}
+
+std::string oOutputPort::closePostScript() {
+  const std::unique_ptr<Embedding> closed = std::move(embedding_);
+  if (!closed) return {};
+  closed->port.finish();
+  return closed->stream.takeBuffer();
+}
 
 std::optional<PictureHeader> FindPictureHeader(const platform::Metafile& metafile) {
   std::optional<PictureHeader> last;

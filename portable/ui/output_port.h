@@ -7,9 +7,21 @@
 #include "platform/metafile.h"
 #include "portable/ui/native_port.h"
 
+class oPostScriptPort;
+
 class oOutputPort : public oNativePort {
  public:
-  using oNativePort::oNativePort;
+  explicit oOutputPort(int portScale = gDisplayMetrics.physScale);
+  ~oOutputPort() override;
+
+  // A port for a piece of PostScript that goes with this port's drawing, which is no document of
+  // its own. It lasts until closePostScript, which answers its text, or until the next is opened.
+  oPostScriptPort& openPostScript(const BoxRect& box, BoxPoint offset, int portScale, int rotation);
+  std::string closePostScript();
+
+ private:
+  struct Embedding;
+  std::unique_ptr<Embedding> embedding_;
 };
 
 // The comment at the start of each of the program's pictures.

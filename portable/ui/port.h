@@ -75,6 +75,10 @@ class oGraphPort : public oMeasurePort {
                                  const PortColor& color, DrawMode mode = DrawMode::Normal);
   virtual void drawStringRotated(std::string_view text, FontId font, int x, int y,
                                  const PortColor& color, DrawMode mode, int angle);
+  void drawStringRotatedPlain(std::string_view text, FontId font, int x, int y,
+                              const PortColor& color, DrawMode mode, int angle) {
+    drawStringRotated(text, font, x, y, color, mode, angle);
+  }
 
   // A line includes both ends, and its width lies below and right of them.
   virtual void beginLine(int lineWidth, const PortColor& color, Dash dash = Dash::Solid,

@@ -1,13 +1,13 @@
 // The document's frame, the graphics state, and the straight shapes.
 #include "portable/ui/postscript_port.h"
 
-#include <ctime>
 #include <utility>
 
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/streams.h"
+#include "portable/ui/services.h"
 
 PSVariant gPSVariant = PSVariant::Plain;
 bool gPSIllustratorDocOpen = false;
@@ -18,15 +18,6 @@ namespace {
 constexpr char kTitle[] = "Formix Printing";
 constexpr int kMostSegments = 300;  // in one path; old interpreters hold no more
 constexpr int kFullColor = 255;
-
-// In English, whatever the user's language.
-std::string Now() {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  char text[32];
-  const std::string_view line = asctime_r(localtime_r(&now, &local), text);
-  return std::string(line.substr(0, line.find('\n')));
-}
 
 }  // namespace
 
@@ -74,9 +65,9 @@ void oPostScriptPort::writeHeader(const BoxRect& pageBox,
                                   const std::optional<BoxPoint>& translate) {
   if (document_) writeComments(pageBox);
   if (!plain()) {
-    out_.write(
-        "%%DocumentProcessColors: Black\n%%EndComments\n%%BeginProlog\n%%EndProlog\n"
-        "%%BeginSetup\n%%EndSetup\nu\n");
+    out_.write("%%DocumentProcessColors: Black\n%%EndComments\n%%BeginProlog\n");
+    writeIllustratorProlog();
+    out_.write("%%EndProlog\n%%BeginSetup\n%%EndSetup\nu\n");
     gPSIllustratorDocOpen = true;
     return;
   }
@@ -101,7 +92,7 @@ void oPostScriptPort::writeComments(const BoxRect& pageBox) {
   out_.printLine("%%%%Creator: %s (R) version %s", oLoadResString(ProductString::Name),
                  oLoadResString(ProductString::Version));
   out_.printLine("%%%%Title:%s", kTitle);
-  out_.printLine("%%%%CreationDate:%s", Now().c_str());
+  out_.printLine("%%%%CreationDate:%s", oDateTimeText(' ').c_str());
   out_.writeLine("%%Pages 0");
   for (const char* heading : {"%%DocumentFonts: ", "%%DocumentNeededFonts: "}) {
     out_.write(heading);
@@ -140,8 +131,12 @@ void oPostScriptPort::writeOperator(const char* plainName, const char* illustrat
   out_.writeLine(plain() ? plainName : illustratorName);
 }
 
+bool oPostScriptPort::firstUse(Procedure procedure) {
+  return !std::exchange(defined_[size_t(procedure)], true);
+}
+
 bool oPostScriptPort::defineOnce(Procedure procedure, std::string_view definition) {
-  if (std::exchange(defined_[size_t(procedure)], true)) return false;
+  if (!firstUse(procedure)) return false;
   out_.writeLine(definition);
   return true;
 }

@@ -75,7 +75,7 @@ class oPostScriptPort : public oGraphPort {
 
  private:
   // Each is written into the document when it is first needed.
-  enum class Procedure { Gray, Color, Dashes, Width, Circle, Text, Latin, Brace, Count };
+  enum class Procedure { Gray, Color, Dashes, Width, Circle, Text, Underline, Latin, Brace, Count };
   static constexpr int kNoWidth = -1;
 
   bool plain() const { return variant_ == PSVariant::Plain; }
@@ -91,9 +91,12 @@ class oPostScriptPort : public oGraphPort {
   void writeOperator(const char* plainName, const char* illustratorName);
   void writeString(std::string_view text);
   void writePolygonPath(std::span<const BoxPoint> points);
+  bool firstUse(Procedure procedure);
   bool defineOnce(Procedure procedure, std::string_view definition);
   void defineLineProcedures();
   void defineTextProcedures();
+  void writeShowProcedure(std::string_view underlineSign);
+  void writeIllustratorProlog();
 
   void setColor(const PortColor& color);
   void setLineWidth(int lineWidth);

@@ -23,8 +23,13 @@ int DotsPerInch(int dots, int millimetres) {
 }
 
 void Check(PrintResult result) {
-  if (result == PrintResult::Aborted) oRaiseError(Message::UserBreak);
-  if (result == PrintResult::Failed) oRaiseError(Message::PrinterError);
+  switch (result) {
+    case PrintResult::Done: return;
+    case PrintResult::Failed: oRaiseError(Message::PrinterError);
+    case PrintResult::Aborted: oRaiseError(Message::UserBreak);
+    case PrintResult::DiskFull: oRaiseError(Message::SpoolerDiskFull);
+    case PrintResult::OutOfMemory: oRaiseError(Message::PrinterOutOfMemory);
+  }
 }
 
 bool oRunPrintDlg(PrintQuestion question) {

@@ -13,7 +13,6 @@
 #include "portable/runtime/files.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
-#include "portable/runtime/streams.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialog.h"
 #include "portable/ui/file_kinds.h"
@@ -69,6 +68,13 @@ void oShowHelpTopic(std::string_view topic) {
     oShellExecuteOpen(oWebTopicAddress(topic));
 }
 
+void oAskAndShowHelpTopic(std::string_view text, std::string_view topic) {
+  constexpr int kTextLabel = 1127;
+  const auto init = [text] { oSetDlgText(kTextLabel, text); };
+  if (oRunModalDialog(DialogId::SurfTheWeb, {.init = init}) == kDialogAccepted)
+    oShowHelpTopic(topic);
+}
+
 bool oShellExecuteOpen(const std::string& pathOrAddress) {
   return platform::OpenWithDesktop(pathOrAddress);
 }
@@ -100,18 +106,14 @@ int oCaretBlinkTime() {
 
 void oBeep() { platform::Beep(); }
 
-std::string oDateTimeText() {
-  // By hand, since the names must be English under every locale.
-  constexpr const char* kDays[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
-  constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
-                                     "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
-  constexpr int kYearBase = 1900;
+std::string oDateTimeText(char beforeOneDigitDay) {
+  constexpr std::size_t kLength = 24;
+  constexpr std::size_t kDayPlace = 8;
   const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&now, &local);
-  return oFormat("%s %s %02d %02d:%02d:%02d %04d", kDays[local.tm_wday], kMonths[local.tm_mon],
-                 local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec,
-                 kYearBase + local.tm_year);
+  char text[2 * kLength] = {};
+  ctime_r(&now, text);
+  if (text[kDayPlace] == ' ') text[kDayPlace] = beforeOneDigitDay;
+  return std::string(text).substr(0, kLength);
 }
 
 std::optional<platform::Rgb> oChooseColor(platform::Rgb current) {

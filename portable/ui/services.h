@@ -19,6 +19,8 @@ char DetectLanguageGroup(std::string_view code);
 std::string oWebTopicAddress(std::string_view topic);
 // The local page when the help folder is installed, else the web site's.
 void oShowHelpTopic(std::string_view topic);
+// The same, if the user agrees to it after reading the text.
+void oAskAndShowHelpTopic(std::string_view text, std::string_view topic);
 bool oShellExecuteOpen(const std::string& pathOrAddress);
 // False for a file that does not exist.
 bool oShellOpen(const std::string& path);
@@ -30,8 +32,8 @@ bool oUserInputPending();
 void oWaitMilliseconds(int milliseconds);
 int oCaretBlinkTime();
 void oBeep();
-// "Sat Jan 01 12:00:00 2000"
-std::string oDateTimeText();
+// "Sat Jan 01 12:00:00 2000", in English whatever the user's language.
+std::string oDateTimeText(char beforeOneDigitDay = '0');
 std::optional<platform::Rgb> oChooseColor(platform::Rgb current = platform::kWhite);
 
 // The plain letter of an accented vowel; any other character as it is.

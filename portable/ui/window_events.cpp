@@ -102,9 +102,11 @@ void PaintPane(oWindow& window) {
   const ScopedSet painting(gPainting, true);
   // An error box would only bring on the next painting, and the same error.
   const ScopedSet detail(gErrorDetail);
+  const ScopedSet hook(gErrorDisplayHook);
   oCatchError([&window] {
     window.showHighlight(false);
-    window.draw();
+    // Without its highlight put back, the next taking away would draw it.
+    oCatchError([&window] { window.draw(); });
     window.showHighlight(true);
   });
 }

@@ -1,8 +1,8 @@
 #include "platform/system.h"
 
 #include <gmock/gmock.h>
-#include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
 
 #include "platform/clipboard.h"
@@ -31,18 +31,22 @@ TEST(Clipboard, KeepsTextAndNamedFormatsUntilReplaced) {
 }
 
 TEST(HandOver, PathsArriveWholeAndAbsolute) {
-  // A display of its own, so that no running instance is met.
   std::vector<std::string> received;
   Frame frame("Frame", [&received](const Event& event) { received.push_back(event.text); });
-  setenv("WAYLAND_DISPLAY", ("test-" + std::to_string(getpid())).c_str(), true);
+  // A folder of its own for the socket, so that no running instance is met.
+  std::string folder = std::filesystem::temp_directory_path() / "hand-over-XXXXXX";
+  setenv("XDG_RUNTIME_DIR", mkdtemp(folder.data()), true);
   const std::string longPath = "/" + std::string(3000, 'x') + "/é b.vdn";
 
   EXPECT_FALSE(HandOverFiles({longPath}));
   AcceptHandedOverFiles();
   EXPECT_TRUE(HandOverFiles({longPath, "near.vdn"}));
-  unsetenv("WAYLAND_DISPLAY");
-  WaitForEvents(5000);
-  while (const auto event = TakeEvent()) Dispatch(*event);
+  unsetenv("XDG_RUNTIME_DIR");
+  std::filesystem::remove_all(folder);
+  while (received.empty()) {
+    WaitForEvents();
+    while (const auto event = TakeEvent()) Dispatch(*event);
+  }
 
   EXPECT_THAT(received, ::testing::ElementsAre(
                             longPath, (std::filesystem::current_path() / "near.vdn").string()));
@@ -50,7 +54,8 @@ TEST(HandOver, PathsArriveWholeAndAbsolute) {
 
 TEST(Driver, NothingWaitsForAPerson) {
   testing::Driver driver;
-  EXPECT_THROW(ShowMessageBox({.text = "Sure?", .buttons = BoxButtons::YesNo}), testing::Unanswered);
+  EXPECT_THROW(ShowMessageBox({.text = "Sure?", .buttons = BoxButtons::YesNo}),
+               testing::Unanswered);
   EXPECT_THROW(AskFileToSave({}), testing::Unanswered);
   EXPECT_THROW(RunPopupMenu({}, {}), testing::Unanswered);
   EXPECT_THROW(TakeDragEvent(1), testing::Unanswered);

@@ -119,6 +119,11 @@ TEST_F(FileStream, ReplacesOnlyAtCloseAndSparesItsNeighbours) {
   EXPECT_EQ(filesInFolder(), 2);
 }
 
+TEST_F(FileStream, OnlyABlockTakesACarriageReturnForALineEnd) {
+  oOFileStream(path, true).write("a\r\n").writeString("b\r\n").printf("c\r").close();
+  EXPECT_EQ(oReadFile(path), "a\n\nb\r\nc\r");
+}
+
 TEST_F(FileStream, KeepsLinksAndPermissions) {
   const fs::perms kPrivate = fs::perms::owner_read | fs::perms::owner_write;
   fs::permissions(path, kPrivate);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "platform/system.h"
 #include "platform/testing.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
@@ -116,6 +117,10 @@ TEST_F(DialogTest, NumbersThatAreNoneReadAsZero) {
       oSetDlgText(kSize, text);
       EXPECT_EQ(oGetDlgInt(kSize), 0) << text;
     }
+    for (const char* text : {"nan", "infinity", "1e999"}) {
+      oSetDlgText(kSize, text);
+      EXPECT_EQ(oGetDlgReal(kSize), 0) << text;
+    }
     oSetDlgReal(kSize, 1.5e-8);
     EXPECT_EQ(oGetDlgReal(kSize), 1.5e-8);
     Driver::press(dialog, kOkButton);
@@ -146,6 +151,31 @@ TEST_F(DialogTest, AnErrorClosesItAndGivesTheWindowsBack) {
   EXPECT_TRUE(pane->nativeWindow()->enabled());
 }
 
+TEST_F(DialogTest, AnErrorInAPainterComesOutOnlyAfterTheToolkitHasReturned) {
+  bool toolkitReturned = false;
+  oListBox::Painter paint = [](oListBox&, int) {};
+  const auto init = [&] {
+    NewDlgListBox(kList, 1, 0, 0, [&](oListBox& list, int index) { paint(list, index); });
+  };
+  driver.answerDialog(kForm, [&](Dialog& dialog) {
+    platform::Pump();
+    paint = [](oListBox&, int) { oRaiseError(Message::NoValue); };
+    toolkitReturned = platform::testing::SaveSnapshot(dialog, "/dev/null");
+  });
+  EXPECT_EQ(oCatchError([&] { run({.init = init}); }), Message::NoValue);
+  EXPECT_TRUE(toolkitReturned);
+  EXPECT_TRUE(pane->nativeWindow()->enabled());
+}
+
+TEST_F(DialogTest, TheFontListOffersEveryFamilyWithTheCurrentOneSelected) {
+  driver.answerDialog(kForm, [](Dialog& dialog) {
+    EXPECT_EQ(dialog.itemCount(kList), FamilyCount());
+    EXPECT_EQ(GetFontFaceName(dialog.selection(kList)), "Courier New");
+    Driver::press(dialog, kOkButton);
+  });
+  EXPECT_EQ(run({.init = [] { NewFontListBox(kList, "Courier New"); }}), 1);
+}
+
 TEST_F(DialogTest, KeysTypedAheadWaitUntilItIsClosed) {
   driver.type("x");
   driver.answerDialog(kForm, kOkButton);
@@ -164,6 +194,16 @@ TEST_F(DialogTest, ItOpensWhereItWasLeft) {
   run({});
   run({.init = [&] { reopened = gCurrentDialog->outerBox().topLeft(); }});
   EXPECT_EQ(reopened, (platform::Point{1, 40}));
+}
+
+TEST(DialogPlace, IsAtFirstTheMiddleOfTheWorkArea) {
+  Dialog dialog({.size = {200, 150}}, {});
+  platform::Point place{-1, -1};
+  oPlaceDialog(dialog, place);
+  const platform::Rect area = platform::WorkArea(), box = dialog.outerBox();
+  EXPECT_EQ(box.topLeft(), place);
+  EXPECT_NEAR(box.left - area.left, area.right - box.right, 1);
+  EXPECT_NEAR(box.top - area.top, area.bottom - box.bottom, 1);
 }
 
 TEST_F(DialogTest, DrawnControlsArePaintedAndReportDoubleClicks) {

@@ -8,6 +8,7 @@
 #include "platform/testing.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
+#include "portable/ui/dialog_ids.h"
 #include "portable/ui/services.h"
 
 namespace {
@@ -38,8 +39,9 @@ class FolderTest : public ::testing::Test {
 };
 
 TEST(FileKinds, ComeFromTheExtensionOfTheNamePart) {
-  const std::pair<const char*, char> cases[] = {{"a.VDN", 'n'}, {"a.vdp", 'P'},    {"a.", 't'},
-                                                {"a.zip", '?'}, {"my.vdn/a", '?'}, {"a.b.xml", 'l'}};
+  const std::pair<const char*, char> cases[] = {{"a.VDN", 'n'},    {"a.vdp", 'P'},
+                                                {"a.", 't'},       {"a.zip", '?'},
+                                                {"my.vdn/a", '?'}, {"a.b.xml", 'l'}};
   for (const auto& [path, kind] : cases) EXPECT_EQ(oFileTypeOfPath(path), kind) << path;
 }
 
@@ -62,9 +64,11 @@ TEST(FileKinds, FiltersEndWithAllFiles) {
 }
 
 TEST_F(FolderTest, ListsFoldersFirstAndEachFileOnce) {
-  for (const char* name : {"b.vdn", "A.VDN", "c.vdp", "d.txt", "notes.vdn/x", ".hidden/x"}) make(name);
-  EXPECT_THAT(oListFolderFiles(folder, FileKind::Any),
-              ElementsAre(folder + "notes.vdn", folder + "A.VDN", folder + "b.vdn", folder + "c.vdp"));
+  for (const char* name : {"b.vdn", "A.VDN", "c.vdp", "d.txt", "notes.vdn/x", ".hidden/x"})
+    make(name);
+  EXPECT_THAT(
+      oListFolderFiles(folder, FileKind::Any),
+      ElementsAre(folder + "notes.vdn", folder + "A.VDN", folder + "b.vdn", folder + "c.vdp"));
   EXPECT_TRUE(oListFolderFiles(folder + "missing", FileKind::Any).empty());
 }
 
@@ -76,8 +80,9 @@ TEST_F(FolderTest, OnlyAFileThatExistsIsOpened) {
   EXPECT_EQ(gProgramPaths.currentFolder, folder + "sub/");
 
   std::vector<std::string> opened;
-  const ScopedSet opener(gShellCalls.openFile,
-                         [&opened](const std::string& path, char kind) { opened.push_back(kind + path); });
+  const ScopedSet opener(gShellCalls.openFile, [&opened](const std::string& path, char kind) {
+    opened.push_back(kind + path);
+  });
   for (const std::string& path : {folder + "missing.vdn", make("bare"), make("a.vsa")})
     oOpenHandedOverFile(path);
   EXPECT_THAT(opened, ElementsAre('N' + folder + "a.vsa"));
@@ -86,12 +91,16 @@ TEST_F(FolderTest, OnlyAFileThatExistsIsOpened) {
 TEST_F(FolderTest, LocalHelpComesBeforeTheWeb) {
   oShowHelpTopic("faq");
   const std::string page = make("faqtower/faq/index.html");
-  oShowHelpTopic("faq");
+  for (const int button : {platform::kOkButton, platform::kCancelButton}) {
+    driver.answerDialog(int(DialogId::SurfTheWeb), button);
+    oAskAndShowHelpTopic("Look it up?", "faq");
+  }
   oShowHelpTopic("gallery");
-  EXPECT_THAT(driver.takeOpened(),
-              ElementsAre(::testing::MatchesRegex(
-                              R"(.*/[0-9]\.[0-9]/\?type=faq&lang=gb&ver=[0-9.]+__B[0-9]+__[A-Za-z_0-9]+)"),
-                          page));
+  EXPECT_THAT(
+      driver.takeOpened(),
+      ElementsAre(::testing::MatchesRegex(
+                      R"(.*/[0-9]\.[0-9]/\?type=faq&lang=gb&ver=[0-9.]+__B[0-9]+__[A-Za-z_0-9]+)"),
+                  page));
 }
 
 TEST(Language, CodesAreMatchedInPairs) {

@@ -22,6 +22,7 @@ struct Sheet : oScrollPane {
     eraseRect(area);
     for (int y = 0; y < contentHeight; y += 7)
       fillRect({y % 200, y, y % 200 + 30, y + 2}, kPortBlack);
+    if (failing) oRaiseError(Message::NoValue);
   }
   void showHighlight(bool) override { invertBoxDc({0, bounds.top + 40, 90, bounds.top + 42}); }
   void mouseDown(BoxPoint point) override {
@@ -34,6 +35,7 @@ struct Sheet : oScrollPane {
 
   std::function<void(BoxPoint)> onClick;
   std::string typed;
+  bool failing = false;
 };
 
 struct Probe : oPane {
@@ -157,6 +159,19 @@ TEST_F(PaneTest, ScrollingLeavesThePixelsOfAFreshPainting) {
     EXPECT_TRUE(native.pixels() == scrolled) << lines;
   }
   EXPECT_EQ(sheet->verticalBar.position, sheet->verticalBar.lastPosition() - 2);
+}
+
+TEST_F(PaneTest, FeedbackOutsideAPaintingAndAFailedPaintingLeaveThePixelsRight) {
+  const platform::Bitmap before = native.pixels();
+  for (const bool restored : {false, true}) {
+    sheet->xorFrameBox({5, 5, 80, 60}, 2);
+    sheet->drawXorString("over", kDefaultFont, 10, 10);
+    EXPECT_EQ(native.pixels() == before, restored);
+  }
+  sheet->failing = true;
+  sheet->invalidateBox();
+  driver.runUntilIdle();
+  EXPECT_TRUE(native.pixels() == before);
 }
 
 TEST_F(PaneTest, TheViewStaysWhileTheContentChangesSize) {

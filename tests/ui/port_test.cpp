@@ -91,6 +91,27 @@ TEST(NativePort, FeedbackDrawnTwiceLeavesNoTrace) {
   EXPECT_EQ(paper.bitmap().pixel({0, 49}), oSystemColor(SysColor::Highlight).rgb());
 }
 
+TEST(NativePort, TextTurnsAboutTheStartOfItsBaseline) {
+  const auto inkOf = [](int angle) {
+    const auto paper = Paper({0, 0, 100, 100});
+    paper->drawStringRotated("HHH", kDefaultFont, 50, 50, kRed, DrawMode::Normal, angle);
+    platform::Rect ink;
+    for (int y = 0; y < paper->height; ++y)
+      for (int x = 0; x < paper->width; ++x)
+        if (paper->bitmap().pixel({x, y}) != platform::kWhite)
+          ink = ink.united(platform::Rect::at({x - 50, y - 50}, {1, 1}));
+    return ToBoxRect(ink);
+  };
+  ASSERT_GT(inkOf(0).width(), 2 * inkOf(0).height());
+  for (const int angle : {kQuarterTurn, -kQuarterTurn, kHalfTurn}) {
+    BoxRect expected = inkOf(0);
+    RotateBox(angle, expected);
+    const BoxRect ink = inkOf(angle);
+    for (const auto edge : {&BoxRect::left, &BoxRect::top, &BoxRect::right, &BoxRect::bottom})
+      EXPECT_NEAR(ink.*edge, expected.*edge, 1) << angle;
+  }
+}
+
 TEST(PortColor, ConvertsToAndFromStoredValues) {
   PortColor color;
   SetPortColorRGB(color, 0xFF8000);

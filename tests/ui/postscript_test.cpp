@@ -1,7 +1,11 @@
 #include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <cstdio>
 
 #include "portable/runtime/files.h"
 #include "portable/runtime/streams.h"
+#include "portable/ui/output_port.h"
 #include "portable/ui/pixmap.h"
 #include "portable/ui/postscript_port.h"
 
@@ -93,6 +97,78 @@ TEST(PostScript, TheOtherVariantCountsPointsAndLastsOneDocument) {
               HasSubstr("16.000000 0.000000 l\n0.000000 0.000000 l\n0.000000 32.000000 l\nh f"));
   EXPECT_THAT(text, HasSubstr("8.00000 16.00000 m\n16.00000 16.00000 16.00000 24.00000 y\n"));
   EXPECT_THAT(Written([](oPostScriptPort&) {}), StartsWith("%!PS-Adobe-2.0 EPSF-1.2\n"));
+}
+
+// Left, bottom, right and top of the ink in points, as an interpreter finds them.
+std::vector<double> InkOf(const std::string& document) {
+  const std::string path = testing::TempDir() + "ink-" + std::to_string(getpid()) + ".ps";
+  oOFileStream(path, true).write(document).close();
+  FILE* report =
+      popen(("gs -q -dBATCH -dNOPAUSE -sDEVICE=bbox '" + path + "' -c showpage 2>&1").c_str(), "r");
+  std::vector<double> ink(4);
+  const int count = std::fscanf(report, "%*[^\n] %%%%HiResBoundingBox: %lf %lf %lf %lf", &ink[0],
+                                &ink[1], &ink[2], &ink[3]);
+  while (std::fgetc(report) != EOF) continue;
+  ink.resize(pclose(report) == 0 ? std::max(count, 0) : 0);
+  oDeleteFile(path);
+  return ink;
+}
+
+TEST(PostScript, AnInterpreterPutsTheInkOfBothVariantsWhereItWasDrawn) {
+  constexpr int kUnit = 4;  // to a point
+  const struct {
+    const char* name;
+    std::function<void(oPostScriptPort&)> draw;
+    std::vector<double> ink;
+  } cases[] = {
+      {"dot",
+       [](auto& port) {
+         port.beginLine(8 * kUnit, kRed);
+         port.dotAt(50 * kUnit, 30 * kUnit);
+         port.endLine();
+       },
+       {46, 66, 54, 74}},
+      {"text",
+       [](auto& port) {
+         port.drawString("H\xC9", FindFontForSpec({"Arial", 10}), 10 * kUnit, 40 * kUnit);
+       },
+       {10.8, 60, 23.4, 69.3}},
+      {"image",
+       [](auto& port) {
+         oPixMap image({0, 0, 2, 2}, kPointScale, PixelKind::Mono);
+         image.fillRect(image.bounds, kPortBlack);
+         port.drawPixMapInBox({20 * kUnit, 10 * kUnit, 60 * kUnit, 30 * kUnit}, image);
+       },
+       {20, 70, 60, 90}},
+  };
+  const PostScriptPage page{.box = {0, 0, 200 * kUnit, 100 * kUnit},
+                            .scale = kUnit * kPointScale,
+                            .flip = true,
+                            .document = true};
+  for (const PSVariant variant : {PSVariant::Plain, PSVariant::Illustrator}) {
+    for (const auto& [name, draw, ink] : cases) {
+      gPSVariant = variant;
+      EXPECT_THAT(InkOf(Written(draw, page)), testing::Pointwise(testing::DoubleNear(1), ink))
+          << name << " in variant " << int(variant);
+    }
+  }
+}
+
+TEST(PostScript, AnUnderlineLiesBelowItsText) {
+  const std::vector<double> ink = InkOf(Written([](oPostScriptPort& port) {
+    port.drawString("H", FindFontForSpec({.face = "Arial", .size = 48, .underline = true}), 10, 60);
+  }));
+  ASSERT_EQ(ink.size(), 4u);
+  EXPECT_NEAR(ink[1], 35, 0.5);
+}
+
+TEST(PostScript, AnOutputPortHandsOverThePieceThatWasDrawnForIt) {
+  const auto picture = NewPictPort(kEps.box, 0, 0, 0);
+  picture->openPostScript(kEps.box, {}, 2 * kPointScale, 0).fillRect({1, 2, 3, 4}, kRed);
+  EXPECT_THAT(picture->closePostScript(),
+              testing::AllOf(Not(HasSubstr("%%")), HasSubstr("[ 0.5 0 0 0.5 0 0 ] concat"),
+                             HasSubstr("1 2 moveto"), testing::EndsWith("grestore\r\n")));
+  EXPECT_EQ(picture->closePostScript(), "");
 }
 
 TEST(PostScriptFonts, StylesAreImitatedOnlyWhereTheNameLacksThem) {

@@ -1,8 +1,10 @@
 #include "portable/ui/printing.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -71,6 +73,17 @@ TEST_F(PrintJob, AnErrorIsShownOnceAndTheNextJobWorks) {
   EXPECT_EQ(oReadFile(path), "old");
   EXPECT_THAT(print(), ElementsAre());
   EXPECT_THAT(oReadFile(path), testing::StartsWith("%PDF"));
+}
+
+TEST_F(PrintJob, AFullDiskIsNamedAndLeavesTheOldFile) {
+  rlimit usual;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit small{1000, usual.rlim_max};
+  const std::vector<Message> shown = print([&] { setrlimit(RLIMIT_FSIZE, &small); });
+  setrlimit(RLIMIT_FSIZE, &usual);
+  EXPECT_THAT(shown, ElementsAre(Message::SpoolerDiskFull));
+  EXPECT_EQ(oReadFile(path), "old");
 }
 
 TEST_F(PrintJob, AFileThatCannotBeMadeIsAPrinterError) {

@@ -1,5 +1,5 @@
 // ui_gallery FOLDER: draws one sheet as the screen shows it (sheet.png), through the PostScript
-// port (sheet.eps) and through the printer port (sheet.pdf).
+// port in its two variants (sheet.eps, sheet.ai) and through the printer port (sheet.pdf).
 #include <cstdio>
 #include <filesystem>
 
@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr int kFineScale = ScaleOfResolution(1200);
+
 void WritePng(const std::string& path) {
   const int scale = gDisplayMetrics.physScale;
   oPixMap screen(SheetBox(scale), scale, PixelKind::Screen);
@@ -19,10 +21,12 @@ void WritePng(const std::string& path) {
   if (!screen.bitmap().savePng(path)) oRaiseError(Message::CannotWriteFile, path);
 }
 
-void WriteEps(const std::string& path) {
+void WriteEps(const std::string& path, PSVariant variant, int scale) {
   oOFileStream file(path, false);
+  gPSVariant = variant;
   for (const FontId font : SheetFonts()) PSRecordUsedFont(font);
-  oPostScriptPort port(file, {.box = SheetBox(kPointScale), .flip = true, .document = true});
+  oPostScriptPort port(file,
+                       {.box = SheetBox(scale), .scale = scale, .flip = true, .document = true});
   DrawSheet(port);
   port.finish();
   file.close();
@@ -55,7 +59,8 @@ int main(int count, char** arguments) {
   oInitDrawing();
   const Message error = oCatchError([&] {
     WritePng(folder / "sheet.png");
-    WriteEps(folder / "sheet.eps");
+    WriteEps(folder / "sheet.eps", PSVariant::Plain, kPointScale);
+    WriteEps(folder / "sheet.ai", PSVariant::Illustrator, kFineScale);
     WritePdf(folder / "sheet.pdf");
   });
   if (error == Message::None) return 0;
