@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/terms/declarations.h"
 #include "engine/terms/names.h"
 #include "engine/terms/term_text.h"
 #include "notebook/calls.h"
@@ -133,6 +134,7 @@ void NoteStatementEdited(Term term) {
   if (!gReplayingDerivation) notebook->setDirty(true);
   MarkNamesDirty();
   if (NeedsFullResolution(statement)) MarkDeclarationsChanged();
+  if (Is(statement, Kind::Declaration)) RememberDeclaredText(statement);
   if (Is(statement, Kind::Rule)) notebook->ruleCache.valid = false;
   if (IsTableEditNumeral(term)) TableBits(statement) |= TableBit::EditPending;
   for (Term outer = statement; outer; outer = Parent(outer)) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/terms/declarations.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/payload.h"
 
@@ -169,12 +170,8 @@ SymbolChar SignOfKind(Kind kind) {
 std::string ShownText(Term leaf) {
   if (Is(leaf, Kind::Integer)) return FormatIntegerText(IntegerValue(leaf));
   if (Is(leaf, Kind::Real)) return FormatRealText(RealValue(leaf));
-  if (Is(leaf, Kind::DeclaredName)) {
-    leaf = SkipParentheses(DeclaredNameOf(DeclarationOf(leaf)));
-    if (Is(leaf, Kind::Subscript)) leaf = Child(leaf, 0);
-  }
-  if (!leaf || !HasTextPayload(leaf) || (IsAnyName(leaf) && LeafText(leaf).empty())) return "?";
-  return std::string(LeafText(leaf));
+  if (IsAnyName(leaf)) return NameText(leaf).empty() ? "?" : std::string(NameText(leaf));
+  return leaf && HasTextPayload(leaf) ? std::string(LeafText(leaf)) : "?";
 }
 
 bool IsAnyName(Term term) { return Is(term, Kind::Name) || Is(term, Kind::DeclaredName); }

@@ -60,6 +60,7 @@ Term NewDeclarationStatement(Term name, NameClass nameClass) {
   Term declaration = SetChild(NewStatementNode(Kind::Declaration), 0, name);
   RecordIndexOf(declaration) = kNoVarRecord;
   ClassOfDeclaration(declaration) = nameClass;
+  RememberDeclaredText(declaration);
   return declaration;
 }
 
@@ -76,9 +77,18 @@ Term NewIndependenceStatement(Term variables, IndependenceScope scope) {
 }
 
 std::string_view NameText(Term term) {
-  if (Is(term, Kind::DeclaredName)) term = DeclarationOf(term);
+  if (Is(term, Kind::DeclaredName)) {
+    const std::string_view text = NameText(DeclarationOf(term));
+    return text.empty() && DeclarationOf(term) ? LastDeclaredText(DeclarationOf(term)) : text;
+  }
   if (Is(term, Kind::Declaration)) term = SkipParentheses(DeclaredNameOf(term));
   return Is(term, Kind::Name) ? LeafText(term) : std::string_view{};
+}
+
+void RememberDeclaredText(Term declaration) {
+  NameBuffer& last = LastDeclaredText(declaration);
+  if (const std::string_view text = NameText(declaration); !text.empty())
+    last[text.copy(last, kMaxLeafText)] = '\0';
 }
 
 Term FindDeclaration(Term container, std::string_view text) {

@@ -84,7 +84,6 @@ struct EngineHost {
   // Takes over a declaration that the engine has made and puts it at the top of the container.
   // When null, the engine makes it the container's first statement.
   void (*insertDeclaration)(Term declaration, Term container) = nullptr;
-  void (*measureDeclaredName)(Term declaration) = [](Term) {};
 
   // A resolution is about to free a term, or has changed its children (then both are the same):
   // what is selected in the old one is from now on the whole of the replacement.

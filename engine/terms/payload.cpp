@@ -77,7 +77,7 @@ void SetDerivativeStyle(Term derivative, DerivativeStyle style) {
 }
 
 Term NewStatementNode(Kind kind, int plotTerms) {
-  constexpr std::size_t kSentenceBytes = kLayoutSlot * sizeof(Slot) + kLayoutBytes;
+  constexpr std::size_t kSentenceBytes = kLastNameSlot * sizeof(Slot) + sizeof(NameBuffer);
   switch (kind) {
     case Kind::Assumption:
     case Kind::Conclusion:

@@ -74,16 +74,6 @@ void SetDerivativeStyle(Term derivative, DerivativeStyle style);
 // Plots need the number of their terms. declarations.h builds complete statements.
 Term NewStatementNode(Kind kind, int plotTerms = 0);
 
-// Assumptions, conclusions, declarations, rules and independence declarations have this much room
-// for the places of their words and buttons, which is the view's to use and starts as zeros.
-inline constexpr int kLayoutSlot = 5;
-inline constexpr std::size_t kLayoutBytes = 192;
-template <class T>
-T& StatementLayout(Term statement) {
-  static_assert(sizeof(T) <= kLayoutBytes);
-  return PayloadAt<T>(statement, kLayoutSlot);
-}
-
 // ---- Assumptions and conclusions. Their nodes are alike, so one can become the other in place.
 
 inline Term StatementBody(Term statement) { return Child(statement, 0); }
@@ -144,7 +134,12 @@ inline NameClass& ClassOfDeclaration(Term declaration) {
 inline Predefined& NumberOfDeclaration(Term declaration) {
   return PayloadAt<Predefined>(declaration, 3);
 }
-inline bool& IsNameMeasured(Term declaration) { return PayloadAt<bool>(declaration, 4); }
+// Ends in a NUL.
+using NameBuffer = char[kMaxLeafText + 1];
+inline constexpr int kLastNameSlot = 4;
+inline NameBuffer& LastDeclaredText(Term declaration) {
+  return PayloadAt<NameBuffer>(declaration, kLastNameSlot);
+}
 
 // ---- Independence declarations and rules. The values are those of their buttons.
 

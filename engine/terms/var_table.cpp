@@ -120,7 +120,6 @@ VarTable& EnsureVarTable(Term theory) {
   for (Term statement : BodyStatements(theory)) {
     if (DeclaresUserName(statement)) {
       AddRecord(*table, statement);
-      if (!IsNameMeasured(statement)) gEngineHost.measureDeclaredName(statement);
     } else if (Is(statement, Kind::Declaration)) {
       RecordIndexOf(statement) = kNoVarRecord;
     }

@@ -112,7 +112,9 @@ class Script {
     (this->*kVerbs.at(verb_))();
     const std::chrono::duration<double, std::milli> took = std::chrono::steady_clock::now() - began;
     if (timed_) std::printf("time %zu %.3f\n", lineNumber_, took.count());
-    std::ranges::copy(program_.takeMessages(), std::back_inserter(boxes_));
+    if (verb_ != "message") questions_.clear();
+    for (const platform::MessageBox& box : program_.driver.takeMessages())
+      (box.buttons == platform::BoxButtons::Ok ? boxes_ : questions_).push_back(box.id);
   }
 
   const std::string& word(std::size_t index) const {
@@ -174,6 +176,8 @@ class Script {
   }
 
   void answer() {
+    if (word(0) == "file") return program_.driver.answerFile(fs::absolute(word(1)));
+
     using platform::Answer;
     static const std::map<std::string, Answer> kButtons = {
         {"ok", Answer::Ok}, {"cancel", Answer::Cancel}, {"yes", Answer::Yes}, {"no", Answer::No}};
@@ -198,6 +202,7 @@ class Script {
   }
 
   void message() {
+    if (std::erase(questions_, Number(word(0))) > 0) return;
     Require(!boxes_.empty(), "no message was shown");
     Require(boxes_[0] == Number(word(0)), "the message was " + std::to_string(boxes_[0]));
     boxes_.erase(boxes_.begin());
@@ -239,6 +244,7 @@ class Script {
   std::string verb_, rest_;
   Words words_;
   std::vector<int> boxes_;
+  std::vector<int> questions_;  // these have had their answer, and need not be named
   Program program_;
 };
 
