@@ -115,7 +115,8 @@ std::vector<double> InkOf(const std::string& document) {
 }
 
 TEST(PostScript, AnInterpreterPutsTheInkOfBothVariantsWhereItWasDrawn) {
-  constexpr int kUnit = 4;  // to a point
+  constexpr int kUnit = 4;        // to a point
+  constexpr double kSlack = 1.5;  // the second variant rounds the size of a font up
   const struct {
     const char* name;
     std::function<void(oPostScriptPort&)> draw;
@@ -148,7 +149,7 @@ TEST(PostScript, AnInterpreterPutsTheInkOfBothVariantsWhereItWasDrawn) {
   for (const PSVariant variant : {PSVariant::Plain, PSVariant::Illustrator}) {
     for (const auto& [name, draw, ink] : cases) {
       gPSVariant = variant;
-      EXPECT_THAT(InkOf(Written(draw, page)), testing::Pointwise(testing::DoubleNear(1), ink))
+      EXPECT_THAT(InkOf(Written(draw, page)), testing::Pointwise(testing::DoubleNear(kSlack), ink))
           << name << " in variant " << int(variant);
     }
   }
