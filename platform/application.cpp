@@ -6,6 +6,7 @@
 #include <array>
 #include <clocale>
 #include <cmath>
+#include <cstdlib>
 
 #include "platform/qt_graphics.h"
 
@@ -61,8 +62,10 @@ constexpr std::array<ThemeColor, kSysColorCount> kThemeColors{{
 
 QtMessageHandler gDefaultMessageHandler = nullptr;
 
-// These two say nothing that a user could act on, and come with every run that has no desktop.
 void DropNoise(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+  // The toolkit has said which display it could not open, and would now abort with bad advice.
+  if (type == QtFatalMsg && text.contains("no Qt platform plugin")) std::_Exit(EXIT_FAILURE);
+  // These say nothing that a user could act on, and come with every run that has no desktop.
   if (!text.startsWith("This plugin does not support") && !text.contains("XDG_RUNTIME_DIR not set"))
     gDefaultMessageHandler(type, context, text);
 }

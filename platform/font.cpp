@@ -157,9 +157,9 @@ const std::vector<Family>& Families() {
       const QString name = listed.section(" [", 0, 0);
       const std::string face = FromUtf8(name.toStdString());
       const bool nameable = graphics::ToQt(face) == name;
-      if (nameable && face != found.back().face && !FindAlias(face) &&
-          !QFontDatabase::isPrivateFamily(listed))
-        found.push_back({.face = face, .hasLetters = HasLetters(listed)});
+      if (!nameable || FindAlias(face) || QFontDatabase::isPrivateFamily(listed)) continue;
+      if (face != found.back().face) found.push_back({face});
+      found.back().hasLetters &= HasLetters(listed);
     }
     return found;
   }();

@@ -7,6 +7,7 @@
 #include "platform/bitmap.h"
 #include "platform/script.h"
 #include "platform/toolkit.h"
+#include "platform/window.h"
 
 namespace platform {
 namespace {
@@ -125,9 +126,13 @@ int RunPopupMenu(const Menu& menu, Point onScreen) {
 
   int choice = 0;
   QMenu native(QuestionParent());
-  FillMenu(native, menu, {.chosen = [&choice](int id) { choice = id; }, .hovered = [](int) {}});
+  const auto hovered = [](int id) {
+    if (CurrentFrame()) PostLatest({EventKind::MenuHover, CurrentFrame(), id});
+  };
+  FillMenu(native, menu, {.chosen = [&choice](int id) { choice = id; }, .hovered = hovered});
   native.popup(AsQPoint(onScreen));
   RunModalLoop(nullptr, [&native] { return !native.isVisible(); });
+  hovered(0);
   return choice;
 }
 

@@ -67,7 +67,6 @@ void AddPicture(QMessageBox& box, const Bitmap& picture) {
   QPixmap pixels = QPixmap::fromImage(picture.image());
   pixels.setDevicePixelRatio(picture.ratio());
   auto* label = new QLabel;
-  label->setFrameShape(QFrame::StyledPanel);
   label->setPixmap(pixels);
   grid->addWidget(label, 1, grid->columnCount() - 1, Qt::AlignLeft);
 }
@@ -128,12 +127,13 @@ std::optional<std::string> AskFileToSave(const FileQuestion& question) {
   return AskFile(question, QFileDialog::AcceptSave);
 }
 
-std::optional<Rgb> AskColor(Rgb preset) {
+std::optional<Rgb> AskColor(std::string_view caption, Rgb preset) {
   const std::string question = "the colour dialog";
   if (auto* script = ScriptFor(question))
     return NextAnswer(script->colors, question, &Answerer::color);
 
   QColorDialog dialog(graphics::ToQt(preset), QuestionParent());
+  dialog.setWindowTitle(ShownText(caption));
   if (Ask(dialog) != QDialog::Accepted) return std::nullopt;
   return graphics::FromQt(dialog.currentColor());
 }

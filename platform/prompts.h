@@ -44,7 +44,7 @@ struct FileQuestion {
 std::optional<std::string> AskFileToOpen(const FileQuestion& question);
 std::optional<std::string> AskFileToSave(const FileQuestion& question);
 
-std::optional<Rgb> AskColor(Rgb preset);
+std::optional<Rgb> AskColor(std::string_view caption, Rgb preset);
 
 class PrintSetup;
 enum class PrintQuestion { PageSetup, Print };

@@ -80,7 +80,8 @@ void SleepUntil(const std::function<bool()>& ready, std::optional<int> milliseco
 
 bool PassesDialog(const Event& event, const Receiver* dialog) {
   using enum EventKind;
-  if (event.kind == Paint || event.kind == Size || event.kind == Timer) return true;
+  if (event.kind == Paint || event.kind == Size || event.kind == Timer || event.kind == MenuHover)
+    return true;
   return dialog && event.to && (event.to == dialog || event.to->owner == dialog);
 }
 

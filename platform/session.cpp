@@ -6,6 +6,7 @@
 #include <QGuiApplication>
 #include <QSessionManager>
 #include <QSocketNotifier>
+#include <QThread>
 #include <csignal>
 
 #include "platform/toolkit.h"
@@ -47,15 +48,23 @@ void WatchSignals() {
 // The toolkit ends the process when its display goes, and this warning is all the notice it gives.
 void WatchDisplay(QtMsgType type, const QMessageLogContext& context, const QString& text) {
   gNextMessageHandler(type, context, text);
-  if (text.contains("connection broke")) CallFromToolkit(gCalls.rescue);
+  if (!text.contains("connection broke")) return;
+  // A thread of the toolkit may notice first, and must leave ours the time to do so too.
+  constexpr int kPatienceSeconds = 10;
+  if (QThread::currentThread() == qApp->thread())
+    CallFromToolkit(gCalls.rescue);
+  else
+    QThread::sleep(kPatienceSeconds);
 }
 
 void OnSessionEnd(QSessionManager& manager) {
   if (!manager.allowsInteraction()) return CallFromToolkit(gCalls.rescue);
   bool agreed = false;
   CallFromToolkit([&agreed] { agreed = gCalls.agreeToEnd(); });
-  if (!agreed) manager.cancel();
-  manager.release();
+  if (agreed)
+    manager.release();
+  else
+    manager.cancel();
 }
 
 }  // namespace

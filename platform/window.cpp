@@ -7,6 +7,7 @@
 #include <QMdiSubWindow>
 #include <QScrollBar>
 #include <QStyle>
+#include <algorithm>
 #include <utility>
 
 #include "platform/application.h"
@@ -41,7 +42,7 @@ class DocumentWindow : public QMdiSubWindow {
       restoredBox = geometry().marginsRemoved(contentsMargins());
   }
 
-  QRect restoredBox;
+  QRect restoredBox;  // the client area with the scroll bars
 
  protected:
   void moveEvent(QMoveEvent* event) override {
@@ -63,9 +64,20 @@ QScrollBar* NewBar(Window::Native& native, Axis axis) {
   return bar;
 }
 
+constexpr int kStep = 28;
+
+// Many notebooks are saved at the same place, where one would hide the others.
+QRect BesideOtherDocuments(QRect clientBox, const QMdiArea& area) {
+  const auto isThere = [&clientBox](const QMdiSubWindow* other) {
+    const QRect& box = static_cast<const DocumentWindow*>(other)->restoredBox;
+    return box.isValid() && box.topLeft() == clientBox.topLeft();
+  };
+  while (std::ranges::any_of(area.subWindowList(), isThere)) clientBox.translate(kStep, kStep);
+  return clientBox;
+}
+
 // Each new document stands a step further down and right, and leaves room for a few more.
 Rect DefaultDocumentBox(const QMdiArea& area) {
-  constexpr int kStep = 28;
   constexpr int kSteps = 5;
   constexpr Size kLeast{320, 200};
   const int offset = kStep * int((area.subWindowList().size() - 1) % kSteps);
@@ -83,8 +95,10 @@ void MakeDocument(Window::Native& native, QMdiArea& area, std::optional<Rect> cl
   sub->setWindowIcon(QApplication::windowIcon());
   sub->hide();
   sub->ensurePolished();
-  sub->setGeometry(clientBox ? AsQRect(*clientBox).marginsAdded(sub->contentsMargins())
-                             : AsQRect(DefaultDocumentBox(area)));
+  sub->setGeometry(
+      clientBox
+          ? BesideOtherDocuments(AsQRect(*clientBox), area).marginsAdded(sub->contentsMargins())
+          : AsQRect(DefaultDocumentBox(area)));
   QObject::connect(sub, &QMdiSubWindow::windowStateChanged, native.view,
                    [&native](Qt::WindowStates before, Qt::WindowStates now) {
                      if ((before ^ now).testFlag(Qt::WindowMinimized))

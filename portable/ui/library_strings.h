@@ -19,5 +19,6 @@ enum class LibraryString : int {
   TextFiles = 23,
   BitmapFiles = 24,
   CatalogFiles = 25,
+  ChooseColour = 269,
   LanguageCode = 554,
 };

@@ -118,7 +118,7 @@ std::string oDateTimeText(char beforeOneDigitDay) {
 
 std::optional<platform::Rgb> oChooseColor(platform::Rgb current) {
   const ModalScope modal;
-  return platform::AskColor(current);
+  return platform::AskColor(oLoadResString(LibraryString::ChooseColour), current);
 }
 
 unsigned char oStripAccent(unsigned char character) {

@@ -70,6 +70,9 @@ TEST_F(WindowTest, AMaximisedWindowKnowsItsOwnPlace) {
   driver.runUntilIdle();
   EXPECT_GT(window->clientSize().width, 300);
   EXPECT_EQ(window->innerBox(), (Rect{20, 40, 320, 240}));
+
+  const Window second(frame, WindowKind::Document, "Second", window->innerBox(), {});
+  EXPECT_GT(second.innerBox().top, 40) << "it would hide the first";
 }
 
 TEST_F(WindowTest, EventsGoWithTheirWindow) {

@@ -275,7 +275,6 @@ bool RunApart(const std::string& file, bool timed) {
 
 int main(int argc, char** argv) {
   setenv("QT_QPA_PLATFORM", "offscreen", true);
-  setenv("QT_LOGGING_RULES", "default.warning=false", false);
   std::setvbuf(stdout, nullptr, _IOLBF, 0);
   Words files(argv + 1, argv + argc);
   const bool timed = std::erase(files, "--time") > 0;
