@@ -13,7 +13,7 @@ constexpr int kMostBoundsInARow = 6;
 
 int SignOf(Term term, int boundsLeft);
 
-bool IsPi(Term term) { return Is(term, Predefined::Pi); }
+bool IsAngleUnit(Term term) { return Is(term, Predefined::Pi) || Is(term, Predefined::Degree); }
 
 int SignOfNumber(Complex z) {
   if (z.im != 0) return Sign::NonReal;
@@ -66,7 +66,7 @@ std::optional<Complex> ConstantValueOf(Term term) {
 
 bool IsVanishingCircularFunction(Term term) {
   using enum Predefined;
-  if (!Is(term, Kind::Application) || !formula::Contains(Child(term, 1), IsPi)) return false;
+  if (!Is(term, Kind::Application) || !formula::Contains(Child(term, 1), IsAngleUnit)) return false;
   const Predefined function = PredefinedNumberOfTerm(Child(term, 0));
   if (function < Sin || function > Cot || !IsFreeOfVariables(term)) return false;
   const auto angle = formula::FiniteValueOf(Child(term, 1)), value = formula::FiniteValueOf(term);

@@ -45,7 +45,9 @@ Complex TanOf(Complex z) { return OverI(TanhOf(TimesI(z))); }
 
 // ln(w + u) = -ln(w - u) when w^2 - u^2 = 1; the larger of the two has not cancelled.
 Complex LogOfUnitPair(Complex w, Complex u) {
-  return SquaredModulus(w + u) >= SquaredModulus(w - u) ? ComplexLog(w + u) : -ComplexLog(w - u);
+  if (SquaredModulus(w + u) >= SquaredModulus(w - u)) return ComplexLog(w + u);
+  const Complex opposite = ComplexLog(w - u);
+  return {-opposite.re, opposite.im == pi ? pi : -opposite.im};
 }
 
 // -i ln(sqrt(1 - z^2) + i z)
@@ -55,7 +57,7 @@ Complex ArcsinOf(Complex z) {
 
 // -i ln(z + i sqrt(1 - z^2))
 Complex ArccosOf(Complex z) {
-  return OverI(ComplexLog(z + TimesI(ComplexSqrtSquareShift(z, SquareShift::OneMinusSquare))));
+  return OverI(LogOfUnitPair(z, TimesI(ComplexSqrtSquareShift(z, SquareShift::OneMinusSquare))));
 }
 
 // ln(sqrt(z^2 + 1) + z)
@@ -65,7 +67,7 @@ Complex ArcsinhOf(Complex z) {
 
 // ln(z + sqrt(z^2 - 1))
 Complex ArccoshOf(Complex z) {
-  return ComplexLog(z + ComplexSqrtSquareShift(z, SquareShift::SquareMinusOne));
+  return LogOfUnitPair(z, ComplexSqrtSquareShift(z, SquareShift::SquareMinusOne));
 }
 
 // ln((1 + z) / (1 - z)) / 2

@@ -24,7 +24,6 @@ constexpr int kLargestPart = 65535;
 constexpr int kLongestPeriod = 17;
 constexpr int kRepeatsNeeded = 8;
 constexpr double kSurdAgreement = 1e-11;
-constexpr double kNegligiblePart = 1e-8;
 
 using Quotients = std::span<const int32_t>;
 
@@ -242,6 +241,7 @@ Term RecognizeExactValue(double x, bool extended) {
 }
 
 Term RecognizeExactComplex(Complex z) {
+  if (HasNaN(z)) return NewPlaceholderTerm();
   if (z.im == 0 || std::abs(z.im / z.re) < kNegligiblePart) return RecognizeExactValue(z.re);
   const bool isImaginary = std::abs(z.re / z.im) < kNegligiblePart;
   OwnedTerm real(isImaginary ? nullptr : RecognizeExactValue(z.re));

@@ -12,6 +12,8 @@ Term RecognizeFraction(double x);
 // That, times pi or e, or its square root; `extended` adds multiples of pi^2, powers of e and cube
 // roots.
 Term RecognizeExactValue(double x, bool extended = false);
+// A part below this share of the other is dropped.
+inline constexpr double kNegligiblePart = 1e-8;
 Term RecognizeExactComplex(Complex z);
 
 // The integer for a denominator of 1, else the quotient.

@@ -85,7 +85,9 @@ Terms ExpandIntegerPowers(Terms factors) {
   for (OwnedTerm& factor : factors) {
     const bool whole = Is(factor, Kind::Power) && IsIntegerTerm(Child(factor, 1));
     const int n = whole ? TermToInteger(Child(factor, 1)) : kFactorPowerLimit;
-    if (n < kFactorPowerLimit)
+    if (n == 0)
+      written.push_back(Int(1));  // an operator before it keeps something to act on
+    else if (n < kFactorPowerLimit)
       AppendCopies(written, Child(factor, 0), n);
     else
       written.push_back(std::move(factor));

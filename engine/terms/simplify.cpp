@@ -76,12 +76,20 @@ OwnedTerm AdjointOfChildren(OwnedTerm x) {
   return x;
 }
 
-// (A B)' -> B' A'
+// (A B)' -> B' A'    without a summation, which must stay in front
 OwnedTerm AdjointOfProduct(OwnedTerm product) {
   if (TermClass(product) != NameClass::Matrix) return AdjointOfChildren(std::move(product));
+  if (Contains(product, ContainsSummation)) return Adjoint(std::move(product));
   Terms factors = TakeChildren(product);
   std::ranges::reverse(factors);
   return AdjointOfChildren(NodeOf(Kind::Product, std::move(factors)));
+}
+
+// Product(f)' -> Product(f')    f a scalar; the index is no operand
+OwnedTerm AdjointOfIteratedProduct(OwnedTerm product) {
+  if (TermClass(Child(product, 0)) > NameClass::Variable) return Adjoint(std::move(product));
+  Put(product, 0, Simplified(Adjoint(Take(product, 0))));
+  return product;
 }
 
 // Roots and logarithms of negative numbers lie on a branch cut, where f(x)' is not f(x').
@@ -113,8 +121,9 @@ OwnedTerm AdjointOfName(OwnedTerm name) {
 OwnedTerm AdjointOfAdjoint(OwnedTerm adjoint) { return Take(adjoint, 0); }
 
 constexpr auto kAdjointKindTable = KindTable<Rule>(Adjoint)
-                                       .with("$%'+-/:<=>[]^cdjpsx", AdjointOfChildren)
-                                       .with("!?ir|", Unchanged)
+                                       .with("$%'+-/:<=>[]^cdjp", AdjointOfChildren)
+                                       .with(Kind::IteratedProduct, AdjointOfIteratedProduct)
+                                       .with("!?irs|", Unchanged)
                                        .with(Kind::Product, AdjointOfProduct)
                                        .with(Kind::Application, AdjointOfApplication)
                                        .with(Kind::DeclaredName, AdjointOfName)

@@ -25,8 +25,11 @@ OwnedTerm PopValue() { return Own(TopValueToTerm()); }
 
 // Null when the value has no exact form.
 OwnedTerm PopExactValue() {
-  return Own(TopValueType() == ValueType::Complex ? RecognizeExactComplex(PopComplex())
-                                                  : RecognizeExactValue(PopReal()));
+  const Complex z = PopComplex();
+  // Recognition would drop a small part that is more than rounding: (1 + i/10^9)^2 is not 1.
+  const double share = std::min(std::abs(z.re / z.im), std::abs(z.im / z.re));
+  if (share > gNumericTolerance && share < kNegligiblePart) return {};
+  return Own(RecognizeExactComplex(z));
 }
 
 // True when arithmetic leads to a name of the user's, so that evaluating constants must fail.
