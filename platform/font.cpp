@@ -1,6 +1,7 @@
 #include "platform/font.h"
 
 #include <QFontDatabase>
+#include <QFontInfo>
 #include <QGlyphRun>
 #include <QPainter>
 #include <QPainterPath>
@@ -52,6 +53,9 @@ QFont StyledFont(const QString& family, bool bold, bool italic) {
 }
 
 QRawFont Load(QFont font, int pixelHeight, QFont::HintingPreference hinting) {
+  // On a system without any font the toolkit answers with one that crashes when it is asked.
+  static const bool anyInstalled = !QFontInfo(font).family().isEmpty();
+  if (!anyInstalled) return {};
   font.setPixelSize(pixelHeight);
   font.setHintingPreference(hinting);
   return QRawFont::fromFont(font);
@@ -93,7 +97,7 @@ class Typeface {
                StyledFont(kLastResortFace, request.bold, false)};
 
     const QRawFont& own = unhinted(0);
-    const bool isBookFace = own.familyName().startsWith("STIX");
+    const bool isBookFace = !own.isValid() || own.familyName().startsWith("STIX");
     ascent = isBookFace ? kBookAscent : own.ascent() / kMeasuringSize;
     descent = isBookFace ? kBookDescent : own.descent() / kMeasuringSize;
     leading = isBookFace ? 0 : std::max(0.0, own.leading() / kMeasuringSize);

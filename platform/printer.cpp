@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QFile>
+#include <QPrintEngine>
 #include <QPrinter>
 #include <cerrno>
 #include <cstdio>
@@ -17,6 +18,8 @@ namespace {
 // Fine enough for any paper, and a page's coordinates stay small.
 constexpr int kDotsPerInch = 600;
 constexpr double kMarginInches = 0.5;  // until the user chooses others
+// Where the toolkit's engine keeps the names and values that it passes on to the spooler.
+constexpr auto kSpoolerOptions = QPrintEngine::PrintEnginePropertyKey(0xFE00);
 
 // The toolkit does not notice a full disk; a whole PDF file ends in a mark.
 bool IsWholePdf(const QString& path) {
@@ -137,8 +140,14 @@ PrintResult Printer::endDocument() {
 
 void Printer::abortDocument() {
   if (!impl_->canvas.isOpen()) return;
+  // The toolkit hands the pages to the spooler even after an abort, so they are given a format
+  // that the spooler turns down.
+  QPrintEngine& engine = *impl_->device->printEngine();
+  const QVariant options = engine.property(kSpoolerOptions);
+  engine.setProperty(kSpoolerOptions, QStringList{"document-format", "application/x-abandoned"});
   impl_->device->abort();
   impl_->canvas.close();
+  engine.setProperty(kSpoolerOptions, options);
   impl_->forgetDraft();
 }
 
