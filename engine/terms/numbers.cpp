@@ -24,11 +24,18 @@ std::string WithDigits(double x, int digits) {
   return {text, std::to_chars(text, std::end(text), x, std::chars_format::general, digits).ptr};
 }
 
+// 0.1 stays 0.1.
+std::string DigitsThatReadBack(double x) {
+  const std::string text = WithDigits(x, gMaxPrecision);
+  return ParseNumeralText(text) == x ? text
+                                     : WithDigits(x, std::numeric_limits<double>::max_digits10);
+}
+
 // A run of nines at the limit of precision is a rounding error, and goes with one digit less.
 std::string SignificantDigits(double x, RealDigits digits) {
-  const int wanted = digits == RealDigits::Full      ? std::numeric_limits<double>::max_digits10
-                     : digits == RealDigits::Editing ? gMaxPrecision - 1
-                                                     : gEngineOptions->displayDigits;
+  if (digits == RealDigits::Full) return DigitsThatReadBack(x);
+  const int wanted =
+      digits == RealDigits::Editing ? gMaxPrecision - 1 : gEngineOptions->displayDigits;
   const std::string text = WithDigits(x, wanted);
   return wanted >= gMaxPrecision && IsAllNinesMantissa(text) ? WithDigits(x, gMaxPrecision - 1)
                                                              : text;

@@ -161,6 +161,8 @@ TEST_F(Terms, RealsAreShownAndEditedWithTheirExponentMark) {
   EXPECT_EQ(FormatRealText(2e-5), "2" + mark + "-5");
   EXPECT_EQ(FormatRealText(9.99999999999999), "10");
   EXPECT_EQ(FormatRealText(1.5e20, RealDigits::Full, ExponentStyle::LetterE), "1.5e20");
+  EXPECT_EQ(FormatRealText(0.1, RealDigits::Full), "0.1");
+  EXPECT_EQ(FormatRealText(999999999999999., RealDigits::Full), "999999999999999");
 
   gEngineOptions->displayDigits = 3;
   const OwnedTerm real(NewRealLeaf(3.14159));
