@@ -140,11 +140,11 @@ PrintResult Printer::endDocument() {
 
 void Printer::abortDocument() {
   if (!impl_->canvas.isOpen()) return;
-  // The toolkit hands the pages to the spooler even after an abort, so they are given a format
-  // that the spooler turns down.
+  // The toolkit hands the pages to the spooler even after an abort, so they are made a job that
+  // the spooler turns down: one with no pages on a sheet.
   QPrintEngine& engine = *impl_->device->printEngine();
   const QVariant options = engine.property(kSpoolerOptions);
-  engine.setProperty(kSpoolerOptions, QStringList{"document-format", "application/x-abandoned"});
+  engine.setProperty(kSpoolerOptions, QStringList{"number-up", "0"});
   impl_->device->abort();
   impl_->canvas.close();
   engine.setProperty(kSpoolerOptions, options);

@@ -49,8 +49,8 @@ void oPlaceNewWindow(platform::Window& native) {
 
   std::optional<BoxRect> obstacle;
   if (gFloatingWindow)
-    obstacle = ToBoxRect(
-        gFloatingWindow->nativeWindow()->outerBox().moved(-onScreen.left, -onScreen.top));
+    obstacle =
+        ToBoxRect(gFloatingWindow->nativeWindow()->outerBox().moved(-onScreen.left, -onScreen.top));
   native.setOuterBox(
       ToRect(FitBoxBesideObstacle(area, obstacle ? &*obstacle : nullptr, &preferred, limits)));
 }
@@ -231,6 +231,17 @@ void oShowFloatingWindows(bool visible) {
     if (!window->isFloating()) continue;
     if (visible && window->hiddenForNow) oShowFloatingWindow(window);
     if (!visible && window->nativeWindow()->visible()) oHideFloatingWindow(window);
+  }
+}
+
+void oShowPanesWithFlags(int flags, bool having, bool visible) {
+  for (oWindow* window : gPaneList.objects()) {
+    if (((window->flags & flags) != 0) != having) continue;
+    window->hiddenForNow = !visible;
+    if (visible)
+      window->nativeWindow()->show(Show::WithoutActivating);
+    else
+      window->nativeWindow()->hide();
   }
 }
 

@@ -78,6 +78,8 @@ bool oCanCloseDocuments();
 
 // Hidden with the program or its last open document, they come back with the next activation.
 void oShowFloatingWindows(bool visible);
+// Shows or hides every window that has one of these WindowFlags or, if not `having`, none of them.
+void oShowPanesWithFlags(int flags, bool having, bool visible);
 void oHideFloatingWindow(oWindow* window);
 void oShowFloatingWindow(oWindow* window);
 

@@ -149,6 +149,15 @@ TEST_F(PaneTest, FloatingWindowsHideWithTheProgram) {
   EXPECT_EQ(gActiveWindow, sheet->window());
 }
 
+TEST_F(PaneTest, WindowsAreShownAndHiddenByTheirFlags) {
+  oShowPanesWithFlags(WindowFlags::kFloating, true, false);
+  EXPECT_TRUE(native.visible());
+  oShowPanesWithFlags(WindowFlags::kFloating, false, false);
+  EXPECT_FALSE(native.visible());
+  oShowPanesWithFlags(WindowFlags::kDocument, true, true);
+  EXPECT_TRUE(native.visible());
+}
+
 TEST_F(PaneTest, ScrollingLeavesThePixelsOfAFreshPainting) {
   sheet->scrollBy(7, false);
   for (const int lines : {3, -1, 1000, -2}) {
