@@ -96,6 +96,7 @@ SelectionEntry PasteTarget(SelectionEntry entry, Term formula) {
 }
 
 void PasteFormula(OwnedTerm formula) {
+  RequireRoomToNest(nullptr, formula);
   std::vector<SelectionEntry> targets;
   for (const SelectionEntry& entry : SelectedEntries())
     if (const SelectionEntry target = PasteTarget(entry, formula); target.term)

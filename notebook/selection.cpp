@@ -17,16 +17,6 @@ namespace {
 
 constexpr int kByteMask = 0xFF;
 
-// Resolving names can make two levels of one.
-constexpr int kDeepestFormula = kDeepestTermText / 2 - 10;
-
-int HeightOf(Term term) {
-  int height = 0;
-  for (const Term child : Children(term))
-    if (child) height = std::max(height, HeightOf(child));
-  return height + 1;
-}
-
 struct Range {
   int first;
   int end;
@@ -233,12 +223,6 @@ void ShowSelection() {
 void ShowTermAndRepaint(Term term, int code) {
   ScrollTo({term, code});
   if (gCurrentNotebook) gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);
-}
-
-void RequireRoomToNest(Term place, Term part) {
-  int depth = HeightOf(part);
-  for (; place && !IsStatementTerm(place); place = Parent(place)) ++depth;
-  if (depth > kDeepestFormula) oRaiseError(Message::TooManyTerms);
 }
 
 Term CopySelectedPart(Term term, int code, bool strict) {

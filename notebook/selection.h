@@ -52,10 +52,6 @@ Term StatementOfSelection(const SelectionEntry& entry);
 void ShowSelection();
 void ShowTermAndRepaint(Term term, int code = kSelectWhole);
 
-// Raises unless the formula can still be read back from its file when `part`, with a new level or
-// two around it, stands in the place of a term.
-void RequireRoomToNest(Term place, Term part);
-
 // Null for a caret. `strict` refuses an operator without all that it acts on.
 Term CopySelectedPart(Term term, int code, bool strict);
 inline Term CopySelectedPart(const SelectionEntry& entry, bool strict) {

@@ -7,6 +7,7 @@
 #include <QMdiSubWindow>
 #include <QScrollBar>
 #include <QStyle>
+#include <QStyleOptionSlider>
 #include <algorithm>
 #include <utility>
 
@@ -55,8 +56,31 @@ class DocumentWindow : public QMdiSubWindow {
   }
 };
 
+// Painting a bar costs more than a page of mathematics, and in a long document a line more or less
+// seldom moves its thumb.
+class ScrollBar : public QScrollBar {
+ public:
+  using QScrollBar::QScrollBar;
+
+ private:
+  QRect thumb() const {
+    QStyleOptionSlider option;
+    initStyleOption(&option);
+    return style()->subControlRect(QStyle::CC_ScrollBar, &option, QStyle::SC_ScrollBarSlider, this);
+  }
+  void sliderChange(SliderChange change) override {
+    if (thumb() != shownThumb_) QScrollBar::sliderChange(change);
+  }
+  void paintEvent(QPaintEvent* event) override {
+    shownThumb_ = thumb();
+    QScrollBar::paintEvent(event);
+  }
+
+  QRect shownThumb_;
+};
+
 QScrollBar* NewBar(Window::Native& native, Axis axis) {
-  auto* bar = new QScrollBar(axis == Axis::Vertical ? Qt::Vertical : Qt::Horizontal, native.view);
+  auto* bar = new ScrollBar(axis == Axis::Vertical ? Qt::Vertical : Qt::Horizontal, native.view);
   bar->hide();
   QObject::connect(bar, &QScrollBar::valueChanged, [&native, axis](int position) {
     PostLatest({EventKind::Scroll, &native.window, int(axis), position});

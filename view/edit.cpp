@@ -4,6 +4,7 @@
 
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
+#include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"

@@ -85,7 +85,7 @@ void SelectAndSimplify(benchmark::State& state) {
 }
 
 void ShortAndLong(benchmark::internal::Benchmark* benchmark) {
-  benchmark->Arg(20)->Arg(80)->Arg(2000)->Iterations(100)->Unit(benchmark::kMillisecond);
+  benchmark->Arg(20)->Arg(2000)->Iterations(100)->Unit(benchmark::kMillisecond);
 }
 
 void Open(benchmark::State& state) {

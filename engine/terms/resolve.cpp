@@ -6,6 +6,7 @@
 #include "engine/terms/names.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/term_class.h"
+#include "engine/terms/term_text.h"
 #include "portable/runtime/scoped.h"
 
 namespace {
@@ -110,6 +111,7 @@ Term WalkProduct(Term product) {
     if (ChildCount(product) == 2) {
       SetKind(product, Kind::Application);
     } else {
+      RequireRoomToNest(product, Child(product, i + 1));
       Term argument = RemoveChild(product, i + 1);
       SetChild(product, i, MakeFunctionReference(DetachChild(product, i), argument));
     }

@@ -9,6 +9,7 @@
 #include "engine/terms/declarations.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 
 namespace {
@@ -457,7 +458,20 @@ class Parser {
   int nesting_ = 0;
 };
 
+int HeightOf(Term term) {
+  int height = 0;
+  for (const Term child : Children(term))
+    if (child) height = std::max(height, HeightOf(child));
+  return height + 1;
+}
+
 }  // namespace
+
+void RequireRoomToNest(Term place, Term part) {
+  int depth = HeightOf(part);
+  for (; place && !IsStatementTerm(place); place = Parent(place)) ++depth;
+  if (depth > kDeepestTermText / 2) oRaiseError(Message::TooManyTerms);
+}
 
 std::string TermText(Term term, int strength, RealText reals) {
   Writer writer(reals);

@@ -18,6 +18,9 @@ struct ParsedTerm {
   std::size_t errorPosition = 0;
 };
 inline constexpr int kDeepestTermText = 500;
+// For whoever makes a notebook's formula deeper: raises unless it can still be read back with
+// `part` and a few new levels in the place of a term. A null place is the top.
+void RequireRoomToNest(Term place, Term part);
 
 // Raises nothing and needs no notebook: all names come undeclared.
 ParsedTerm ParseTermText(std::string_view text);

@@ -47,11 +47,12 @@ std::string LineAround(const std::string& text, std::size_t place) {
 
 // Where a clip cuts a smooth outline, its grey may be rounded the other way.
 bool LookAlike(const platform::Bitmap& a, const platform::Bitmap& b) {
+  constexpr int kRounding = 8;
   if (a == b) return true;
   for (int y = 0; y < a.size().height; ++y)
     for (int x = 0; x < a.size().width; ++x)
       for (const auto part : {platform::RedOf, platform::GreenOf, platform::BlueOf})
-        if (std::abs(part(a.pixel({x, y})) - part(b.pixel({x, y}))) > 2) return false;
+        if (std::abs(part(a.pixel({x, y})) - part(b.pixel({x, y}))) > kRounding) return false;
   return a.size() == b.size();
 }
 

@@ -138,6 +138,15 @@ TEST_F(Documents, TypingStopsNestingWhileTheFormulaCanStillBeSaved) {
   }
 }
 
+TEST_F(Documents, ACommentNestedAThousandDeepCanStillBeSaved) {
+  for (const int code : {Command::SquareRoot, Command::Divide, Command::Parentheses}) {
+    program.menu(MenuCommand::NewComment);
+    for (int depth = 0; depth < 1000; ++depth) ExecuteCommand(code);
+    program.type("x");
+  }
+  expectSameAfterReopening();
+}
+
 TEST_F(Documents, PastingStopsNestingWhileTheFormulaCanStillBeSaved) {
   for (int round = 0; round < 10; ++round) {
     paste(Repeated("Sqrt[", 100) + "x" + Repeated("]", 100));
@@ -148,6 +157,13 @@ TEST_F(Documents, PastingStopsNestingWhileTheFormulaCanStillBeSaved) {
   }
   EXPECT_THAT(program.takeMessages(), testing::Contains(int(Message::TooManyTerms)));
   expectSameAfterReopening();
+}
+
+TEST_F(Documents, FunctionsSideBySideAreNotAppliedBeyondWhatCanBeSaved) {
+  paste(Repeated("sin ", 1000) + "x");
+  program.menu(MenuCommand::Clarify);
+  EXPECT_THAT(program.takeMessages(), testing::ElementsAre(int(Message::TooManyTerms)));
+  CheckRoundTrip(*gCurrentNotebook);
 }
 
 TEST_F(Documents, ThousandsOfSummandsAreTypedIntoComputedAndReopened) {

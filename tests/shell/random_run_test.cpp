@@ -9,8 +9,11 @@
 #include "engine/terms/build.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
+#include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/files.h"
+#include "notebook/record_text.h"
+#include "notebook/text_format.h"
 #include "notebook/tree.h"
 #include "platform/clipboard.h"
 #include "portable/runtime/poll.h"
@@ -181,13 +184,14 @@ class RandomUser {
       void (RandomUser::*act)();
     };
     static constexpr Habit kHabits[] = {
-        {20, 6, &RandomUser::typeFormula}, {0, 10, &RandomUser::typeCharacters},
-        {6, 16, &RandomUser::pressKey},    {0, 6, &RandomUser::pressAnyKey},
-        {0, 8, &RandomUser::sendCode},     {4, 16, &RandomUser::useMouse},
-        {38, 9, &RandomUser::compute},     {4, 12, &RandomUser::chooseAnyItem},
-        {0, 4, &RandomUser::paste},        {10, 8, &RandomUser::rest},
-        {1, 1, &RandomUser::reopen},       {1, 1, &RandomUser::openDamagedCopy},
-        {8, 2, &RandomUser::retypePart},   {8, 1, &RandomUser::fillTemplate}};
+        {20, 6, &RandomUser::typeFormula},    {0, 10, &RandomUser::typeCharacters},
+        {6, 16, &RandomUser::pressKey},       {0, 6, &RandomUser::pressAnyKey},
+        {0, 6, &RandomUser::sendCode},        {0, 2, &RandomUser::writeComment},
+        {4, 16, &RandomUser::useMouse},       {38, 9, &RandomUser::compute},
+        {4, 12, &RandomUser::chooseAnyItem},  {0, 4, &RandomUser::paste},
+        {10, 8, &RandomUser::rest},           {1, 1, &RandomUser::reopen},
+        {1, 1, &RandomUser::openDamagedCopy}, {8, 2, &RandomUser::retypePart},
+        {8, 1, &RandomUser::fillTemplate}};
     // Each notebook first grows some mathematics, so that the wild steps have something to break.
     const int age = steps_++ % kStepsInOneNotebook;
     const bool careful = age < kStepsInOneNotebook / 2;
@@ -195,11 +199,13 @@ class RandomUser {
     if (OpenNotebooks().size() > kMostNotebooks) DiscardNotebook(OpenNotebooks().front());
     if (OpenNotebooks().empty() || age == 0) choose(MenuCommand::NewNotebook);
     program_.driver.runUntilIdle();
+    // Some faults take many steps of one kind.
+    if (age == 0) favourite_ = dice_.pick(kHabits).act;
     int share = dice_.below(100);
     for (const Habit& habit : kHabits) {
       share -= careful ? habit.carefulPercent : habit.wildPercent;
       if (share >= 0) continue;
-      (this->*habit.act)();
+      (this->*(!careful && dice_.oneIn(3) ? favourite_ : habit.act))();
       break;
     }
     program_.driver.runUntilIdle();
@@ -250,6 +256,14 @@ class RandomUser {
     selectPart();
     code(dice_.oneIn(4) ? Command::DefiniteIntegral : Command::Integral + dice_.below(24));
     fillPlaceholders();
+  }
+
+  void writeComment() {
+    if (!gEditedComment) key("Enter");
+    static constexpr void (RandomUser::*kWays[])() = {&RandomUser::typeCharacters,
+                                                      &RandomUser::sendCode, &RandomUser::sendCode,
+                                                      &RandomUser::pressKey};
+    for (int count = 0; count < 6 && gEditedComment; ++count) (this->*dice_.pick(kWays))();
   }
 
   void retypePart() {
@@ -401,18 +415,23 @@ class RandomUser {
     ASSERT_TRUE(gCurrentNotebook && gCurrentNotebook->path == path);
   }
 
-  // The declarations at the top are spared, which would else take most of the damage.
+  // Mostly the head and the many declarations are spared, which would else take all the damage.
   void openDamagedCopy() {
-    const std::string records = RecordsOf(*gCurrentNotebook);
-    const std::size_t start = std::min(records.find("\n~A"), records.size() / 2);
     const std::string path = answers_.folder / oFormat("damaged-%d.vdn", steps_);
+    StringStream out;
+    WriteNotebookText(out, gCurrentFileView, *gCurrentNotebook, path);
+    const std::size_t start =
+        dice_.oneIn(6) ? 0 : std::min(out.text.find("\n~A"), out.text.size() / 2);
     oOFileStream(path, true)
-        .write("Quorvane ~v 300 200 \"\" \"\"\n~w 0 0 0 0 0 0 0 0\n~f\n" + records.substr(0, start))
-        .write(dice_.damaged(records.substr(start)))
+        .write(out.text.substr(0, start))
+        .write(dice_.damaged(out.text.substr(start)))
         .close();
+    const Notebook* const sound = gCurrentNotebook;
     open(path);
     ForEachStatement(gCurrentNotebook->root, MarkConclusionStale);
     rest();
+    CheckLinks(*gCurrentNotebook);
+    if (gCurrentNotebook != sound && dice_.oneIn(2)) DiscardNotebook(gCurrentNotebook);
   }
 
   Program& program_;
@@ -420,6 +439,7 @@ class RandomUser {
   RandomAnswers answers_{dice_, program_.driver};
   std::string done_;
   int steps_ = 0;
+  void (RandomUser::*favourite_)() = nullptr;
 };
 
 void Trace(int step, const std::string& done) {
