@@ -47,6 +47,8 @@ constexpr int kStepsInOneNotebook = 150;
 constexpr int kStepsBetweenLongChecks = 4;
 constexpr std::uint32_t kPollsBeforeEscape = 20'000;
 constexpr std::size_t kMostNotebooks = 3;
+// It scrolls sooner and paints faster.
+constexpr platform::Rect kSmallWindow{0, 0, 480, 320};
 
 // clang-format off
 constexpr std::string_view kAtoms[] = {
@@ -197,7 +199,10 @@ class RandomUser {
     const bool careful = age < kStepsInOneNotebook / 2;
     done_.clear();
     if (OpenNotebooks().size() > kMostNotebooks) DiscardNotebook(OpenNotebooks().front());
-    if (OpenNotebooks().empty() || age == 0) choose(MenuCommand::NewNotebook);
+    if (OpenNotebooks().empty() || age == 0) {
+      choose(MenuCommand::NewNotebook);
+      window().setOuterBox(kSmallWindow);
+    }
     program_.driver.runUntilIdle();
     // Some faults take many steps of one kind.
     if (age == 0) favourite_ = dice_.pick(kHabits).act;
