@@ -28,11 +28,16 @@ BENCHMARK_CAPTURE(FailingLookup, NoneFits, "j(*(/(^(x,2),+(^(x,7),x,1)),d,x))")
 BENCHMARK_CAPTURE(FailingLookup, AllPassedOver, "j(*(/(1,^(+(^(x,2),*(2,x),1),2)),d,x))")
     ->Unit(benchmark::kMicrosecond);
 
-void IntegrateByReduction(benchmark::State& state) {
+void SimplifyIntegral(benchmark::State& state, const char* text) {
   const TestRoot root;
-  const OwnedTerm integral = ReadCaseTerm("j(*(^(x,5),;(sin,*(2,x)),d,x))");
+  const OwnedTerm integral = ReadCaseTerm(text);
   for (auto _ : state) FreeTerm(SimplifyUntilStable(CopyTerm(integral)));
 }
-BENCHMARK(IntegrateByReduction)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(SimplifyIntegral, ByReduction, "j(*(^(x,5),;(sin,*(2,x)),d,x))")
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(SimplifyIntegral, Improper, "j(*(/(1,+(^(x,4),1)),d,x),0,inf)")
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(SimplifyIntegral, ManyJumps, "j(*(/(1,+(;(cos,x),2)),d,x),0,1000)")
+    ->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Finding the differential "d x" in an integrand.
 #include "engine/calculus/integrate.h"
 #include "engine/calculus/integrate_private.h"
+#include "engine/terms/build.h"
 #include "engine/terms/names.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_class.h"
@@ -11,6 +12,11 @@ bool EndsInDifferential(Term term) {
   NormalizeNameOrNumeral(d);
   return IsDifferentialOperator(d) && IsVariableTerm(LastChild(term)) &&
          TermClass(LastChild(term)) < NameClass::Function;
+}
+
+OwnedTerm FactorsBeforeDifferential(Term term) {
+  return OwnedTerm(EndsInDifferential(term) ? CopyChildRange(term, 0, ChildCount(term) - 2)
+                                            : nullptr);
 }
 
 Term FindDifferentialVariable(Term integrand) {

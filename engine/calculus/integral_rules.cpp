@@ -24,7 +24,7 @@ constexpr Entry (*kBlockBuilders[])(int) = {
     BuildIntegralRulesBlock4,  BuildIntegralRulesBlock5,  BuildIntegralRulesBlock6,
     BuildIntegralRulesBlock7,  BuildIntegralRulesBlock8,  BuildIntegralRulesBlock9,
     BuildIntegralRulesBlock10, BuildIntegralRulesBlock11, BuildIntegralRulesBlock12,
-    BuildIntegralRulesBlock13, BuildIntegralRulesBlock14, BuildIntegralRulesBlock15};
+    BuildIntegralRulesBlock13, BuildIntegralRulesBlock14};
 
 // By the key of their shape; each list by ascending number.
 using RuleIndex = std::unordered_map<std::uint64_t, std::vector<IntegralRule>>;
@@ -175,11 +175,7 @@ bool HasComplexLetter(const LetterValues& letters) {
   });
 }
 
-// The factors before d x.
-OwnedTerm IntegrandOf(Term open) {
-  Term product = Child(open, 0);
-  return Own(CopyChildRange(product, 0, ChildCount(product) - 2));
-}
+OwnedTerm IntegrandOf(Term open) { return FactorsBeforeDifferential(Child(open, 0)); }
 
 // 1/(b + b sin x) -> 1/(1 + sin x) goes round in a circle when b is 1.
 bool LeadsBackTo(Term answer, Term integrand) {
@@ -187,6 +183,20 @@ bool LeadsBackTo(Term answer, Term integrand) {
     return TermsEqualNumerically(SimplifiedTwice(IntegrandOf(answer)), integrand);
   return std::ranges::any_of(Children(answer),
                              [&](Term child) { return LeadsBackTo(child, integrand); });
+}
+
+OwnedTerm FirstAnswer(const IntegrandShape& shape, std::initializer_list<Fit> fits, Term integrand,
+                      Term variable) {
+  static const RuleIndex index = IndexRules();
+  const auto candidates = index.find(shape.key());
+  if (candidates == index.end()) return {};
+  for (const Fit fit : fits)
+    for (const IntegralRule& rule : candidates->second)
+      for (const LetterValues& letters : MatchShape(rule.shape, shape, fit))
+        if (OwnedTerm answer = AnswerOfRule(rule, letters, variable);
+            answer && !LeadsBackTo(answer, integrand))
+          return answer;
+  return {};
 }
 
 // The integral of 0 becomes the arbitrary constant. A reduction formula gets it at its last step.
@@ -226,20 +236,16 @@ OwnedTerm AnswerOfRule(const IntegralRule& rule, const LetterValues& letters, Te
 }
 
 OwnedTerm LookUpIntegralRule(Term open) {
-  static const RuleIndex index = IndexRules();
-  Term product = Child(open, 0);
-  if (ChildCount(open) != 1 || !EndsInDifferential(product) || ChildCount(product) < 3) return {};
-  Term variable = LastChild(product);
-  const OwnedTerm integrand = IntegrandOf(open);
+  const OwnedTerm integrand = ChildCount(open) == 1 ? IntegrandOf(open) : OwnedTerm{};
+  if (!integrand) return {};
+  Term variable = LastChild(Child(open, 0));
   const IntegrandShape shape = IntegrandShape::of(integrand, variable);
 
-  const auto candidates = index.find(shape.key());
-  if (candidates == index.end()) return {};
-  for (const Fit fit : {Fit::Literal, Fit::Loose})
-    for (const IntegralRule& rule : candidates->second)
-      for (const LetterValues& letters : MatchShape(rule.shape, shape, fit))
-        if (OwnedTerm answer = AnswerOfRule(rule, letters, variable);
-            answer && !LeadsBackTo(answer, integrand))
-          return WithIntegralOfZero(std::move(answer));
-  return {};
+  // The closer the fit, the tidier the answer.
+  OwnedTerm answer = FirstAnswer(shape, {Fit::Literal, Fit::Loose}, integrand, variable);
+  if (!answer)
+    if (auto lifted = IntegrandShape::of(integrand, variable); lifted.liftReciprocalFunctions())
+      answer = FirstAnswer(lifted, {Fit::Literal, Fit::Loose}, integrand, variable);
+  if (!answer) answer = FirstAnswer(shape, {Fit::Degenerate}, integrand, variable);
+  return answer ? WithIntegralOfZero(std::move(answer)) : OwnedTerm{};
 }

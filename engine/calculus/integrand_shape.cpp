@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 
 #include "engine/calculus/dependence.h"
 #include "engine/integrals/notation.h"
@@ -28,6 +29,12 @@ OwnedTerm Distributed(Term power) {
     return IsOneTerm(part) ? std::move(part) : Pow(std::move(part), Copy(Child(power, 1)));
   });
   return base;
+}
+
+// 1.5 -> 3/2
+OwnedTerm InHalves(Term exponent) {
+  const double halves = Is(exponent, Kind::Real) ? 2 * RealValue(exponent) : 0;
+  return std::fmod(halves, 2) == 1 ? Real(halves) / Int(2) : Copy(exponent);
 }
 
 class ShapeReader {
@@ -120,7 +127,8 @@ class ShapeReader {
       case Kind::Power:
         return nameOf(Child(term, 0)) == Predefined::E
                    ? over(Form::Call, {Child(term, 1)}, Predefined::Exp)
-                   : over(Form::Power, {Child(term, 0), Child(term, 1)});
+                   : over(Form::Power, {Child(term, 0), InHalves(Child(term, 1))});
+      case Kind::Root: return over(Form::Power, {Child(term, 0), Int(1) / Copy(Child(term, 1))});
       default: return {};
     }
   }
@@ -186,12 +194,23 @@ void Add(Matches& matches, const Matches& more) {
   matches.insert(matches.end(), more.begin(), more.end());
 }
 
+// One factor, above the line, without sign or coefficient.
+bool IsBare(const IntegrandShape& shape) {
+  return shape.factors.size() == 1 && !shape.factors[0].divides && !shape.negative &&
+         IsOneTerm(shape.coefficient);
+}
+bool IsBareSum(const IntegrandShape& shape) {
+  return IsBare(shape) && shape.factors[0].form == Form::Sum;
+}
+
 class ShapeMatcher {
  public:
-  explicit ShapeMatcher(Fit fit) : loose_(fit == Fit::Loose) {}
+  explicit ShapeMatcher(Fit fit) : loose_(fit >= Fit::Loose), degenerate_(fit == Fit::Degenerate) {}
 
   Matches match(const IntegrandShape& pattern, const IntegrandShape& shape,
                 LetterValues letters) const {
+    if (degenerate_ && IsBareSum(pattern) && !IsBareSum(shape))
+      return matchInAnyOrder<IntegrandShape>(pattern.factors[0].operands, {&shape, 1}, 0, letters);
     if (pattern.factors.size() != shape.factors.size()) return {};
     if (!loose_ && !IsWrittenAlike(pattern, shape)) return {};
     if (!SolveConstant(pattern.coefficient, {shape.coefficient, pattern.negative != shape.negative},
@@ -235,8 +254,7 @@ class ShapeMatcher {
                           LetterValues letters) const {
     const IntegrandShape& base = pattern.operands[0];
     const IntegrandShape& exponent = pattern.operands[1];
-    const bool isBare = base.factors.size() == 1 && !base.negative && IsOneTerm(base.coefficient);
-    if (!loose_ || !isBare || !IsIntegerLetter(exponent.coefficient) ||
+    if (!loose_ || !IsBare(base) || !IsIntegerLetter(exponent.coefficient) ||
         !Bind(exponent.coefficient, {base.coefficient}, letters))
       return {};
     return matchForm(base.factors[0], factor, letters);
@@ -263,6 +281,7 @@ class ShapeMatcher {
   }
 
   bool loose_;
+  bool degenerate_;
 };
 
 }  // namespace
@@ -273,6 +292,24 @@ std::uint64_t IntegrandShape::key() const {
   constexpr std::uint64_t kOddMultiplier = 0x9E3779B97F4A7C15;
   const auto divisors = std::ranges::count_if(factors, &ShapeFactor::divides);
   return (FunctionBits(*this) * kOddMultiplier + factors.size()) * kOddMultiplier + divisors;
+}
+
+bool IntegrandShape::liftReciprocalFunctions() {
+  using enum Predefined;
+  constexpr std::pair<Predefined, Predefined> kReciprocals[] = {
+      {Sin, Csc}, {Cos, Sec}, {Sinh, Csch}, {Cosh, Sech}};
+  bool lifted = false;
+  for (ShapeFactor& factor : factors) {
+    const bool isPower = factor.form == Form::Power && IsBare(factor.operands[0]);
+    ShapeFactor& call = isPower ? factor.operands[0].factors[0] : factor;
+    for (const auto& [function, reciprocal] : kReciprocals) {
+      if (!factor.divides || call.function != function) continue;
+      call.function = reciprocal;
+      factor.divides = false;
+      lifted = true;
+    }
+  }
+  return lifted;
 }
 
 OwnedTerm LetterValue::newTerm() const {

@@ -19,6 +19,8 @@ struct IntegrandShape {
   bool isConstant() const { return factors.empty(); }
   // The same for two shapes that match.
   std::uint64_t key() const;
+  // 1/cos(u)^n -> sec(u)^n, and so for sin, sinh and cosh. False when there is no such factor.
+  bool liftReciprocalFunctions();
 
   bool negative = false;
   OwnedTerm coefficient;
@@ -59,6 +61,8 @@ enum class Fit {
   Literal,
   // A coefficient may also be negative or an unwritten 1, an exponent 1, and a summand missing.
   Loose,
+  // Besides, a single term may stand for a sum: sqrt(x) is sqrt(a x + b) with b = 0.
+  Degenerate,
 };
 
 // Every way in which the integrand has the pattern's shape.

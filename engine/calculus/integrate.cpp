@@ -7,6 +7,7 @@
 #include "engine/calculus/dependence.h"
 #include "engine/calculus/integral_rules.h"
 #include "engine/calculus/integrate_private.h"
+#include "engine/calculus/singular_points.h"
 #include "engine/terms/declarations.h"
 #include "engine/terms/formula.h"
 #include "engine/terms/match.h"
@@ -25,7 +26,6 @@ std::uint64_t gLastReportedIntegrand = 0;
 // A computation says only once that a differential is missing.
 std::uint32_t gSessionWithoutDifferential = 0;
 
-OwnedTerm Integrated(Term x, OwnedTerm f) { return Own(Integrate(x, f.release())); }
 OwnedTerm Unevaluated(Term x, OwnedTerm f) { return Own(WrapUnevaluatedIntegral(x, f.release())); }
 OwnedTerm Over(OwnedTerm a, OwnedTerm b) { return Own(DivideUnlessOne(a.release(), b.release())); }
 OwnedTerm Ln(OwnedTerm u) { return Own(MakePredefinedCall(Predefined::Ln, u.release())); }
@@ -220,16 +220,6 @@ OwnedTerm TakeDifferential(Term product) {
   return x;
 }
 
-// The differential stays out of the reach of an operator in the integrand.
-OwnedTerm SimplifiedIntegrand(OwnedTerm f) {
-  if (!EndsInDifferential(f) || ChildCount(f) == 2) return SimplifiedTwice(std::move(f));
-  const int count = ChildCount(f) - 2;
-  OwnedTerm body = SimplifiedTwice(Own(CopyChildRange(f, 0, count)));
-  RemoveChildRange(f, 0, count);
-  InsertTermChild(f, 0, body.release());
-  return f;
-}
-
 // c d u -> c u,  c (f d x + g d x) -> c (F + G)
 OwnedTerm IntegrateProductWithoutVariable(OwnedTerm product) {
   Terms factors = TakeChildren(product);
@@ -259,11 +249,15 @@ OwnedTerm IntegrateProduct(Term x, OwnedTerm product) {
 
 // ---- Quotients
 
-// a / u^n -> the integral of a u^-n
-OwnedTerm IntegrateOverPower(Term x, OwnedTerm a, OwnedTerm power) {
-  OwnedTerm n = Is(power, Kind::Power) ? Take(power, 1) : Rational({1, 2});
-  OwnedTerm reciprocal = Pow(Take(power, 0), -std::move(n));
-  return Integrated(x, IsOneTerm(a) ? std::move(reciprocal) : std::move(a) * std::move(reciprocal));
+// 1/u^n -> u^-n,  1/exp(u) -> exp(-u); null for other divisors. The table knows the roots of more
+// than a linear u as they are.
+OwnedTerm ReciprocalAsPower(Term x, Term b) {
+  const auto part = [&](int index) { return Copy(Child(b, index)); };
+  if (Is(b, Kind::Power)) return Pow(part(0), -part(1));
+  if (Is(b, Kind::Application) && Is(Child(b, 0), Predefined::Exp))
+    return Binary(Kind::Application, part(0), -part(1));
+  if (!IsRootKind(b) || !IsLinearIn(Child(b, 0), x)) return {};
+  return Pow(part(0), -(Int(1) / (Is(b, Kind::Root) ? part(1) : Int(2))));
 }
 
 // s of a = s b', when it is a constant; else null.
@@ -295,9 +289,10 @@ OwnedTerm IntegrateQuotient(Term x, OwnedTerm f) {
   // f/c -> F/c
   if (IsFreeOf(b, x)) return Integrated(x, Take(f, 0)) / Take(f, 1);
   if (!x) return Unevaluated(x, std::move(f));
-  const bool isRootOfLinear = Is(b, Kind::SquareRoot) && IsLinearIn(Child(b, 0), x);
-  if (IsFreeOf(a, x) && (Is(b, Kind::Power) || isRootOfLinear))
-    return IntegrateOverPower(x, Take(f, 0), Take(f, 1));
+
+  // c/u^n -> the integral of c u^-n
+  if (OwnedTerm power = IsFreeOf(a, x) ? ReciprocalAsPower(x, b) : OwnedTerm{})
+    return Integrated(x, IsOneTerm(a) ? std::move(power) : Take(f, 0) * std::move(power));
 
   // s b'/b -> s ln(b)
   if (OwnedTerm s = RatioToDerivative(x, a, b)) return std::move(s) * Ln(Take(f, 1));
@@ -331,9 +326,23 @@ OwnedTerm WithArbitraryConstant(OwnedTerm antiderivative) {
   return std::move(antiderivative) + Own(NewArbitraryName(ArbitraryKind::Real));
 }
 
+OwnedTerm SimplifiedIntegrand(OwnedTerm f) {
+  if (!EndsInDifferential(f) || ChildCount(f) == 2) return SimplifiedTwice(std::move(f));
+  const int count = ChildCount(f) - 2;
+  OwnedTerm body = SimplifiedTwice(Own(CopyChildRange(f, 0, count)));
+  RemoveChildRange(f, 0, count);
+  InsertTermChild(f, 0, body.release());
+  return f;
+}
+
+OwnedTerm Integrated(Term x, OwnedTerm f) { return Own(Integrate(x, f.release())); }
+
 Term DerivativeOrNull(Term u, Term x) {
   OwnedTerm derivative = SimplifiedTwice(Unary(Kind::Derivative, Copy(x)) * Copy(u));
-  return IsZeroTerm(derivative) ? nullptr : derivative.release();
+  const bool isZero = IsNumericLiteral(derivative)
+                          ? IsZeroTerm(derivative)
+                          : IsFreeOf(derivative, x) && SampledTerm(derivative, x)(0) == 0.0;
+  return isZero ? nullptr : derivative.release();
 }
 
 Term DivideUnlessOne(Term a, Term b) {
@@ -370,20 +379,14 @@ Term IntegrateIntegral(Term term) {
   const OwnedTerm x = Copy(FindDifferentialVariable(Child(integral, 0)));
   const bool hasLimits = ChildCount(integral) > 1;
   if (x) CheckDifferentialVariable(x);
+  if (x && ChildCount(integral) == 3)
+    return IntegrateBetweenLimits(std::move(integral), x).release();
   if (gRepeatSimplify) Put(integral, 0, SimplifiedIntegrand(Take(integral, 0)));
   if (hasLimits && !x) return integral.release();
 
   OwnedTerm f = Take(integral, 0);
   if (!x && !Contains(f, IsDifferentialOperator) && !IsZeroTerm(f) && !IsPlaceholderTerm(f))
     return WithoutDifferential(std::move(f)).release();
-  OwnedTerm antiderivative = Integrated(nullptr, std::move(f));
-  if (!hasLimits) return antiderivative.release();
-
-  // from a to b -> F | x=a, x=b
-  Terms parts;
-  parts.push_back(std::move(antiderivative));
-  for (OwnedTerm& limit : TakeChildren(integral, 1))
-    parts.push_back(Is(limit, Kind::Equal) ? std::move(limit)
-                                           : Binary(Kind::Equal, Copy(x), std::move(limit)));
-  return NodeOf(Kind::EvaluateAt, std::move(parts)).release();
+  OwnedTerm result = Integrated(nullptr, std::move(f));
+  return hasLimits ? EvaluatedAtLimits(std::move(result), integral, x).release() : result.release();
 }

@@ -21,7 +21,7 @@ Term Integrate(Term x, Term integrand);
 // The integral of the simplified integrand by x, left open; x as above.
 Term WrapUnevaluatedIntegral(Term x, Term integrand);
 
-// du/dx, or null when that is zero. Both stay the caller's.
+// du/dx, or null when that is zero, also by the values of its names. Both stay the caller's.
 Term DerivativeOrNull(Term u, Term x);
 // a/b, or a when b is 1.
 Term DivideUnlessOne(Term a, Term b);

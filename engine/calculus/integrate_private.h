@@ -5,7 +5,17 @@
 
 // Whether the term is a product whose last two factors are d and a variable.
 bool EndsInDifferential(Term term);
+// The factors before d x; null unless the term ends in a differential and has such factors.
+OwnedTerm FactorsBeforeDifferential(Term term);
 // Raises when the variable of integration is a constant.
 void CheckDifferentialVariable(Term x);
 // Adds a newly named constant while Auto Casing is on.
 OwnedTerm WithArbitraryConstant(OwnedTerm antiderivative);
+// The differential stays out of the reach of an operator in the integrand.
+OwnedTerm SimplifiedIntegrand(OwnedTerm f);
+OwnedTerm Integrated(Term x, OwnedTerm f);
+
+// F | x=a, x=b, at the one or two limits of the integral, which is only lent.
+OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x);
+// The integral itself comes back when the antiderivative would not give its value.
+OwnedTerm IntegrateBetweenLimits(OwnedTerm integral, Term x);

@@ -10,7 +10,6 @@ using namespace formula;
 
 namespace {
 
-OwnedTerm Integrated(Term x, OwnedTerm f) { return Own(Integrate(x, f.release())); }
 OwnedTerm Call(Predefined f, OwnedTerm u) { return Own(MakePredefinedCall(f, u.release())); }
 OwnedTerm Written(const Polynomial& polynomial) { return Own(polynomial.descendingSum()); }
 

@@ -22,6 +22,5 @@ Entry BuildIntegralRulesBlock11(int number);
 Entry BuildIntegralRulesBlock12(int number);
 Entry BuildIntegralRulesBlock13(int number);
 Entry BuildIntegralRulesBlock14(int number);
-Entry BuildIntegralRulesBlock15(int number);
 
 }  // namespace integral_table

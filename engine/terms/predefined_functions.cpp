@@ -36,8 +36,8 @@ OwnedTerm DerivativeFormula(Predefined f, Term u) {
     case Arcsin: return Int(1) / Sqrt(Int(1) - Square(u));
     case Arccos: return -(Int(1) / Sqrt(Int(1) - Square(u)));
     case Arctan: return Int(1) / (Int(1) + Square(u));
-    case Arccsc: return -(Int(1) / (Copy(u) * Sqrt(Square(u) - Int(1))));
-    case Arcsec: return Int(1) / (Copy(u) * Sqrt(Square(u) - Int(1)));
+    case Arccsc: return -(Int(1) / (Abs(Copy(u)) * Sqrt(Square(u) - Int(1))));
+    case Arcsec: return Int(1) / (Abs(Copy(u)) * Sqrt(Square(u) - Int(1)));
     case Arccot: return -(Int(1) / (Int(1) + Square(u)));
 
     case Sinh: return Call(Cosh, u);
@@ -74,8 +74,8 @@ OwnedTerm AntiderivativeFormula(Predefined f, Term u) {
     case Arcsin: return byParts() + Sqrt(Int(1) - Square(u));
     case Arccos: return byParts() - Sqrt(Int(1) - Square(u));
     case Arctan: return byParts() - Rational({1, 2}) * Call(Ln, Int(1) + Square(u));
-    case Arccsc: return byParts() + Call(Ln, Copy(u) + Sqrt(Square(u) - Int(1)));
-    case Arcsec: return byParts() - Call(Ln, Copy(u) + Sqrt(Square(u) - Int(1)));
+    case Arccsc: return byParts() + Call(Ln, Abs(Copy(u)) + Sqrt(Square(u) - Int(1)));
+    case Arcsec: return byParts() - Call(Ln, Abs(Copy(u)) + Sqrt(Square(u) - Int(1)));
     case Arccot: return byParts() + Rational({1, 2}) * Call(Ln, Int(1) + Square(u));
 
     case Sinh: return Call(Cosh, u);
@@ -88,7 +88,7 @@ OwnedTerm AntiderivativeFormula(Predefined f, Term u) {
     case Arcsinh: return byParts() - Sqrt(Int(1) + Square(u));
     case Arccosh: return byParts() - Sqrt(Square(u) - Int(1));
     case Arctanh: return byParts() + Rational({1, 2}) * Call(Ln, Int(1) - Square(u));
-    case Arccsch: return byParts() + Call(Arcsinh, u);
+    case Arccsch: return byParts() + Call(Arcsinh, Abs(Copy(u)));
     case Arcsech: return byParts() + Call(Arcsin, u);
     case Arccoth: return byParts() + Rational({1, 2}) * Call(Ln, Square(u) - Int(1));
     default: return {};

@@ -74,7 +74,7 @@ TEST(IntegralTable, EveryAnswerDifferentiatesBackToItsIntegrand) {
   const char* const rows[] = {"m1x8(2,3,1.5,1,3,1,4,3)", "m1x8(1.5,0.5,2,2,0.5,3,3,4)",
                               "m1x8(0.75,2.5,0.4,3,2,0.5,5,5)"};
   const std::vector<IntegralRule> rules = LoadIntegralRuleTable();
-  EXPECT_EQ(rules.size(), 1352u);
+  EXPECT_EQ(rules.size(), 1351u);
 
   for (const IntegralRule& rule : rules) {
     if (Is(rule.answer, Kind::Sum) && IsPlaceholderTerm(LastChild(rule.answer))) continue;
@@ -129,6 +129,14 @@ TEST(Integrate, UnsimplifiedPowersDoNotDivideByZero) {
   EXPECT_EQ(CaseText(IntegralByX("^(1,x)")), "x");
 }
 
+TEST(Integrate, WithoutAutoSimplifyTheLimitsAreCheckedButNotPutIn) {
+  const TestRoot root;
+  gRepeatSimplify = false;
+  EXPECT_EQ(CaseText(Simplified(ReadCaseTerm("j(*(x,d,x),0,1)"))),
+            ")(*(/(1,2),^(x,2)),=(x,0),=(x,1))");
+  EXPECT_TRUE(IsIntegral(Simplified(ReadCaseTerm("j(*(^(x,-(2)),d,x),-(1),1)"))));
+}
+
 TEST(Integrate, RationalFunctionsDifferentiateBack) {
   const TestRoot root;
   for (const std::string f : {"/(+(^(x,3),1),+(*(2,^(x,2)),x,3))", "/(1,+(^(x,4),-(1)))",
@@ -140,12 +148,26 @@ TEST(Integrate, RationalFunctionsDifferentiateBack) {
   }
 }
 
+TEST(Integrate, LookingBetweenLimitsUsesOnlyTheDefinitionsThatMatter) {
+  TestRoot root;
+  Term pole = root.let("=(c,5)"), factor = root.let("=(k,2)"), idle = root.assume("=(t,3)");
+  const OwnedTerm conclusion(NewStatementNode(Kind::Conclusion));
+  const ScopedSet computing(gComputingStatement, conclusion.get());
+
+  EXPECT_FALSE(IsIntegral(Stabilized(ReadCaseTerm("j(*(k,/(1,+(x,-(c))),d,x),0,1)"))));
+  EXPECT_TRUE(HasSource(conclusion, pole));
+  EXPECT_FALSE(HasSource(conclusion, factor));
+  EXPECT_FALSE(IsIntegral(Stabilized(ReadCaseTerm("j(*(/(1,%(x)),d,x),0,t)"))));
+  EXPECT_FALSE(HasSource(conclusion, idle));
+}
+
 TEST(Integrate, LeaksNothingAlsoWhenItFails) {
   const TestRoot root;
   const std::string passedOver = "/(1,+(*(4,^(x,2)),-(1)))";
   IntegralByX(passedOver);  // loads the table
   const std::size_t handles = LiveHandleCount();
   IntegralByX(passedOver);
+  Stabilized(ReadCaseTerm("+(j(*(;(ln,x),d,x),0,1),j(*(;(tan,x),d,x),0,2))"));
   gRepeatSimplify = false;
   const auto failing = [] {
     Simplified(ReadCaseTerm("j(+(*(x,;(sin,x),d,x),*(y,d,c),*(y,d,y)))"));

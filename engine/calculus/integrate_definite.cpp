@@ -1,0 +1,326 @@
+// Integrals between two limits. F(b) - F(a) is their value only when F is continuous between the
+// limits, and F(a) and F(b) are what F tends to there. Both are checked wherever numbers allow it.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/calculus/dependence.h"
+#include "engine/calculus/integrate_private.h"
+#include "engine/calculus/singular_points.h"
+#include "engine/calculus/variables.h"
+#include "engine/terms/formula.h"
+#include "engine/terms/match.h"
+#include "engine/terms/names.h"
+#include "portable/runtime/floats.h"
+#include "portable/runtime/scoped.h"
+
+using namespace formula;
+
+namespace {
+
+using Number = std::complex<double>;
+constexpr auto kArbitrary = SampledTerm::OpenNames::Arbitrary;
+
+// ---- Approaching a point
+
+constexpr double kDistances[] = {1e-3, 1e-4, 1e-5, 1e-6, 1e-7, 1e-8};
+constexpr double kFarPoints[] = {1e2, 1e4, 1e6, 1e8, 1e10, 1e12};
+// What shrinks at least like this from one point to the next tends to 0; the steps of ln do not.
+constexpr double kSlowestDecay = 0.85;
+constexpr double kRounding = 1e-13;
+constexpr double kVanished = 1e-8;
+
+using Sequence = std::vector<Number>;
+
+// The values on the way to the point, from the side and within the room that `from` gives.
+Sequence Approach(const SampledTerm& f, double point, double from) {
+  Sequence values;
+  if (std::isinf(point)) {
+    for (const double far : kFarPoints) values.push_back(f(std::copysign(far, point)));
+    // The rest has overflowed.
+    while (values.size() > 1 && std::isnan(std::abs(values.back()))) values.pop_back();
+    return values;
+  }
+  const double reach = std::clamp(from - point, -1.0, 1.0);
+  for (const double distance : kDistances) values.push_back(f(point + reach * distance));
+  return values;
+}
+
+// Whether the differences of two sequences tend to 0, for as long as the second goes on.
+bool DrawTogether(const Sequence& a, std::span<const Number> b) {
+  const auto gap = [&](std::size_t i) { return std::abs(a[i] - b[i]); };
+  if (b.empty() || !std::isfinite(gap(b.size() - 1))) return false;
+  const double noise = kRounding * std::abs(a[0]) + kVanished * std::abs(a[0] - a.back());
+  if (gap(b.size() - 1) <= noise) return true;
+  for (std::size_t i = 1; i < b.size(); ++i)
+    if (!(gap(i) <= kSlowestDecay * gap(i - 1))) return false;
+  return a.size() == std::size(kDistances);
+}
+
+bool Settles(const Sequence& values) { return DrawTogether(values, std::span(values).subspan(1)); }
+
+bool TendsTo(const Sequence& values, Number limit) {
+  if (!std::isinf(limit.real())) return DrawTogether(values, Sequence(values.size(), limit));
+  const double last = values.back().real();
+  const bool runsThere = last == limit.real() || (last - values.front().real()) * limit.real() > 0;
+  return runsThere && !Settles(values);
+}
+
+bool IsContinuousAt(const SampledTerm& f, double point, double room) {
+  const Sequence left = Approach(f, point, point - room), right = Approach(f, point, point + room);
+  return Settles(left) && Settles(right) && DrawTogether(left, right);
+}
+
+// ---- At the limits
+
+double RealOrNaN(Number value) { return value.imag() == 0 ? value.real() : gQuietNaN; }
+
+// People write x itself as a limit, too. It is then a name without a value like any other.
+constexpr double kArbitraryX = 0.71;
+
+// A limit of integration, approached from the side of the other.
+class End {
+ public:
+  End(Term x, Term limit, Term otherLimit)
+      : x_(x),
+        limit_(limit),
+        point_(RealOrNaN(SampledTerm(limit, x)(gQuietNaN))),
+        from_(RealOrNaN(valueOf(otherLimit))) {}
+
+  double point() const { return point_; }
+  bool isDelicate(const SingularPoints& singular) const {
+    return std::isinf(point_) || (!std::isnan(point_) && singular.include(point_));
+  }
+
+  OwnedTerm substitutedIn(Term f) const { return Substituted(f, x_, limit_); }
+
+  // What f tends to; null when that cannot be told.
+  OwnedTerm limitOf(Term f) const {
+    if (IsFreeOf(f, x_)) return Copy(f);
+    OwnedTerm value = FullySimplified(substitutedIn(f));
+    if (TendsTo(Approach({f, x_, kArbitrary}, point_, from_), valueOf(value))) return value;
+    if (OwnedTerm fromParts = limitOfParts(f)) return fromParts;
+    return vanishes(f) ? Int(0) : OwnedTerm{};
+  }
+
+  Number valueOf(Term term) const { return SampledTerm(term, x_, kArbitrary)(kArbitraryX); }
+
+ private:
+  // lim (f + g) -> lim f + lim g,  lim (f g) -> lim f lim g    all finite
+  OwnedTerm limitOfParts(Term f) const {
+    if (!Is(f, Kind::Sum) && !Is(f, Kind::Negation) && !Is(f, Kind::Product)) return {};
+    Terms limits;
+    for (Term part : Children(f)) {
+      limits.push_back(limitOf(part));
+      if (!limits.back() || !std::isfinite(std::abs(valueOf(limits.back())))) return {};
+    }
+    return NodeOf(KindOf(f), std::move(limits));
+  }
+
+  // x ln x at 0, x e^-x at infinity. Constant factors need no value for this.
+  bool vanishes(Term f) const {
+    Terms factors = Operands(Kind::Product, Copy(f));
+    std::erase_if(factors, [&](Term factor) { return IsFreeOf(factor, x_); });
+    return TendsTo(Approach({Joined(Kind::Product, std::move(factors)), x_}, point_, from_), 0);
+  }
+
+  Term x_;
+  Term limit_;
+  double point_;
+  double from_;
+};
+
+// ---- Between the limits
+
+struct Stretch {
+  double low;
+  double high;
+
+  double room() const { return std::min(1.0, high - low); }
+  // Not the middle, where symmetry would hide a difference.
+  double inner() const {
+    constexpr double kOffCentre = 0.43;
+    return std::isinf(low) ? std::min(high, 0.0) - room() : low + kOffCentre * room();
+  }
+};
+
+// Nothing unless both limits are real numbers, and differ.
+std::optional<Stretch> RangeBetween(const End& a, const End& b) {
+  if (!std::islessgreater(a.point(), b.point())) return std::nullopt;
+  return Stretch{std::min(a.point(), b.point()), std::max(a.point(), b.point())};
+}
+
+// Whether the test holds for each stretch between the cuts that is wide enough to be sampled.
+template <class Test>
+bool HoldsOnEachStretch(Stretch range, std::vector<double> cuts, Test test) {
+  constexpr double kNarrowest = 1e-5;
+  cuts.push_back(range.high);
+  double low = range.low;
+  return std::ranges::all_of(cuts, [&](double cut) {
+    const Stretch stretch{std::exchange(low, cut), cut};
+    return stretch.room() < kNarrowest * range.room() || test(stretch);
+  });
+}
+
+// f of "f d x", wherever the differential stands: with 1/x for d, it is 1.
+SampledTerm SampledIntegrand(Term integrand, Term x) {
+  const OwnedTerm d = Named(Predefined::Differential);
+  return {Substituted(integrand, d, Int(1) / Copy(x)), x, kArbitrary};
+}
+
+// Simplify writes sqrt(x^2) as x, which holds only on one side of 0.
+bool AreSameIntegrand(Term written, Term simplified, Term x, Stretch range) {
+  constexpr double kTolerance = 1e-6;
+  const SampledTerm f = SampledIntegrand(written, x), g = SampledIntegrand(simplified, x);
+  const auto cuts = SingularPoints(written, x).between(range.low, range.high);
+  return HoldsOnEachStretch(range, cuts, [&](Stretch stretch) {
+    const Number expected = f(stretch.inner());
+    return !(std::abs(g(stretch.inner()) - expected) > kTolerance * std::abs(expected));
+  });
+}
+
+// Where a part of the integrand is not real, a formula made for real values may lie on another
+// branch. Only a difference that the numeric derivative can be trusted with counts.
+bool IsOnRightBranch(const SampledTerm& f, const SampledTerm& integrand, Stretch stretch) {
+  constexpr double kStep = 1e-4, kTolerance = 1e-6, kSafety = 100;
+  const double point = stretch.inner(), h = kStep * stretch.room();
+  const auto slope = [&](double step) { return (f(point + step) - f(point - step)) / (2 * step); };
+  const Number expected = integrand(point), found = slope(h);
+  const double doubt = std::abs(found - slope(2 * h)) + kRounding * std::abs(f(point)) / h;
+  return !(std::abs(found - expected) > kTolerance * std::abs(expected) + kSafety * doubt);
+}
+
+bool IsIntegral(Term term) { return Is(term, Kind::Integral); }
+bool IsConditional(Term term) { return Is(term, Kind::Conditional); }
+
+// A large summand that is continuous anyway would drown a small jump.
+OwnedTerm DoubtfulSummands(Term f, Term x) {
+  Terms summands = Operands(Kind::Sum, Copy(f));
+  std::erase_if(summands, [&](Term summand) { return SingularPoints(summand, x).areImpossible(); });
+  return Joined(Kind::Sum, std::move(summands));
+}
+
+bool HoldsThroughout(Term antiderivative, Term integrand, Term x, Stretch range,
+                     const std::vector<double>& cuts) {
+  // What an open integral will become cannot be checked, so its integrand must be harmless.
+  if (Contains(antiderivative, IsIntegral)) return cuts.empty();
+
+  const SampledTerm f(antiderivative, x, kArbitrary), slope = SampledIntegrand(integrand, x);
+  const SampledTerm doubtful(DoubtfulSummands(antiderivative, x), x, kArbitrary);
+  const auto isContinuous = [&](double cut) {
+    return IsContinuousAt(doubtful, cut, std::min(cut - range.low, range.high - cut));
+  };
+  return std::ranges::all_of(cuts, isContinuous) &&
+         HoldsOnEachStretch(range, cuts, [&](Stretch s) { return IsOnRightBranch(f, slope, s); });
+}
+
+// ---- The antiderivative
+
+bool IsSeries(Term term) {
+  return Is(term, Kind::Sum) && std::ranges::any_of(Children(term), IsPlaceholderTerm);
+}
+
+// Whether a name in the term stands for a function of x, so that no limit can be put into it.
+bool HidesVariable(Term term, Term x) {
+  if (Is(term, Kind::Summation)) return false;
+  if (Is(term, Kind::Application)) return HidesVariable(Child(term, 1), x);
+  if (FindVarRecord(term)) return !TermsEqual(term, x) && !IsFreeOf(term, x);
+  return std::ranges::any_of(Children(term), [&](Term part) { return HidesVariable(part, x); });
+}
+
+// With all reduction formulas carried out, and without a constant, which would only cancel. Null
+// when it has no values to subtract.
+OwnedTerm UsableAntiderivative(Term integrand, Term x) {
+  const ScopedSet noConstant(gAutoCasing, false);
+  OwnedTerm f = FullySimplified(FullySimplified(Integrated(nullptr, Copy(integrand))));
+  const bool hidesX = !Contains(f, IsIntegral) && HidesVariable(f, x);
+  return hidesX || Contains(f, IsSeries) ? OwnedTerm{} : std::move(f);
+}
+
+// c ln(u) -> c ln(-u)    u negative at the point. The two differ by a constant, which is not real.
+void MakeLogarithmsReal(Term f, Term x, double point) {
+  const auto dependsOnX = [&](Term part) { return !IsFreeOf(part, x); };
+  const bool isMultiple =
+      Is(f, Kind::Product) && std::ranges::count_if(Children(f), dependsOnX) == 1;
+  if (isMultiple || Is(f, Kind::Sum) || Is(f, Kind::Negation)) {
+    for (Term part : Children(f)) MakeLogarithmsReal(part, x, point);
+  } else if (Is(f, Kind::Application) && Is(Child(f, 0), Predefined::Ln) && dependsOnX(f)) {
+    const Number u = SampledTerm(Child(f, 1), x)(point);
+    if (u.imag() == 0 && u.real() < 0) Put(f, 1, -Take(f, 1));
+  }
+}
+
+// F(b) - F(a), as limits where F is not simply defined. Null when there is no such difference.
+OwnedTerm DifferenceOfLimits(Term f, const End& a, const End& b, const SingularPoints& singular) {
+  // Of a conditional, only one row could be checked.
+  if (Contains(f, IsIntegral) || Contains(f, IsConditional)) return {};
+  const auto at = [&](const End& end) {
+    return end.isDelicate(singular) ? end.limitOf(f) : end.substitutedIn(f);
+  };
+  OwnedTerm atA = at(a), atB = at(b);
+  if (!atA || !atB) return {};
+  const double first = a.valueOf(atA).real(), last = b.valueOf(atB).real();
+  return std::isinf(first) && first == last ? OwnedTerm{} : std::move(atB) - std::move(atA);
+}
+
+// a of "a" or of "x = a"
+Term LimitOf(Term integral, int child) {
+  Term limit = Child(integral, child);
+  return Is(limit, Kind::Equal) ? Child(limit, 1) : limit;
+}
+
+bool IsLimitOfAnotherVariable(Term limit, Term x) {
+  return Is(limit, Kind::Equal) && !TermsEqual(Child(limit, 0), x);
+}
+
+OwnedTerm EvaluatedUnchecked(Term integral, Term x) {
+  return EvaluatedAtLimits(Integrated(nullptr, Copy(Child(integral, 0))), integral, x);
+}
+
+// Null when the antiderivative does not give it.
+OwnedTerm ValueOf(Term integral, Term x) {
+  OwnedTerm f = UsableAntiderivative(Child(integral, 0), x);
+  if (!f) return {};
+  const SingularPoints singular(f, x);
+  if (!singular.areImpossible() || Contains(integral, IsInfinityTerm)) {
+    const End a(x, LimitOf(integral, 1), LimitOf(integral, 2));
+    const End b(x, LimitOf(integral, 2), LimitOf(integral, 1));
+    if (const auto range = RangeBetween(a, b)) {
+      const std::vector<double> cuts = singular.between(range->low, range->high);
+      if (!HoldsThroughout(f, Child(integral, 0), x, *range, cuts)) return {};
+      if (cuts.empty()) MakeLogarithmsReal(f, x, range->inner());
+    }
+    if (a.isDelicate(singular) || b.isDelicate(singular))
+      return DifferenceOfLimits(f, a, b, singular);
+  }
+  // Without Auto Simplify the steps are to be seen.
+  return gRepeatSimplify ? EvaluatedAtLimits(std::move(f), integral, x)
+                         : EvaluatedUnchecked(integral, x);
+}
+
+bool MaySimplifyIntegrand(Term integral, Term simplified, Term x) {
+  Term written = Child(integral, 0);
+  if (TermsEqual(written, simplified) || SingularPoints(written, x).areImpossible()) return true;
+  Term a = LimitOf(integral, 1), b = LimitOf(integral, 2);
+  const auto range = RangeBetween({x, a, b}, {x, b, a});
+  return !range || AreSameIntegrand(written, simplified, x, *range);
+}
+
+}  // namespace
+
+OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x) {
+  OwnedTerm result = Unary(Kind::EvaluateAt, std::move(antiderivative));
+  for (Term limit : Children(integral).subspan(1))
+    AppendChild(result, Is(limit, Kind::Equal) ? CopyTerm(limit)
+                                               : MakeEquation(CopyTerm(x), CopyTerm(limit)));
+  return result;
+}
+
+OwnedTerm IntegrateBetweenLimits(OwnedTerm integral, Term x) {
+  const bool isForeign = IsLimitOfAnotherVariable(Child(integral, 1), x) ||
+                         IsLimitOfAnotherVariable(Child(integral, 2), x);
+  OwnedTerm simplified = SimplifiedIntegrand(Copy(Child(integral, 0)));
+  if (!isForeign && !MaySimplifyIntegrand(integral, simplified, x)) return integral;
+  if (gRepeatSimplify) Put(integral, 0, std::move(simplified));
+  OwnedTerm value = isForeign ? EvaluatedUnchecked(integral, x) : ValueOf(integral, x);
+  return value ? std::move(value) : std::move(integral);
+}

@@ -1,0 +1,196 @@
+#include "engine/calculus/singular_points.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "engine/calculus/dependence.h"
+#include "engine/numeric/evaluator.h"
+#include "engine/numeric/namevalues.h"
+#include "engine/terms/formula.h"
+#include "engine/terms/match.h"
+#include "engine/terms/term_class.h"
+#include "engine/terms/term_text.h"
+#include "portable/runtime/scoped.h"
+
+using namespace formula;
+
+namespace {
+
+using Number = std::complex<double>;
+using Curve = std::function<Number(double)>;
+using OpenNames = SampledTerm::OpenNames;
+
+// ---- Names
+
+// Definitions may be circular.
+constexpr int kMostDefinitionsInARow = 12;
+
+// Between 1/2 and 1, and another for each name, so that differences of names do not vanish.
+double ArbitraryValueOf(Term name) {
+  constexpr int kChoices = 997;
+  return (1 + (std::hash<std::string>()(TermText(name)) % kChoices + 0.5) / kChoices) / 2;
+}
+
+OwnedTerm WithoutNames(OwnedTerm term, Term x, OpenNames openNames, int definitionsLeft) {
+  if (!FindVarRecord(term) || TermClass(term) > NameClass::Variable) {
+    ChangeChildren(term, [&](OwnedTerm part) {
+      return WithoutNames(std::move(part), x, openNames, definitionsLeft);
+    });
+    return term;
+  }
+  if (TermsEqual(term, x)) return term;
+  const NameValue definition = LookupNameValue(term, /*guess=*/false);
+  if (definition.value && definitionsLeft > 0)
+    return WithoutNames(Copy(definition.value), x, openNames, definitionsLeft - 1);
+  if (definition.temporary) return term;
+  return Real(openNames == OpenNames::Arbitrary ? ArbitraryValueOf(term) : gQuietNaN);
+}
+
+// ---- Zeros of a curve
+
+constexpr int kCells = 200;
+constexpr int kRefinements = 80;
+constexpr double kFarthest = 1e15;
+// A value counts as zero when it is this small beside the values nearby.
+constexpr double kNegligible = 1e-10;
+constexpr double kNearby = 1e-3;
+// A search keeps this part of the range away from a zero at its end.
+constexpr double kClearance = 1e-7;
+
+bool VanishesAt(const Curve& g, double point) {
+  const double nearby = std::fmax(std::abs(g(point - kNearby)), std::abs(g(point + kNearby)));
+  return std::abs(g(point)) <= kNegligible * nearby;
+}
+
+// The imaginary part counts, since a logarithm or root jumps where that changes sign.
+bool LieOpposite(Number a, Number b) { return a.real() * b.real() < 0 || a.imag() * b.imag() < 0; }
+
+double SignChangeBetween(const Curve& g, double low, double high) {
+  const Number atLow = g(low);
+  for (int i = 0; i < kRefinements; ++i) {
+    const double middle = (low + high) / 2;
+    const Number value = g(middle);
+    (value == 0.0 || LieOpposite(atLow, value) ? high : low) = middle;
+  }
+  return high;
+}
+
+double LeastBetween(const Curve& g, double low, double high) {
+  for (int i = 0; i < kRefinements; ++i) {
+    const double third = (high - low) / 3;
+    if (std::abs(g(low + third)) < std::abs(g(high - third)))
+      high -= third;
+    else
+      low += third;
+  }
+  return (low + high) / 2;
+}
+
+// Evenly spaced near 0, and in even ratios far from it.
+std::vector<double> GridBetween(double low, double high) {
+  std::vector<double> grid{low};
+  for (int i = 1; i < kCells; ++i)
+    grid.push_back(std::sinh(std::lerp(std::asinh(low), std::asinh(high), 1.0 * i / kCells)));
+  grid.push_back(high);
+  return grid;
+}
+
+void AddZerosBetween(const Curve& g, double low, double high, std::vector<double>& zeros) {
+  const double clearance = kClearance * std::min(1.0, high - low);
+  const double first = VanishesAt(g, low) ? low + clearance : low;
+  const double last = VanishesAt(g, high) ? high - clearance : high;
+  const std::vector<double> grid = GridBetween(first, last);
+  std::vector<Number> values;
+  for (const double point : grid) values.push_back(g(point));
+
+  for (int i = 0; i <= kCells; ++i) {
+    const int left = std::max(i - 1, 0), right = std::min(i + 1, kCells);
+    if (LieOpposite(values[i], values[right]))
+      zeros.push_back(SignChangeBetween(g, grid[i], grid[right]));
+
+    // A dip may hide a double zero, or two that lie close together.
+    const auto [lower, higher] = std::minmax({std::abs(values[left]), std::abs(values[right])});
+    if (!(std::abs(values[i]) <= lower && std::abs(values[i]) < higher)) continue;
+    const double least = LeastBetween(g, grid[left], grid[right]);
+    const bool isInside = least > first + clearance && least < last - clearance;
+    if (isInside && VanishesAt(g, least)) zeros.push_back(least);
+  }
+}
+
+Number Itself(Number u) { return u; }
+Number Sine(Number u) { return std::sin(u); }
+Number Cosine(Number u) { return std::cos(u); }
+Number SquarePlusOne(Number u) { return u * u + 1.0; }
+Number SquareLessOne(Number u) { return u * u - 1.0; }
+
+}  // namespace
+
+SampledTerm::SampledTerm(Term term, Term x, OpenNames openNames) : x_(x) {
+  const ScopedSet dependent(gComputingStatement,
+                            openNames == OpenNames::Arbitrary ? nullptr : gComputingStatement);
+  term_ = WithoutNames(Copy(term), x, openNames, kMostDefinitionsInARow);
+}
+
+Number SampledTerm::operator()(double at) const {
+  const auto evaluate = [&] {
+    NameValueScope value(x_);
+    value.set(at);
+    return EvaluateToComplex(term_);
+  };
+  const auto [re, im] = Attempt(evaluate).value_or(gQuietNaN);
+  return {re, im};
+}
+
+SingularPoints::SingularPoints(Term term, Term x) : x_(x) { collect(term); }
+
+void SingularPoints::collect(Term term) {
+  CheckRecursionDepth(term);
+  const bool isWholePower = Is(term, Kind::Power) && Is(Child(term, 1), Kind::Integer);
+  if (Is(term, Kind::Quotient)) guardAgainstZero(Child(term, 1));
+  if (IsPowerOrRoot(term) && !isWholePower) guardAgainstZero(Child(term, 0));
+  if (Is(term, Kind::Application) && !IsFreeOf(term, x_)) collectOfCall(term);
+  for (Term child : Children(term)) collect(child);
+}
+
+void SingularPoints::collectOfCall(Term call) {
+  using enum Predefined;
+  Term u = Child(call, 1);
+  const auto isOneOf = [&](std::initializer_list<Predefined> functions) {
+    return std::ranges::count(functions, PredefinedNumberOfFunction(Child(call, 0))) > 0;
+  };
+  if (isOneOf({Sin, Cos, Exp, Sinh, Cosh, Tanh, Sech})) return;
+  if (isOneOf({Arctan, Arcsinh})) return guards_.push_back({{u, x_}, SquarePlusOne});
+  if (isOneOf({Tan, Sec})) return guards_.push_back({{u, x_}, Cosine});
+  if (isOneOf({Cot, Csc})) return guards_.push_back({{u, x_}, Sine});
+  if (isOneOf({Arcsin, Arccos, Arcsec, Arccsc, Arccosh, Arctanh, Arccoth, Arcsech}))
+    guards_.push_back({{u, x_}, SquareLessOne});
+  guardAgainstZero(u);
+}
+
+// The zeros of a product are easier to find in its factors.
+void SingularPoints::guardAgainstZero(Term term) {
+  if (IsFreeOf(term, x_)) return;
+  if (Is(term, Kind::Product)) {
+    for (Term factor : Children(term)) guardAgainstZero(factor);
+  } else if (IsPowerOrRoot(term) || Is(term, Kind::Quotient) || Is(term, Kind::Negation) ||
+             Is(term, Kind::AbsoluteValue)) {
+    guardAgainstZero(Child(term, 0));
+  } else {
+    guards_.push_back({{term, x_}, Itself});
+  }
+}
+
+bool SingularPoints::include(double point) const {
+  return std::ranges::any_of(guards_, [&](auto& g) { return VanishesAt(std::cref(g), point); });
+}
+
+std::vector<double> SingularPoints::between(double low, double high) const {
+  low = std::isinf(low) ? std::min(-kFarthest, 2 * high) : low;
+  high = std::isinf(high) ? std::max(kFarthest, 2 * low) : high;
+  std::vector<double> points;
+  for (const Guard& g : guards_) AddZerosBetween(std::cref(g), low, high, points);
+  std::ranges::sort(points);
+  points.erase(std::unique(points.begin(), points.end()), points.end());
+  return points;
+}
