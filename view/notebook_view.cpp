@@ -99,8 +99,17 @@ void PressComment(FileView& view, Term comment, BoxPoint point) {
   });
 }
 
+// The first click has put a caret into the leaf, unless with Shift it took the leaf out.
+void DoubleClickLeaf(Term leaf) {
+  const auto entries = SelectedEntries();
+  if (gShiftDown && std::ranges::find(entries, leaf, &SelectionEntry::term) == entries.end())
+    return;
+  RemoveFromSelection(leaf);
+  Select({leaf});
+}
+
 void PressTerm(FileView& view, SelectionEntry entry, BoxPoint pressed) {
-  if (gListBoxDoubleClicked && IsAtomTerm(entry.term)) return Select({entry.term});
+  if (gListBoxDoubleClicked && IsAtomTerm(entry.term)) return DoubleClickLeaf(entry.term);
   Select(entry);
   FollowDrag(view, [&](BoxPoint point) {
     const std::optional<Hit> hit = HitInView(view, point, pressed);

@@ -116,6 +116,19 @@ TEST(Menus, CheckMarksFollowTheCurrentNotebook) {
   EXPECT_FALSE(checked(MenuCommand::FirstPrecision + 2));
 }
 
+TEST(Errors, ShowTheirOwnTermAndNoOther) {
+  Program program;
+  program.type("3+x");
+  program.key("Ctrl+a");
+  program.menu(MenuCommand::MakeWorking);
+  program.key("Return");
+  program.menu(MenuCommand::Simplify);
+  const auto boxes = program.driver.takeMessages();
+  ASSERT_EQ(boxes.size(), 2u);
+  EXPECT_TRUE(boxes[0].picture);
+  EXPECT_FALSE(boxes[1].picture);
+}
+
 TEST(Keys, HaveTheirCommandsAndNames) {
   const Program program;
   const std::tuple<const char*, int, const char*> kCases[] = {

@@ -143,8 +143,8 @@ void ViewTest::Drag(BoxPoint from, BoxPoint to) {
   driver_->runUntilIdle();
 }
 
-void ViewTest::Mouse(platform::EventKind kind, BoxPoint point) {
-  driver_->mouse(NativeWindow(), kind, InWindow(point));
+void ViewTest::Mouse(platform::EventKind kind, BoxPoint point, platform::Modifiers modifiers) {
+  driver_->mouse(NativeWindow(), kind, InWindow(point), modifiers);
 }
 
 std::vector<std::uint8_t> ViewTest::WindowPixels() {

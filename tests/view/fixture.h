@@ -39,7 +39,7 @@ class ViewTest : public testing::Test {
   static BoxPoint MiddleOf(Term term);
   void Click(BoxPoint point, platform::Modifiers modifiers = {});
   void Drag(BoxPoint from, BoxPoint to);
-  void Mouse(platform::EventKind kind, BoxPoint point);
+  void Mouse(platform::EventKind kind, BoxPoint point, platform::Modifiers modifiers = {});
 
   // The top left part of the window once it has been painted; and an area painted on its own.
   std::vector<std::uint8_t> WindowPixels();

@@ -46,6 +46,15 @@ TEST_F(MouseTest, ShiftAddsAndTakesOut) {
   EXPECT_EQ(Selection(), "a/b & c/d");
   Click(MiddleOf(At(0, {0, 0})), {.shift = true});
   EXPECT_EQ(Selection(), "c/d");
+
+  const BoxPoint name = MiddleOf(At(0, {0, 0, 0}));
+  for (const char* selected : {"c/d & a", "c/d"}) {
+    Click(name, {.shift = true});
+    Mouse(platform::EventKind::LeftDouble, name, {.shift = true});
+    Mouse(platform::EventKind::LeftUp, name);
+    driver_->runUntilIdle();
+    EXPECT_EQ(Selection(), selected);
+  }
 }
 
 TEST_F(MouseTest, ADragSelectsARangeThatCanBeEdited) {
