@@ -96,7 +96,7 @@ class End {
   // What f tends to; null when that cannot be told.
   OwnedTerm limitOf(Term f) const {
     if (IsFreeOf(f, x_)) return Copy(f);
-    OwnedTerm value = FullySimplified(substitutedIn(f));
+    OwnedTerm value = FullySimplified(substitutedIn(withSignedPoles(Copy(f))));
     if (TendsTo(Approach({f, x_, kArbitrary}, point_, from_), valueOf(value))) return value;
     if (OwnedTerm fromParts = limitOfParts(f)) return fromParts;
     return vanishes(f) ? Int(0) : OwnedTerm{};
@@ -105,6 +105,20 @@ class End {
   Number valueOf(Term term) const { return SampledTerm(term, x_, kArbitrary)(kArbitraryX); }
 
  private:
+  // tan x -> infinity below pi/2, -infinity above it
+  OwnedTerm withSignedPoles(OwnedTerm f) const {
+    using enum Predefined;
+    const Predefined g = Is(f, Kind::Application) ? PredefinedNumberOfTerm(Child(f, 0)) : None;
+    if ((g == Tan || g == Cot || g == Sec || g == Csc) && std::isfinite(point_)) {
+      const Sequence values = Approach({f, x_}, point_, from_);
+      const bool negative = values.back().real() < 0;
+      if (TendsTo(values, negative ? gNegInfinity : gPosInfinity))
+        return NegatedIf(negative, Own(NewInfinityTerm()));
+    }
+    ChangeChildren(f, [&](OwnedTerm part) { return withSignedPoles(std::move(part)); });
+    return f;
+  }
+
   // lim (f + g) -> lim f + lim g,  lim (f g) -> lim f lim g    all finite
   OwnedTerm limitOfParts(Term f) const {
     if (!Is(f, Kind::Sum) && !Is(f, Kind::Negation) && !Is(f, Kind::Product)) return {};

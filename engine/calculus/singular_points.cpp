@@ -159,7 +159,7 @@ void SingularPoints::collectOfCall(Term call) {
   const auto isOneOf = [&](std::initializer_list<Predefined> functions) {
     return std::ranges::count(functions, PredefinedNumberOfFunction(Child(call, 0))) > 0;
   };
-  if (isOneOf({Sin, Cos, Exp, Sinh, Cosh, Tanh, Sech})) return;
+  if (isOneOf({None, Sin, Cos, Exp, Sinh, Cosh, Tanh, Sech})) return;
   if (isOneOf({Arctan, Arcsinh})) return guards_.push_back({{u, x_}, SquarePlusOne});
   if (isOneOf({Tan, Sec})) return guards_.push_back({{u, x_}, Cosine});
   if (isOneOf({Cot, Csc})) return guards_.push_back({{u, x_}, Sine});
