@@ -14,6 +14,7 @@
 #include "platform/window.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/floats.h"
+#include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialog.h"
@@ -129,7 +130,7 @@ bool CQVApp::fInitApplication(std::span<const std::string> arguments) {
   ReadIniSettings();
   ParseCommandLine(arguments);
   if (gApplication.embedding) {
-    std::fputs("Quorvane cannot be embedded in another program's document here.\n", stderr);
+    ReportOnTerminal(StartFailure::NoEmbedding);
     return false;
   }
   if (FindRunningInstance()) return false;
@@ -186,6 +187,10 @@ bool RequestQuit(bool saving) {
       if (!window->close()) return false;
   SetQuitRequested();
   return true;
+}
+
+void ReportOnTerminal(StartFailure failure) {
+  std::fprintf(stderr, "%s\n", oLoadResString(failure));
 }
 
 void SetQuitRequested() { gQuitRequested = true; }

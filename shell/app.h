@@ -35,6 +35,10 @@ class CQVApp {
   bool waiting_ = false;  // for events, with no command under way
 };
 
+// By the ids of their texts; there is no window yet to show them in.
+enum class StartFailure { NoDisplay = 930, NoEmbedding = 931 };
+void ReportOnTerminal(StartFailure failure);
+
 // While set, the program does not end for lack of documents.
 inline bool gStartingUp = true;
 

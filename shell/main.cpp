@@ -1,4 +1,3 @@
-#include <cstdio>
 #include <cstdlib>
 
 #include "platform/application.h"
@@ -6,7 +5,7 @@
 
 int main(int argc, char** argv) {
   if (!platform::HasDisplay() && !std::getenv("QT_QPA_PLATFORM")) {
-    std::fputs("Quorvane needs a display, and neither X11 nor Wayland offers one.\n", stderr);
+    ReportOnTerminal(StartFailure::NoDisplay);
     return EXIT_FAILURE;
   }
   CQVApp app;
