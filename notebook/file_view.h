@@ -37,6 +37,7 @@ class FileView : public oScrollPane {
   void becomeActive() override;
 
   Notebook* notebook;
+  int wrappedWidth = 0;  // for which the texts of failed conclusions are broken into lines
 
  private:
   void restoreScrolling();

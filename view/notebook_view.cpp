@@ -6,6 +6,7 @@
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
+#include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialog.h"
@@ -193,6 +194,10 @@ void PaintNotebook(Notebook& notebook, oNativePort& port, const BoxRect& box) {
 }
 
 void PaintNotebookView(FileView& view, const BoxRect& box) {
+  if (std::exchange(view.wrappedWidth, view.bounds.width()) != view.bounds.width())
+    ForEachStatement(view.notebook->root, [](Term statement) {
+      if (HasFailed(statement)) RelayoutTermLater(statement);
+    });
   PaintNotebook(*view.notebook, view, box);
 }
 
