@@ -116,8 +116,8 @@ platform::Frame& oMainFrame() {
 void SetStatusText(std::string_view text) { oMainFrame().setStatusText(text); }
 
 void ShowDefaultStatusText() {
-  SetStatusText(
-      oFormat("%s %s", oLoadResString(ProductString::Name), oLoadResString(ProductString::Version)));
+  SetStatusText(oFormat("%s %s", oLoadResString(ProductString::Name),
+                        oLoadResString(ProductString::Version)));
 }
 
 void oRunShowingErrors(const std::function<void()>& work) {

@@ -58,7 +58,8 @@ void ReadControl(ResourceLine& line, DialogResource& dialog) {
 }  // namespace
 
 DialogResource oParseDialog(std::string_view text) {
-  DialogResource dialog{.endCodes = {{kOkButton, kDialogAccepted}, {kCancelButton, kDialogCancelled}}};
+  DialogResource dialog{
+      .endCodes = {{kOkButton, kDialogAccepted}, {kCancelButton, kDialogCancelled}}};
   for (const std::string_view source : oResourceLines(text)) {
     ResourceLine line(source);
     if (line.take("dialog")) {

@@ -85,9 +85,9 @@ platform::Size MeasureMenuItem(const Menu& menu, const MenuItem& item) {
   const auto [name, key] = PartsOf(item);
   const oMeasurePort& port = ScreenMeasurePort();
   const int keyWidth = key.empty() ? 0 : kItemHeight + port.stringWidth(key, oGuiFont());
-  return {kItemHeight + port.stringWidth(name, oGuiFont()) + keyWidth + kItemMargin +
-              RightMargin(menu),
-          kItemHeight};
+  return {
+      kItemHeight + port.stringWidth(name, oGuiFont()) + keyWidth + kItemMargin + RightMargin(menu),
+      kItemHeight};
 }
 
 void DrawMenuItem(const Menu& menu, const MenuItem& item, bool selected, platform::Bitmap& bitmap) {

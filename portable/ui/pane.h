@@ -34,7 +34,8 @@ class oPane : public oWidget {
   // `place` is in the parent's coordinates; its top left corner gets the local `contentOrigin`.
   void attach(oPane& newParent, const BoxRect& place, BoxPoint contentOrigin = {});
   // Makes a hidden window that this pane fills. Without a client box the library chooses one.
-  void createWindow(std::string_view title, const BoxRect* clientBox, int windowFlags = WindowFlags::kDocumentView);
+  void createWindow(std::string_view title, const BoxRect* clientBox,
+                    int windowFlags = WindowFlags::kDocumentView);
   oWindow* window() const;
   platform::Window* nativeWindow() const override;
 

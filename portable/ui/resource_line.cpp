@@ -29,7 +29,8 @@ std::optional<int> ResourceLine::number() {
   const bool hex = rest_.starts_with(kHexPrefix);
   const char* start = rest_.data() + (hex ? kHexPrefix.size() : 0);
   int value = 0;
-  const auto [end, error] = std::from_chars(start, rest_.data() + rest_.size(), value, hex ? 16 : 10);
+  const auto [end, error] =
+      std::from_chars(start, rest_.data() + rest_.size(), value, hex ? 16 : 10);
   if (error != std::errc()) return std::nullopt;
   skip(end - rest_.data());
   return value;

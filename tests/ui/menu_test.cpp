@@ -57,7 +57,10 @@ TEST_F(MainMenuTest, CommandsComeAndGo) {
 TEST_F(MainMenuTest, IdsNeverRunIntoTheNextMenu) {
   const char owners[2] = {};
   for (int round = 0; round < 600; ++round) {
-    ASSERT_EQ(oAddMenuCommand(kNotebookListMenu, "x", [] {}, &owners[round % 2]) / 256, 9);
+    ASSERT_EQ(oAddMenuCommand(
+                  kNotebookListMenu, "x", [] {}, &owners[round % 2]) /
+                  256,
+              9);
     oRemoveMenuCommand(kNotebookListMenu, &owners[1 - round % 2]);
   }
 }

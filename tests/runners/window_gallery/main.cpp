@@ -95,7 +95,8 @@ class Tile : public oPane {
     BoxRect frame{start.x, start.y, start.x, start.y};
     trackMouse([&](BoxPoint point) {
       xorFrameBox(frame, 2);
-      UnionBoxRect(frame, {start.x, start.y, start.x, start.y}, {point.x, point.y, point.x, point.y});
+      UnionBoxRect(frame, {start.x, start.y, start.x, start.y},
+                   {point.x, point.y, point.x, point.y});
       xorFrameBox(frame, 2);
     });
     xorFrameBox(frame, 2);
