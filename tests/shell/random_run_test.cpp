@@ -5,8 +5,6 @@
 #include <cstdlib>
 #include <random>
 
-#include "engine/calculus/integral_rules.h"
-#include "engine/terms/build.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
@@ -484,9 +482,16 @@ void RunAtRandom(unsigned seed) {
 }
 
 TEST(RandomRun, KeepsTheNotebookWholeAndLeaksNoTerm) {
-  // The first start and the first lookup of an integral make the terms that last.
-  { const Program first; }
-  LookUpIntegralRule(OwnedTerm(NewUnaryTerm(Kind::Integral, NewZeroTerm())));
+  {
+    // The first integral that is looked up loads the table of rules, which lasts.
+    Program first;
+    first.code(Command::Integral);
+    first.type("x*tan(x)");
+    first.key("Tab");
+    first.type("x");
+    first.select(2);
+    first.menu(MenuCommand::Simplify);
+  }
   const std::size_t handles = LiveHandleCount();
   const char* seed = std::getenv("QUORVANE_SEED");
   RunAtRandom(seed ? std::atoi(seed) : 1);
