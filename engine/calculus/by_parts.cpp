@@ -4,6 +4,7 @@
 
 #include "engine/calculus/dependence.h"
 #include "engine/calculus/integrate.h"
+#include "engine/calculus/integrate_private.h"
 #include "engine/calculus/variables.h"
 #include "engine/terms/formula.h"
 #include "engine/terms/match.h"
@@ -27,12 +28,9 @@ Term IntegralAbove(Term term) {
 }
 
 // f, or f from x = a to x = b when the integral has these limits
-OwnedTerm BetweenLimits(OwnedTerm f, Term integral, Term x) {
-  if (ChildCount(integral) == 1) return f;
-  const auto at = [&](int limit) {
-    return MakeEquation(CopyTerm(x), CopyTerm(Child(integral, limit)));
-  };
-  return Own(NewTermOf(Kind::EvaluateAt, {f.release(), at(1), at(2)}));
+OwnedTerm BetweenLimits(OwnedTerm f, Term integral, Term x, Message refusal) {
+  if (!MayEvaluateAtLimits(f, integral, x)) RaiseErrorAtTerm(refusal, integral);
+  return ChildCount(integral) == 1 ? std::move(f) : EvaluatedAtLimits(std::move(f), integral, x);
 }
 
 Term PutInPlaceOf(Term integral, OwnedTerm result) {
@@ -88,7 +86,8 @@ OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
   const OwnedTerm v = Unary(Kind::Integral, Stabilized(std::move(parts.dv)));
   OwnedTerm rest = Copy(integral);
   Put(rest, 0, Copy(v) * std::move(du));
-  return BetweenLimits(Stabilized(std::move(parts.u)) * Copy(v), integral, x) - std::move(rest);
+  OwnedTerm uv = Stabilized(std::move(parts.u)) * Copy(v);
+  return BetweenLimits(std::move(uv), integral, x, Message::ByPartsBadSelection) - std::move(rest);
 }
 
 // ---- By substitution
@@ -168,7 +167,8 @@ Term IntegrateByUSubStep(SelectedPart u) {
   OwnedTerm atU =
       Binary(Kind::EvaluateAt, Unary(Kind::Integral, std::move(integrand)), std::move(equation));
   Term x = FindDifferentialVariable(Child(integral, 0));
-  return PutInPlaceOf(integral, Stabilized(BetweenLimits(std::move(atU), integral, x)));
+  OwnedTerm value = BetweenLimits(std::move(atU), integral, x, Message::BadSubstitutionSelection);
+  return PutInPlaceOf(integral, Stabilized(std::move(value)));
 }
 
 std::vector<SelectedPart> FindRecordedParts(

@@ -65,6 +65,10 @@ bool TendsTo(const Sequence& values, Number limit) {
   return runsThere && !Settles(values);
 }
 
+bool HasPoleAt(const SampledTerm& f, double point, double room) {
+  return !Settles(Approach(f, point, point - room)) || !Settles(Approach(f, point, point + room));
+}
+
 bool IsContinuousAt(const SampledTerm& f, double point, double room) {
   const Sequence left = Approach(f, point, point - room), right = Approach(f, point, point + room);
   return Settles(left) && Settles(right) && DrawTogether(left, right);
@@ -150,6 +154,7 @@ struct Stretch {
   double high;
 
   double room() const { return std::min(1.0, high - low); }
+  double roomAround(double point) const { return std::min(point - low, high - point); }
   // Not the middle, where symmetry would hide a difference.
   double inner() const {
     constexpr double kOffCentre = 0.43;
@@ -213,17 +218,19 @@ OwnedTerm DoubtfulSummands(Term f, Term x) {
   return Joined(Kind::Sum, std::move(summands));
 }
 
+bool IsContinuousAcross(Term f, Term x, Stretch range, const std::vector<double>& cuts) {
+  const SampledTerm doubtful(DoubtfulSummands(f, x), x, kArbitrary);
+  return std::ranges::all_of(
+      cuts, [&](double cut) { return IsContinuousAt(doubtful, cut, range.roomAround(cut)); });
+}
+
 bool HoldsThroughout(Term antiderivative, Term integrand, Term x, Stretch range,
                      const std::vector<double>& cuts) {
   // What an open integral will become cannot be checked, so its integrand must be harmless.
   if (Contains(antiderivative, IsIntegral)) return cuts.empty();
 
   const SampledTerm f(antiderivative, x, kArbitrary), slope = SampledIntegrand(integrand, x);
-  const SampledTerm doubtful(DoubtfulSummands(antiderivative, x), x, kArbitrary);
-  const auto isContinuous = [&](double cut) {
-    return IsContinuousAt(doubtful, cut, std::min(cut - range.low, range.high - cut));
-  };
-  return std::ranges::all_of(cuts, isContinuous) &&
+  return IsContinuousAcross(antiderivative, x, range, cuts) &&
          HoldsOnEachStretch(range, cuts, [&](Stretch s) { return IsOnRightBranch(f, slope, s); });
 }
 
@@ -311,11 +318,15 @@ OwnedTerm ValueOf(Term integral, Term x) {
                          : EvaluatedUnchecked(integral, x);
 }
 
+std::optional<Stretch> RangeOf(Term integral, Term x) {
+  Term a = LimitOf(integral, 1), b = LimitOf(integral, 2);
+  return RangeBetween({x, a, b}, {x, b, a});
+}
+
 bool MaySimplifyIntegrand(Term integral, Term simplified, Term x) {
   Term written = Child(integral, 0);
   if (TermsEqual(written, simplified) || SingularPoints(written, x).areImpossible()) return true;
-  Term a = LimitOf(integral, 1), b = LimitOf(integral, 2);
-  const auto range = RangeBetween({x, a, b}, {x, b, a});
+  const auto range = RangeOf(integral, x);
   return !range || AreSameIntegrand(written, simplified, x, *range);
 }
 
@@ -327,6 +338,20 @@ OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x) {
     AppendChild(result, Is(limit, Kind::Equal) ? CopyTerm(limit)
                                                : MakeEquation(CopyTerm(x), CopyTerm(limit)));
   return result;
+}
+
+bool MayEvaluateAtLimits(Term boundaryTerm, Term integral, Term x) {
+  const auto range = ChildCount(integral) > 1 ? RangeOf(integral, x) : std::nullopt;
+  if (!range) return true;
+  const auto cutsOf = [&](Term f) { return SingularPoints(f, x).between(range->low, range->high); };
+
+  const SampledTerm integrand = SampledIntegrand(Child(integral, 0), x);
+  for (const double cut : cutsOf(Child(integral, 0)))
+    if (HasPoleAt(integrand, cut, range->roomAround(cut))) return false;
+
+  const ScopedSet noConstant(gAutoCasing, false);
+  const OwnedTerm f = FullySimplified(Copy(boundaryTerm));
+  return IsContinuousAcross(f, x, *range, cutsOf(f));
 }
 
 OwnedTerm IntegrateBetweenLimits(OwnedTerm integral, Term x) {

@@ -17,5 +17,8 @@ OwnedTerm Integrated(Term x, OwnedTerm f);
 
 // F | x=a, x=b, at the one or two limits of the integral, which is only lent.
 OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x);
+// False when, strictly between numeric limits, the integrand has a pole, or the boundary term a
+// pole or a jump once its integrals are carried out. The integral has both limits or none.
+bool MayEvaluateAtLimits(Term boundaryTerm, Term integral, Term x);
 // The integral itself comes back when the antiderivative would not give its value.
 OwnedTerm IntegrateBetweenLimits(OwnedTerm integral, Term x);
