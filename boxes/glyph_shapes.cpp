@@ -32,14 +32,17 @@ struct Pen {
   double hair, stem;
 };
 
+// A crescent: only its belly needs the weight that a screen asks for, and its tips run out.
 Outline Paren(const Pen& pen) {
-  const double p = pen.inset, z = pen.reach, h = pen.hair, k = pen.stem;
+  const double p = pen.w / 6, z = pen.w - std::max(pen.e / 20, kFinest);
+  const double h = std::max(pen.e / 48, kFinest / 2);
+  const double k = std::max(std::min(pen.e / 11, pen.e / 22 + pen.d / 64), kFinest);
   const double r = std::min(pen.middle, 1.5 * pen.e);
   const double g = z - p;
   return Outline({p, r})
-      .curve({p, .55 * r}, {p + .35 * g, .2 * r}, {z - h, 0})
+      .curve({p, .55 * r}, {p + .35 * g, .22 * r}, {z - h, 0})
       .line({z, h})
-      .curve({p + k + g / 4, .27 * r}, {p + k, .55 * r}, {p + k, r})
+      .curve({p + k + g / 5, .3 * r}, {p + k, .58 * r}, {p + k, r})
       .mirrorAtY(pen.middle);
 }
 
@@ -69,24 +72,24 @@ Outline Radical(const Pen& pen) {
   const double stroke = std::max(j, kFinest) * std::hypot(1, lean);
   const auto inner = [&](double at) { return Vertex{w / 2 + lean * (d - at) - stroke, at}; };
   return Outline({j, y + 2.6 * j})
-      .line({w / 4 + j / 2, y})
-      .line(inner(d - .3 * m))
+      .line({w / 4, y})
+      .line(inner(d - .24 * m))
       .line(inner(0))
       .line({w, 0})
       .line({w, t})
       .line({w / 2, d})
-      .line({w / 2 - j, d})
-      .line({w / 4 - 1.5 * j, y + 2.2 * j})
-      .line({1.4 * j, y + 3.4 * j});
+      .line({w / 2 - .6 * j, d})
+      .line({w / 4 - j, y + 1.7 * j})
+      .line({1.3 * j, y + 3.1 * j});
 }
 
 Outline IntegralSign(const Pen& pen) {
-  const double w = pen.w, c = pen.middle, h = pen.hair;
-  return Outline({.44 * w, c})
-      .curve({.49 * w, c / 2}, {.55 * w, 0}, {.84 * w, 0})
-      .curve({w, 0}, {w, .18 * w}, {.88 * w, .18 * w})
-      .curve({.78 * w, .18 * w}, {.78 * w, .08 * w}, {.82 * w, h})
-      .curve({.65 * w, h}, {.61 * w, c / 2}, {.56 * w, c})
+  const double w = pen.w, c = pen.middle, h = .75 * pen.hair;
+  return Outline({.455 * w, c})
+      .curve({.51 * w, c / 2}, {.58 * w, 0}, {.85 * w, 0})
+      .curve({w, 0}, {w, .15 * w}, {.9 * w, .15 * w})
+      .curve({.81 * w, .15 * w}, {.82 * w, .07 * w}, {.83 * w, h})
+      .curve({.66 * w, h}, {.6 * w, c / 2}, {.545 * w, c})
       .halfTurn({w / 2, c});
 }
 
@@ -181,7 +184,7 @@ int ShapeWidth(Shape shape, int height, int textSize) {
   const int e = textSize;
   switch (shape) {
     case Shape::ParenLeft:
-    case Shape::ParenRight: return std::min(3 * e / 4, e / 4 + height / 8);
+    case Shape::ParenRight: return std::min(3 * e / 4, (2 * e + height + 7) / 8);
     case Shape::BraceLeft:
     case Shape::BraceRight: return std::min(3 * e / 4, 3 * e / 8 + height / 8);
     case Shape::DoubleBar:

@@ -210,10 +210,18 @@ Figure WithScript(Figure base, Figure script, int x, int rise, const Style& s) {
   return std::move(base.put(std::move(script), x, s.drop - rise - s.script().drop));
 }
 
-Figure Raised(Figure base, Figure exponent, const Style& s) {
-  const int x = base.width + s.size / 16;
+Figure Raised(Figure base, Figure exponent, int gap, const Style& s) {
+  const int x = base.width + gap;
   const int rise = RiseOf(exponent, s.up(base), s);
   return WithScript(std::move(base), std::move(exponent), x, rise, s);
+}
+
+// A letter may lean into its exponent; a closing bracket brings its own margin.
+Figure RaisedOperand(Term term, Figure exponent, const Style& s) {
+  const Term base = Child(term, 0);
+  const bool endsInBracket = NeedsBrackets(term, 0, base) || Is(base, Kind::Parentheses) ||
+                             Is(base, Kind::Application) || Is(base, Kind::Matrix);
+  return Raised(Operand(term, 0, s), std::move(exponent), endsInBracket ? 0 : s.size / 16, s);
 }
 
 // How far an index may move in under the slant of the child that is its base.
@@ -245,7 +253,7 @@ bool SharesItsBase(Term base) {
 Figure OfPower(Term power, const Style& s) {
   const Term inner = Child(power, 0);
   Figure exponent = Operand(power, 1, s.script());
-  if (!SharesItsBase(inner)) return Raised(Operand(power, 0, s), std::move(exponent), s);
+  if (!SharesItsBase(inner)) return RaisedOperand(power, std::move(exponent), s);
 
   Figure subscripted = Operand(power, 0, s, Guise::BelowExponent);
   const BoxRect& base = Node(Child(inner, 0)).box;
@@ -256,9 +264,7 @@ Figure OfPower(Term power, const Style& s) {
   return WithScript(std::move(subscripted), std::move(exponent), x, rise, s);
 }
 
-Figure OfAdjoint(Term term, const Style& s) {
-  return Raised(Operand(term, 0, s), s.script().text("T"), s);
-}
+Figure OfAdjoint(Term term, const Style& s) { return RaisedOperand(term, s.script().text("T"), s); }
 
 // ---- Brackets and matrices
 
@@ -378,7 +384,7 @@ Figure OfLimit(Term limit, const Style& s) {
   if (const LimitDirection from = DirectionOfLimit(limit); from != LimitDirection::TwoSided) {
     const SymbolChar side =
         from == LimitDirection::FromAbove ? SymbolChar::Plus : SymbolChar::Minus;
-    value = Raised(std::move(value), script.script().sign(side), script);
+    value = Raised(std::move(value), script.script().sign(side), script.size / 16, script);
   }
   Figure below = Row(Operand(limit, 0, script), script.sign(SymbolChar::Arrow), std::move(value));
   return Row(WithLimits(s.text("lim"), std::move(below), s.drop + s.size / 8), Space(s.thin),
