@@ -137,7 +137,7 @@ struct NotebookCalls {
   Upcall<std::optional<platform::Rgb>(platform::Rgb initial)> chooseColour;
   Upcall<void(const std::string& path)> openInShell;
   // Expression code, unless it is empty, is offered beside the text, and is then what comes back.
-  Upcall<std::optional<std::string>()> clipboardText;
+  Upcall<std::optional<std::string>()> clipboardText;  // UTF-8
   Upcall<void(std::string_view text, std::string_view expressionCode)> setClipboardText;
 };
 

@@ -76,7 +76,7 @@ SaveAnswer AskSaveChanges(const std::string& name) {
 
 std::optional<std::string> ClipboardText() {
   const std::optional<std::string> code = platform::ClipboardBytes(kExpressionFormat);
-  return code ? code : platform::ClipboardText();
+  return code ? platform::ToUtf8(*code) : platform::ClipboardUtf8();
 }
 
 void SetClipboardText(std::string_view text, std::string_view expressionCode) {

@@ -16,6 +16,8 @@
 #include "notebook/text_format.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
+#include "notebook/unicode_math.h"
+#include "platform/text_encoding.h"
 
 namespace {
 
@@ -117,14 +119,19 @@ void PasteFormula(OwnedTerm formula) {
   }
 }
 
-void PasteText(const std::string& text) {
+void PasteTable(std::string_view data) {
+  AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(std::string(data) + '\n'))));
+}
+
+// `math` is the same text as mathematics, and empty when it cannot be that.
+void PasteText(std::string_view text, std::string_view math) {
   const std::string_view trimmed = Trimmed(text);
   if (trimmed.empty()) return;
   if (trimmed.starts_with(kRootRecord)) return PasteStatements(std::string(trimmed) + '\n');
-  if (IsTableData(trimmed))
-    return AddToSelection(
-        TableLabel(InsertNewStatement(NewTableFromText(std::string(trimmed) + '\n'))));
-  if (const Term formula = ParseTermText(WithoutContinuations(trimmed)).term)
+  if (IsTableData(math)) return PasteTable(math);
+  // Our own tables write infinity with its code in names.
+  if (!math.empty() && IsTableData(trimmed)) return PasteTable(trimmed);
+  if (const Term formula = ParseTermText(LinearNotationOf(WithoutContinuations(math))).term)
     return PasteFormula(OwnedTerm(formula));
   BeginCommentEdit(InsertNewStatement(NewCommentFromText({})));
   PasteIntoComment(text);
@@ -135,9 +142,10 @@ void PasteText(const std::string& text) {
 void PasteClipboard() {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
-  const std::string text = WithLineFeeds(gNotebookCalls.clipboardText().value_or(""));
+  const std::string utf8 = WithLineFeeds(gNotebookCalls.clipboardText().value_or(""));
+  const std::string text = platform::FromUtf8(utf8);
   if (!gEditedComment)
-    PasteText(text);
+    PasteText(text, Trimmed(MathTextOf(utf8)));
   else if (HasExprCode(text) || !gNotebookCalls.pastePictureIntoComment())
     PasteIntoComment(text);
   ShowSelection();

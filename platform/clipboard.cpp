@@ -34,9 +34,14 @@ void SetClipboard(std::optional<std::string_view> text, const std::vector<Clipbo
 }
 
 std::optional<std::string> ClipboardText() {
+  const std::optional<std::string> utf8 = ClipboardUtf8();
+  return utf8 ? std::optional(FromUtf8(*utf8)) : std::nullopt;
+}
+
+std::optional<std::string> ClipboardUtf8() {
   const QMimeData* contents = Contents();
   if (!contents || !contents->hasText()) return std::nullopt;
-  return ProgramText(WithLineFeeds(contents->text()));
+  return WithLineFeeds(contents->text()).toStdString();
 }
 
 bool ClipboardHas(std::string_view format) {

@@ -19,6 +19,7 @@ void SetClipboard(std::optional<std::string_view> text,
 
 // Windows-1252 with LF as line end; a character beyond that set comes as '?'.
 std::optional<std::string> ClipboardText();
+std::optional<std::string> ClipboardUtf8();  // with LF as line end
 bool ClipboardHas(std::string_view format);
 std::optional<std::string> ClipboardBytes(std::string_view format);
 

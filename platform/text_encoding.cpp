@@ -58,11 +58,15 @@ std::string ToUtf8(std::string_view programText) {
 }
 
 std::string FromUtf8(std::string_view utf8) {
-  const QString text = QString::fromUtf8(utf8.data(), qsizetype(utf8.size()));
   std::string result;
-  for (const char32_t code : text.normalized(QString::NormalizationForm_C).toUcs4())
-    result += ByteOf(code);
+  for (const char32_t code : CodePointsOf(utf8)) result += ByteOf(code);
   return result;
+}
+
+std::u32string CodePointsOf(std::string_view utf8) {
+  const QString text = QString::fromUtf8(utf8.data(), qsizetype(utf8.size()));
+  const QList<uint> codes = text.normalized(QString::NormalizationForm_C).toUcs4();
+  return {codes.begin(), codes.end()};
 }
 
 bool IsLetter(uint8_t byte) { return QChar(UnicodeOf(byte)).isLetter(); }

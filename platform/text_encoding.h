@@ -14,6 +14,8 @@ char16_t UnicodeOfSymbol(uint8_t byte);  // 0 where the encoding has no characte
 std::string ToUtf8(std::string_view programText);
 // A character that Windows-1252 lacks becomes a question mark.
 std::string FromUtf8(std::string_view utf8);
+// With accents joined to their letters where Unicode has such a character.
+std::u32string CodePointsOf(std::string_view utf8);
 
 bool IsLetter(uint8_t byte);
 bool IsLetterOrDigit(uint8_t byte);

@@ -1,24 +1,13 @@
-// The rules of mathematical notation that need no port: special characters, brackets and the gaps
-// between factors.
+// The rules of mathematical notation that need no port: signs, brackets and the gaps between
+// factors.
 #pragma once
 
 #include <string>
 
 #include "boxes/variants.h"
+#include "engine/terms/special_chars.h"
 #include "engine/terms/term.h"
 
-inline constexpr char kPrimeSign = '\xA2';
-inline constexpr char kScriptL = '\xA9';
-inline constexpr char kHBar = '\xE1';
-
-// A special character has a code in names, a letter by which it is typed after an apostrophe, and
-// a byte in the symbol font. These answer 0 where there is no counterpart.
-char SpecialCharForLetter(char letter);
-char SpecialCharLetter(char code);
-char SpecialCharSymbolByte(char code);
-char SpecialCharOfSymbolByte(char byte);
-bool IsSpecialChar(char code);
-bool IsSmallGreekLetter(char code);
 bool IsRomanLetter(char character);
 bool IsNameCharacter(char character);
 

@@ -1,6 +1,7 @@
 // Notebooks with real, if invisible, windows and dialogs.
 #include "boxes/code.h"
 #include "boxes/editor.h"
+#include "engine/terms/term_text.h"
 #include "fixture.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
@@ -64,6 +65,30 @@ TEST_F(Desktop, ACommentGoesToOtherProgramsAsWordsAndToPasteWithItsStyles) {
   ASSERT_NE(gEditedComment, first);
   EXPECT_EQ(ExprCodeText(*CommentRecordOf(gEditedComment)->text),
             ExprCodeText(*CommentRecordOf(first)->text));
+}
+
+TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
+  const auto paste = [](const char* utf8) {
+    Open("");
+    platform::SetClipboard(std::nullopt, {{"text/plain", utf8}});
+    PasteClipboard();
+    return SelectedEntries().empty() ? nullptr : SelectedEntries().front().term;
+  };
+  const std::pair<const char*, const char*> kFormulas[] = {
+      {"2πr − 3×θ·Δx ≤ ∞", R"(2*\B9*r - 3*\CF*\DDx <= \B0)"},
+      {"π (x+1) ≠ Γ(µ)÷2", R"(\B9*(x + 1) != \ED(\CC)/2)"},
+      {"x²y\u00A0≥ 1.5×10⁻¹²", "x^2*y >= 1.5*10^(-12)"},
+      {"sin(30°) = ?", R"(sin(30*\A1) = ?)"}};
+  for (const auto& [utf8, notation] : kFormulas) EXPECT_EQ(TermText(paste(utf8)), notation);
+
+  paste("−1\t∞\n2\t3");
+  const std::string table = Records();
+  paste("-1\t°\n2\t3");
+  EXPECT_EQ(table, Records());
+
+  // What has no notation must not become a placeholder or a wildcard.
+  paste("2 + √x");
+  EXPECT_TRUE(gEditedComment);
 }
 
 TEST_F(Desktop, ThePasswordDialogHasTheRowsThatAreNeeded) {

@@ -16,6 +16,7 @@
 #include "notebook/text_format.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
+#include "platform/text_encoding.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "portable/ui/file_kinds.h"
@@ -51,7 +52,7 @@ void NotebookTest::SetUp() {
   gNotebookCalls = {};
   gNotebookCalls.showError = [this](Message id) { shown_.push_back(id); };
   gNotebookCalls.beep = [this] { ++beeps_; };
-  gNotebookCalls.clipboardText = [this] { return clipboard_; };
+  gNotebookCalls.clipboardText = [this] { return platform::ToUtf8(clipboard_); };
   gNotebookCalls.setClipboardText = [this](std::string_view text, std::string_view code) {
     clipboard_ = code.empty() ? text : code;
   };
