@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "commands/dialogs/declare_name.h"
+#include "engine/terms/build.h"
+#include "engine/terms/owned.h"
 #include "notebook/notebook.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
@@ -147,6 +150,24 @@ TEST(Keys, HaveTheirCommandsAndNames) {
     const int keyCode = KeyCodeForKey(*platform::ParseKeyName(key));
     EXPECT_EQ(KeystrokeCommandOf(keyCode), command) << key;
     EXPECT_EQ(KeyCodeName(keyCode), name);
+  }
+}
+
+TEST(DeclareName, EachButtonGivesTheMeaningBesideIt) {
+  Program program;
+  const OwnedTerm name(NewNameTerm("p"));
+  const Predefined meanings[] = {Predefined::Pi, Predefined::Ln, Predefined::Log};
+  const std::tuple<DialogId, int, int, Predefined> kCases[] = {
+      {DialogId::DeclareNameTwoMeanings, 2, 2662, Predefined::Ln},
+      {DialogId::DeclareNameTwoMeanings, 2, 2664, Predefined::None},
+      {DialogId::DeclareNameThreeMeanings, 3, 2917, Predefined::Pi},
+      {DialogId::DeclareNameThreeMeanings, 3, 2919, Predefined::Log}};
+  for (const auto& [dialog, count, button, expected] : kCases) {
+    program.driver.answerDialog(Id(dialog), button);
+    const auto answer = RunDeclareNameDialog(name, std::span(meanings, count), NameClass::Matrix);
+    ASSERT_TRUE(answer) << button;
+    EXPECT_EQ(answer->number, expected) << button;
+    EXPECT_EQ(answer->nameClass, NameClass::Matrix);
   }
 }
 
