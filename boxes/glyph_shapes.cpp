@@ -181,6 +181,8 @@ class ShapePainter {
 int RuleThickness(int textSize) { return std::max(1, (textSize + 8) / 20); }
 
 int ShapeWidth(Shape shape, int height, int textSize) {
+  // Any less leaves no room for the serifs, and the bracket would read as an absolute value.
+  constexpr int kNarrowestCorner = 5;
   const int e = textSize;
   switch (shape) {
     case Shape::ParenLeft:
@@ -196,6 +198,12 @@ int ShapeWidth(Shape shape, int height, int textSize) {
     case Shape::Product: return 5 * height / 6;
     case Shape::FractionBar:
     case Shape::Ring: return 0;
+    case Shape::SquareLeft:
+    case Shape::SquareRight:
+    case Shape::FloorLeft:
+    case Shape::FloorRight:
+    case Shape::CeilingLeft:
+    case Shape::CeilingRight: return std::max(e / 3, kNarrowestCorner);
     default: return e / 3;
   }
 }
