@@ -50,8 +50,6 @@ bool StepRecompute(int milliseconds = 0);
 void RecomputeConclusion(Term conclusion);
 void ReapplyConclusionSteps(Term conclusion);
 
-using StepWords = std::span<const std::int32_t>;
-
 // Finds again what a step was applied to; returns the words after the path.
 StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found);
 Term SourceStatementAt(Term conclusion, int index);

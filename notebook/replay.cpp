@@ -16,13 +16,6 @@ namespace {
 constexpr std::int32_t kUnknownShape = -1;  // in the paths of old files
 constexpr std::int32_t kApplyOnTwoSelections = 0x8002;
 
-std::int32_t TakeWord(StepWords& words) {
-  if (words.empty()) oRaiseError(Message::CorruptDerivation);
-  const std::int32_t word = words.front();
-  words = words.subspan(1);
-  return word;
-}
-
 int TakeSelectionCode(StepWords& words) {
   const auto high = std::uint32_t(TakeWord(words));
   return int(high << 16 | (TakeWord(words) & 0xFFFF));

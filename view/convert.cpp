@@ -59,10 +59,6 @@ ExprPtr Operator(ExprPtr sign, ExprPtr lower, ExprPtr upper, ExprPtr operand) {
   return box;
 }
 
-Term ChildOrNull(Term term, int index) {
-  return index < ChildCount(term) ? Child(term, index) : nullptr;
-}
-
 // A child, in brackets where it needs them.
 ExprPtr Sub(Term parent, int index) {
   const Term child = ChildOrNull(parent, index);

@@ -88,10 +88,6 @@ Figure InNextBrackets(Term child, const Style& s) {
   return Fenced(ChildFigure(child, s.inBrackets()), kBracketCycle[s.brackets], s);
 }
 
-Term ChildOrNull(Term term, int index) {
-  return index < ChildCount(term) ? Child(term, index) : nullptr;
-}
-
 // A child, in brackets where it needs them.
 Figure Operand(Term term, int index, const Style& s, Guise guise = Guise::Plain) {
   const Term child = ChildOrNull(term, index);

@@ -28,7 +28,7 @@ std::uint32_t gSessionWithoutDifferential = 0;
 
 OwnedTerm Unevaluated(Term x, OwnedTerm f) { return Own(WrapUnevaluatedIntegral(x, f.release())); }
 OwnedTerm Over(OwnedTerm a, OwnedTerm b) { return Own(DivideUnlessOne(a.release(), b.release())); }
-OwnedTerm Ln(OwnedTerm u) { return Own(MakePredefinedCall(Predefined::Ln, u.release())); }
+OwnedTerm Ln(OwnedTerm u) { return Call(Predefined::Ln, std::move(u)); }
 
 bool IsOperator(Term factor) {
   return Is(factor, Kind::Summation) || TermClass(factor) == NameClass::Operator;

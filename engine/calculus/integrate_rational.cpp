@@ -10,7 +10,6 @@ using namespace formula;
 
 namespace {
 
-OwnedTerm Call(Predefined f, OwnedTerm u) { return Own(MakePredefinedCall(f, u.release())); }
 OwnedTerm Written(const Polynomial& polynomial) { return Own(polynomial.descendingSum()); }
 
 // q / (a x^2 + b x + c), by the sign of D = 4 a c - b^2; an unknown D counts as positive.

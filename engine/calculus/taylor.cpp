@@ -114,13 +114,6 @@ constexpr std::int32_t kMark = -1;
 constexpr std::int32_t kNoOptions = 0;
 constexpr std::int32_t kEndOfText = 0;
 
-using Words = std::span<const std::int32_t>;
-
-Term BaseName(Term name) {
-  while (Is(name, Kind::Subscript)) name = Child(name, 0);
-  return name;
-}
-
 Term DeclarationOfName(Term name) {
   Term base = BaseName(name);
   return BindNameToDeclaration(base) == Kind::DeclaredName ? DeclarationOf(base) : nullptr;
@@ -138,12 +131,7 @@ void RecordParameters(const TaylorParameters& p) {
   }
 }
 
-std::int32_t TakeWord(Words& words) {
-  if (words.empty()) oRaiseError(Message::CorruptDerivation);
-  return std::exchange(words, words.subspan(1)).front();
-}
-
-std::string TakeText(Words& words) {
+std::string TakeText(StepWords& words) {
   std::string text;
   while (!words.empty()) {
     const std::int32_t word = TakeWord(words);
@@ -196,7 +184,7 @@ Term TaylorStep(Term term, const TaylorParameters& parameters) {
   return Stabilized(std::move(series)).release();
 }
 
-Term ReapplyTaylor(Term term, Words words, Term conclusion) {
+Term ReapplyTaylor(Term term, StepWords words, Term conclusion) {
   OwnedTerm owned(term);
   int terms = TakeWord(words);
   if (terms == kMark) {

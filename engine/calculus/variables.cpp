@@ -7,26 +7,12 @@
 #include "engine/terms/formula.h"
 #include "engine/terms/match.h"
 #include "engine/terms/names.h"
+#include "engine/terms/rule_conditions.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;
 
-namespace {
-
-// The variable, or an equation with the variable on its left.
-Term BinderOf(Term term) {
-  switch (KindOf(term)) {
-    case Kind::Derivative:
-    case Kind::Summation:
-    case Kind::Limit: return Child(term, 0);
-    case Kind::IteratedProduct:
-    case Kind::EvaluateAt: return ChildCount(term) > 1 ? Child(term, 1) : nullptr;
-    case Kind::Integral: return FindDifferentialVariable(Child(term, 0));
-    default: return nullptr;
-  }
-}
-
-}  // namespace
+namespace {}  // namespace
 
 OwnedTerm VariableNamed(std::string_view text) {
   Term theory = gNameContextTheory ? gNameContextTheory : gCurrentNotebookRoot;

@@ -24,11 +24,6 @@ bool IsParameter(Term term) {
   return Is(term, Kind::Wildcard) && WildcardLetter(term) >= 'a' && WildcardLetter(term) <= 'z';
 }
 
-Term BaseName(Term variable) {
-  while (Is(variable, Kind::Subscript)) variable = Child(variable, 0);
-  return variable;
-}
-
 bool IsUserVariable(Term term) {
   return IsVariableTerm(term) && Is(BaseName(term), Predefined::None);
 }

@@ -142,6 +142,11 @@ std::string DerivationStepNames(Term conclusion) {
   return text;
 }
 
+std::int32_t TakeWord(StepWords& words) {
+  if (words.empty()) oRaiseError(Message::CorruptDerivation);
+  return std::exchange(words, words.subspan(1)).front();
+}
+
 void AppendPathWords(std::span<const std::int32_t> words) {
   gPathWords.insert(gPathWords.end(), words.begin(), words.end());
 }

@@ -69,6 +69,10 @@ enum class DerivationCode : std::int32_t {
 };
 
 using PathWords = std::vector<std::int32_t>;
+using StepWords = std::span<const std::int32_t>;
+
+// Takes the first word off. Words come from files, so their end raises CorruptDerivation.
+std::int32_t TakeWord(StepWords& words);
 
 struct DerivationStep {
   DerivationCode code{};

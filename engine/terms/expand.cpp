@@ -165,8 +165,6 @@ OwnedTerm ExpandRoot(OwnedTerm root) {
   return isPower ? Simplified(std::move(root)) : std::move(root);
 }
 
-OwnedTerm Abs(OwnedTerm x) { return Unary(Kind::AbsoluteValue, std::move(x)); }
-
 // |a b D f| -> |a| |b| |D f|
 OwnedTerm AbsoluteValueOfFactors(OwnedTerm product) {
   Terms factors;

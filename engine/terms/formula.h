@@ -55,6 +55,8 @@ inline OwnedTerm Pow(OwnedTerm base, std::int32_t n) {
   return n == 1 ? std::move(base) : Pow(std::move(base), Int(n));
 }
 inline OwnedTerm Sqrt(OwnedTerm x) { return Unary(Kind::SquareRoot, std::move(x)); }
+inline OwnedTerm Abs(OwnedTerm x) { return Unary(Kind::AbsoluteValue, std::move(x)); }
+inline OwnedTerm Call(Predefined f, OwnedTerm x) { return Own(MakePredefinedCall(f, x.release())); }
 inline OwnedTerm Root(OwnedTerm x, OwnedTerm index) {
   return Binary(Kind::Root, std::move(x), std::move(index));
 }

@@ -13,12 +13,10 @@ namespace {
 using enum Predefined;
 using namespace formula;
 
-// An argument that is only lent is copied.
-OwnedTerm Call(Predefined f, OwnedTerm x) { return Own(MakePredefinedCall(f, x.release())); }
+using formula::Call;
 OwnedTerm Call(Predefined f, Term x) { return Call(f, Copy(x)); }
 OwnedTerm Square(OwnedTerm x) { return Pow(std::move(x), 2); }
 OwnedTerm Square(Term x) { return Square(Copy(x)); }
-OwnedTerm Abs(OwnedTerm x) { return Unary(Kind::AbsoluteValue, std::move(x)); }
 
 OwnedTerm DerivativeFormula(Predefined f, Term u) {
   switch (f) {

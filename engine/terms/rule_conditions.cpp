@@ -31,19 +31,6 @@ int TurningFactors(Term term) {
   }
 }
 
-// The variable, or an equation with the variable on its left; null when the term binds none.
-Term BinderOf(Term term) {
-  switch (KindOf(term)) {
-    case Kind::Summation:
-    case Kind::Limit:
-    case Kind::Derivative: return Child(term, 0);
-    case Kind::IteratedProduct:
-    case Kind::EvaluateAt: return Child(term, 1);
-    case Kind::Integral: return FindDifferentialVariable(Child(term, 0));
-    default: return nullptr;
-  }
-}
-
 }  // namespace
 
 bool CountsAsPositive(Term term) { return TurningFactors(term) == 0; }
@@ -52,6 +39,18 @@ bool SplitsUnderRoot(Term term) { return TurningFactors(term) <= 1; }
 bool HoldsWrittenMatrix(Term term) {
   return TermClass(term) == NameClass::Matrix &&
          Contains(term, [](Term part) { return Is(part, Kind::Matrix); });
+}
+
+Term BinderOf(Term term) {
+  switch (KindOf(term)) {
+    case Kind::Summation:
+    case Kind::Limit:
+    case Kind::Derivative: return Child(term, 0);
+    case Kind::IteratedProduct:
+    case Kind::EvaluateAt: return ChildOrNull(term, 1);
+    case Kind::Integral: return FindDifferentialVariable(Child(term, 0));
+    default: return nullptr;
+  }
 }
 
 bool BindsVariable(Term term, Term variable) {

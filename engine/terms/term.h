@@ -76,6 +76,9 @@ inline Term Parent(Term term) { return Node(term).parent; }
 inline int IndexInParent(Term term) { return Node(term).index; }
 inline int ChildCount(Term term) { return Node(term).count; }
 inline Term Child(Term term, int index) { return Slots(term)[index]; }
+inline Term ChildOrNull(Term term, int index) {
+  return index < ChildCount(term) ? Child(term, index) : nullptr;
+}
 inline Term LastChild(Term term) { return Child(term, ChildCount(term) - 1); }
 inline int FirstBodyChild(Term term) { return kFirstBodyChildTable[KindOf(term)]; }
 // The slots that hold terms.
@@ -125,6 +128,12 @@ inline bool IsPlotStatement(Term term) {
 inline Term SkipParentheses(Term term) {
   while (Is(term, Kind::Parentheses)) term = Child(term, 0);
   return term;
+}
+
+// A name without its subscripts.
+inline Term BaseName(Term name) {
+  while (Is(name, Kind::Subscript)) name = Child(name, 0);
+  return name;
 }
 
 // A node without children or parent, with room for so many bytes of slots, all zero.
