@@ -2,7 +2,7 @@
 
 #include "boxes/editor.h"
 #include "boxes/layout.h"
-#include "portable/ui/port.h"
+#include "portable/ui/ports/port.h"
 
 void InitExprState() {
   BuildSizeLadder();

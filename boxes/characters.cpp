@@ -6,8 +6,8 @@
 #include "boxes/arrangement.h"
 #include "boxes/draw.h"
 #include "boxes/marks.h"
-#include "boxes/outline.h"
-#include "portable/ui/port.h"
+#include "boxes/smooth_shapes.h"
+#include "portable/ui/ports/port.h"
 
 namespace {
 

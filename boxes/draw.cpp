@@ -3,7 +3,7 @@
 #include "boxes/characters.h"
 #include "boxes/layout.h"
 #include "boxes/marks.h"
-#include "portable/ui/port.h"
+#include "portable/ui/ports/port.h"
 
 bool gDrawingForExport = false;
 bool gPaletteDrawing = false;

@@ -10,7 +10,7 @@
 #include "boxes/edit_session.h"
 #include "boxes/font_rule.h"
 #include "portable/runtime/resources.h"
-#include "portable/ui/native_port.h"
+#include "portable/ui/ports/native_port.h"
 
 ExprEditor* gExprEditor = nullptr;
 const ExprRange* gExprSelectionList = nullptr;

@@ -13,7 +13,7 @@
 #include "boxes/style.h"
 #include "boxes/variants.h"
 #include "portable/runtime/box_rect.h"
-#include "portable/ui/port_color.h"
+#include "portable/ui/ports/port_color.h"
 
 class eExpr;
 using ExprPtr = std::unique_ptr<eExpr>;

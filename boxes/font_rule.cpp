@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "boxes/box_calls.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 
 ExprStyle gFontRule;
 

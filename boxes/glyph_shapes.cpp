@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "boxes/outline.h"
-#include "portable/ui/port.h"
+#include "boxes/smooth_shapes.h"
+#include "portable/ui/ports/port.h"
 
 namespace {
 

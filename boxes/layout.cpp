@@ -7,7 +7,7 @@
 #include "boxes/characters.h"
 #include "boxes/document.h"
 #include "portable/runtime/scoped.h"
-#include "portable/ui/port.h"
+#include "portable/ui/ports/port.h"
 
 oMeasurePort* gExprMeasurePort = nullptr;
 

@@ -2,7 +2,7 @@
 #include "boxes/arrangement.h"
 #include "boxes/document.h"
 #include "boxes/layout.h"
-#include "portable/ui/port.h"
+#include "portable/ui/ports/port.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <initializer_list>
 
 #include "boxes/glyph_shapes.h"
-#include "boxes/outline.h"
-#include "portable/ui/port.h"
+#include "boxes/smooth_shapes.h"
+#include "portable/ui/ports/port.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "boxes/document.h"
 #include "boxes/edit_session.h"
 #include "boxes/layout.h"
-#include "portable/ui/port.h"
+#include "portable/ui/ports/port.h"
 
 namespace {
 

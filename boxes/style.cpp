@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "portable/runtime/streams.h"
-#include "portable/ui/fonts.h"
+#include "portable/ui/ports/fonts.h"
 
 namespace {
 

@@ -2,20 +2,20 @@
 
 #include <algorithm>
 
+#include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
-#include "engine/terms/names.h"
 #include "engine/terms/owned.h"
-#include "notebook/calls.h"
 #include "notebook/cascade.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
-#include "view/entries.h"
 #include "view/executor.h"
 #include "view/refresh.h"
+#include "view/typing/entries.h"
 
 namespace {
 

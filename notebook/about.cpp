@@ -1,10 +1,10 @@
-#include "notebook/calls.h"
 #include "notebook/files.h"
-#include "notebook/record_text.h"
+#include "notebook/format/record_text.h"
+#include "notebook/format/text_format.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/strings.h"
-#include "notebook/text_format.h"
 #include "platform/text_encoding.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 
 namespace {
 

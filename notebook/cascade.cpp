@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "engine/terms/declarations.h"
-#include "engine/terms/names.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/terms/term_text.h"
-#include "notebook/calls.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 

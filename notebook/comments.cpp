@@ -7,8 +7,8 @@
 #include "boxes/editor.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
-#include "notebook/calls.h"
 #include "notebook/cascade.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 
 Term gEditedComment = nullptr;

@@ -4,14 +4,14 @@
 #include "boxes/code.h"
 #include "boxes/editor.h"
 #include "boxes/plain_text.h"
+#include "engine/names/declarations.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
-#include "notebook/calls.h"
 #include "notebook/cascade.h"
 #include "notebook/files.h"
+#include "notebook/format/record_text.h"
+#include "notebook/format/text_format.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
-#include "notebook/record_text.h"
-#include "notebook/text_format.h"
 #include "notebook/tree.h"
 
 namespace {

@@ -1,15 +1,15 @@
 // The windows, questions and clipboard that notebooks have in the running program.
 #include <algorithm>
 
-#include "notebook/calls.h"
 #include "notebook/file_view.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/strings.h"
 #include "platform/clipboard.h"
 #include "platform/text_encoding.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
+#include "portable/ui/dialogs/message_box.h"
 #include "portable/ui/file_kinds.h"
-#include "portable/ui/message_box.h"
 #include "portable/ui/services.h"
 
 namespace {

@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "engine/terms/host.h"
-#include "notebook/calls.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
-#include "notebook/names.h"
+#include "notebook/declaring.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"

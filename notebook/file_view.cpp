@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "boxes/editor.h"
-#include "notebook/calls.h"
 #include "notebook/comments.h"
 #include "notebook/files.h"
+#include "notebook/notebook_calls.h"
 #include "platform/text_encoding.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "notebook/calls.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
+#include "notebook/format/text_format.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/starters.h"
 #include "notebook/strings.h"
-#include "notebook/text_format.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/scoped.h"

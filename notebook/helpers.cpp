@@ -6,7 +6,7 @@
 
 #include "notebook/notebook.h"
 #include "portable/ui/menus.h"
-#include "portable/ui/port.h"
+#include "portable/ui/ports/port.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "portable/runtime/box_rect.h"
-#include "portable/ui/port_color.h"
+#include "portable/ui/ports/port_color.h"
 
 class oGraphPort;
 struct MenuButton;

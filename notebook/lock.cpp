@@ -1,7 +1,7 @@
 // A locked notebook opens without a password, but is stored scrambled and cannot be copied from.
-#include "notebook/calls.h"
 #include "notebook/files.h"
-#include "notebook/record_text.h"
+#include "notebook/format/record_text.h"
+#include "notebook/notebook_calls.h"
 #include "platform/system.h"
 
 namespace {

@@ -4,21 +4,21 @@
 #include <chrono>
 
 #include "boxes/layout.h"
-#include "engine/terms/declarations.h"
-#include "engine/terms/names.h"
-#include "notebook/calls.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/files.h"
+#include "notebook/format/text_format.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/strings.h"
-#include "notebook/text_format.h"
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "portable/ui/file_kinds.h"
-#include "portable/ui/fonts.h"
+#include "portable/ui/ports/fonts.h"
 
 NotebookCalls gNotebookCalls;
 Notebook* gCurrentNotebook = nullptr;

@@ -7,8 +7,8 @@
 #include <limits>
 
 #include "engine/terms/numbers.h"
-#include "notebook/calls.h"
 #include "notebook/notebook.h"
+#include "notebook/notebook_calls.h"
 
 namespace {
 

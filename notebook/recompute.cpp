@@ -2,14 +2,14 @@
 #include <algorithm>
 
 #include "boxes/editor.h"
+#include "engine/names/names.h"
 #include "engine/terms/build.h"
-#include "engine/terms/names.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/term_text.h"
-#include "notebook/calls.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
-#include "notebook/names.h"
+#include "notebook/declaring.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "boxes/command_codes.h"
+#include "engine/names/names.h"
 #include "engine/numeric/recognize.h"
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
-#include "engine/terms/names.h"
-#include "notebook/calls.h"
 #include "notebook/cascade.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
 
 namespace {

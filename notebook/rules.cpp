@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
+#include "engine/names/names.h"
 #include "engine/numeric/recognize.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
-#include "engine/terms/names.h"
 #include "engine/terms/owned.h"
-#include "notebook/calls.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/scoped.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 
 std::vector<Term> gChoiceCandidates;
 int gChoicePage = 0;

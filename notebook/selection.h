@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/calculus/matrix_ops.h"
+#include "engine/algebra/matrix_ops.h"
 #include "engine/terms/selection_code.h"
 #include "engine/terms/term.h"
 

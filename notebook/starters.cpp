@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <array>
 
-#include "notebook/calls.h"
 #include "notebook/files.h"
+#include "notebook/notebook_calls.h"
 #include "platform/text_encoding.h"
-#include "portable/ui/dialog_widgets.h"
+#include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/file_kinds.h"
 
 namespace {

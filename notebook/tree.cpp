@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
-#include "engine/terms/names.h"
-#include "notebook/calls.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 
 namespace {

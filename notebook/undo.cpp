@@ -5,13 +5,13 @@
 #include <vector>
 
 #include "boxes/editor.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
-#include "engine/terms/names.h"
 #include "engine/terms/owned.h"
-#include "notebook/calls.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/scoped.h"
 

@@ -7,7 +7,7 @@
 #include "portable/runtime/resources.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/window.h"
 #include "shell/app.h"
 

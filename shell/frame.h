@@ -1,7 +1,7 @@
 // The main frame, and the splash that may stand before it at the start.
 #pragma once
 
-#include "portable/ui/dialog_ids.h"
+#include "portable/ui/dialogs/dialog_ids.h"
 
 void CreateMainFrame();
 // Nothing closes unless all documents agree.

@@ -8,8 +8,8 @@
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog.h"
-#include "portable/ui/message_box.h"
+#include "portable/ui/dialogs/dialog.h"
+#include "portable/ui/dialogs/message_box.h"
 #include "portable/ui/window.h"
 #include "shell/app.h"
 

@@ -7,7 +7,7 @@
 #include "notebook/notebook.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/services.h"
 #include "portable/ui/window.h"
 #include "view/view_calls.h"

@@ -4,14 +4,14 @@
 
 #include "boxes/command_codes.h"
 #include "boxes/editor.h"
+#include "engine/names/declarations.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/owned.h"
 #include "notebook/tree.h"
 #include "portable/runtime/scoped.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/widget.h"
-#include "view/term_layout.h"
+#include "view/layout/term_layout.h"
 
 namespace {
 

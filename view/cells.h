@@ -6,7 +6,7 @@
 
 #include "engine/terms/predefined.h"
 #include "engine/terms/term.h"
-#include "view/metrics.h"
+#include "view/layout/metrics.h"
 
 class oWidget;
 

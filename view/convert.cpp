@@ -12,7 +12,7 @@
 #include "notebook/selection.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
-#include "view/notation.h"
+#include "view/layout/notation.h"
 #include "view/view_calls.h"
 
 namespace {

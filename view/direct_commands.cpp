@@ -2,24 +2,24 @@
 
 #include <algorithm>
 
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/host.h"
-#include "engine/terms/names.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
+#include "notebook/declaring.h"
 #include "notebook/files.h"
-#include "notebook/names.h"
 #include "notebook/notebook.h"
 #include "notebook/paste.h"
 #include "notebook/starters.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "view/executor.h"
-#include "view/operators.h"
 #include "view/outline.h"
 #include "view/print.h"
 #include "view/refresh.h"
+#include "view/typing/operators.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include "boxes/editor.h"
 #include "engine/terms/host.h"
-#include "notebook/calls.h"
+#include "notebook/notebook_calls.h"
 #include "view/direct_commands.h"
-#include "view/entry_commands.h"
-#include "view/select.h"
+#include "view/typing/entry_commands.h"
+#include "view/typing/select.h"
 
 namespace {
 

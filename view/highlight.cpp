@@ -12,12 +12,12 @@
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "portable/runtime/error.h"
-#include "view/entries.h"
-#include "view/leaf_runs.h"
-#include "view/metrics.h"
+#include "view/layout/leaf_runs.h"
+#include "view/layout/metrics.h"
+#include "view/layout/statements.h"
+#include "view/layout/term_layout.h"
 #include "view/refresh.h"
-#include "view/statements.h"
-#include "view/term_layout.h"
+#include "view/typing/entries.h"
 
 namespace {
 

@@ -4,12 +4,12 @@
 #include <ranges>
 
 #include "engine/terms/payload.h"
-#include "view/entries.h"
-#include "view/leaf_runs.h"
-#include "view/metrics.h"
-#include "view/sentence.h"
-#include "view/statements.h"
-#include "view/term_layout.h"
+#include "view/layout/leaf_runs.h"
+#include "view/layout/metrics.h"
+#include "view/layout/sentence.h"
+#include "view/layout/statements.h"
+#include "view/layout/term_layout.h"
+#include "view/typing/entries.h"
 
 namespace {
 

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
+#include "engine/names/names.h"
 #include "engine/terms/build.h"
-#include "engine/terms/names.h"
-#include "notebook/calls.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
 #include "view/highlight.h"
-#include "view/metrics.h"
+#include "view/layout/metrics.h"
+#include "view/layout/statements.h"
 #include "view/refresh.h"
-#include "view/statements.h"
 
 namespace {
 

@@ -4,15 +4,15 @@
 #include <optional>
 
 #include "engine/terms/payload.h"
-#include "notebook/calls.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
+#include "notebook/notebook_calls.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/scoped.h"
-#include "portable/ui/printing.h"
-#include "view/metrics.h"
+#include "portable/ui/ports/printing.h"
+#include "view/layout/metrics.h"
+#include "view/layout/term_layout.h"
 #include "view/refresh.h"
-#include "view/term_layout.h"
 
 namespace {
 

@@ -9,13 +9,13 @@
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/ui/application.h"
-#include "portable/ui/pix_cache.h"
+#include "portable/ui/ports/pix_cache.h"
 #include "portable/ui/window.h"
 #include "view/highlight.h"
-#include "view/metrics.h"
+#include "view/layout/metrics.h"
+#include "view/layout/statements.h"
+#include "view/layout/term_layout.h"
 #include "view/print.h"
-#include "view/statements.h"
-#include "view/term_layout.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "boxes/document.h"
 #include "boxes/editor.h"
 #include "boxes/layout.h"
-#include "portable/ui/port.h"
+#include "portable/ui/ports/port.h"
 
 namespace {
 

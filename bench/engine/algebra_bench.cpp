@@ -3,9 +3,9 @@
 
 #include <random>
 
-#include "engine/terms/expand.h"
-#include "engine/terms/factor.h"
-#include "engine/terms/simplify.h"
+#include "engine/algebra/expand.h"
+#include "engine/algebra/factor.h"
+#include "engine/algebra/simplify.h"
 #include "tests/support/test_root.h"
 
 namespace {

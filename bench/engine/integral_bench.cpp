@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
+#include "engine/algebra/simplify.h"
 #include "engine/calculus/integral_rules.h"
-#include "engine/terms/simplify.h"
 #include "tests/support/test_root.h"
 
 namespace {

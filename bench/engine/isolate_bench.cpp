@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include "engine/calculus/isolate_core.h"
-#include "engine/calculus/taylor.h"
+#include "engine/steps/isolate_core.h"
+#include "engine/steps/taylor.h"
 #include "tests/support/scratch_theory.h"
 #include "tests/support/test_root.h"
 

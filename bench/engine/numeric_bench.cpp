@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/namevalues.h"
+#include "engine/numeric/name_values.h"
 #include "tests/support/test_root.h"
 
 // The C library's own entry, under the counting one below. Sanitizers bring their own allocator.

@@ -1,12 +1,12 @@
 // What a notebook costs as it grows: half of its statements are conclusions of the other half.
 #include <benchmark/benchmark.h>
 
+#include "engine/names/names.h"
 #include "engine/terms/build.h"
-#include "engine/terms/names.h"
-#include "notebook/calls.h"
 #include "notebook/cascade.h"
-#include "notebook/record_text.h"
-#include "notebook/text_format.h"
+#include "notebook/format/record_text.h"
+#include "notebook/format/text_format.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 
 namespace {

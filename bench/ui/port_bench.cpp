@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "portable/ui/pix_cache.h"
+#include "portable/ui/ports/pix_cache.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <string>
 
 #include "engine/terms/payload.h"
-#include "notebook/calls.h"
 #include "notebook/file_view.h"
-#include "notebook/text_format.h"
+#include "notebook/format/text_format.h"
+#include "notebook/notebook_calls.h"
 #include "portable/ui/application.h"
 #include "view/executor.h"
 #include "view/highlight.h"

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "notebook/calls.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
-#include "portable/ui/dialog_widgets.h"
-#include "portable/ui/pixmap.h"
+#include "portable/ui/dialogs/dialog_widgets.h"
+#include "portable/ui/ports/pixmap.h"
 #include "portable/ui/services.h"
 #include "view/cells.h"
 

@@ -6,11 +6,11 @@
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
-#include "portable/ui/dialog_widgets.h"
+#include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/menus.h"
-#include "portable/ui/pixmap.h"
+#include "portable/ui/ports/pixmap.h"
 #include "view/cells.h"
-#include "view/notation.h"
+#include "view/layout/notation.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <span>
 #include <string>
 
-#include "notebook/calls.h"
+#include "notebook/notebook_calls.h"
 
 // Offers the name's predefined meanings, three at most, and the classes of a user's name.
 std::optional<DeclareAnswer> RunDeclareNameDialog(Term name, std::span<const Predefined> meanings,

@@ -1,11 +1,11 @@
 #include "engine/calculus/derivative.h"
 
-#include "engine/calculus/dependence.h"
-#include "engine/terms/declarations.h"
-#include "engine/terms/formula.h"
+#include "engine/algebra/formula.h"
+#include "engine/names/declarations.h"
+#include "engine/names/dependence.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "engine/terms/match.h"
-#include "engine/terms/names.h"
-#include "engine/terms/term_class.h"
 
 namespace {
 

@@ -4,14 +4,14 @@
 #include <cmath>
 #include <unordered_map>
 
-#include "engine/calculus/dependence.h"
+#include "engine/algebra/formula.h"
 #include "engine/calculus/integrate_private.h"
 #include "engine/integrals/blocks.h"
+#include "engine/names/declarations.h"
+#include "engine/names/dependence.h"
+#include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/terms/declarations.h"
-#include "engine/terms/formula.h"
 #include "engine/terms/match.h"
-#include "engine/terms/names.h"
 
 using namespace formula;
 

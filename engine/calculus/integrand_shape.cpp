@@ -4,11 +4,11 @@
 #include <bit>
 #include <cmath>
 
-#include "engine/calculus/dependence.h"
+#include "engine/algebra/formula.h"
 #include "engine/integrals/notation.h"
-#include "engine/terms/formula.h"
+#include "engine/names/dependence.h"
+#include "engine/names/term_class.h"
 #include "engine/terms/match.h"
-#include "engine/terms/term_class.h"
 
 using namespace formula;
 using Form = ShapeFactor::Form;

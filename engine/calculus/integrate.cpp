@@ -4,16 +4,16 @@
 
 #include <algorithm>
 
-#include "engine/calculus/dependence.h"
+#include "engine/algebra/formula.h"
 #include "engine/calculus/integral_rules.h"
 #include "engine/calculus/integrate_private.h"
 #include "engine/calculus/singular_points.h"
-#include "engine/terms/declarations.h"
-#include "engine/terms/formula.h"
+#include "engine/names/declarations.h"
+#include "engine/names/dependence.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
-#include "engine/terms/names.h"
-#include "engine/terms/term_class.h"
 
 using namespace formula;
 

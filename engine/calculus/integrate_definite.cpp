@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/calculus/dependence.h"
+#include "engine/algebra/formula.h"
 #include "engine/calculus/integrate_private.h"
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
-#include "engine/terms/formula.h"
+#include "engine/names/dependence.h"
+#include "engine/names/names.h"
 #include "engine/terms/match.h"
-#include "engine/terms/names.h"
 #include "portable/runtime/floats.h"
 #include "portable/runtime/scoped.h"
 

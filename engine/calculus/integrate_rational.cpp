@@ -1,10 +1,10 @@
 // The integral of a quotient of polynomials: division, then partial fractions.
-#include "engine/calculus/dependence.h"
+#include "engine/algebra/factor.h"
+#include "engine/algebra/formula.h"
+#include "engine/algebra/polynomial.h"
 #include "engine/calculus/integrate.h"
 #include "engine/calculus/integrate_private.h"
-#include "engine/terms/factor.h"
-#include "engine/terms/formula.h"
-#include "engine/terms/polynomial.h"
+#include "engine/names/dependence.h"
 
 using namespace formula;
 

@@ -4,12 +4,12 @@
 #include <cmath>
 #include <functional>
 
-#include "engine/calculus/dependence.h"
+#include "engine/algebra/formula.h"
+#include "engine/names/dependence.h"
+#include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/namevalues.h"
-#include "engine/terms/formula.h"
+#include "engine/numeric/name_values.h"
 #include "engine/terms/match.h"
-#include "engine/terms/term_class.h"
 #include "engine/terms/term_text.h"
 #include "portable/runtime/scoped.h"
 

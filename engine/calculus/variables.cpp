@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "engine/algebra/formula.h"
+#include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/integrate.h"
-#include "engine/terms/declarations.h"
-#include "engine/terms/formula.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/terms/match.h"
-#include "engine/terms/names.h"
-#include "engine/terms/rule_conditions.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;

@@ -8,7 +8,7 @@
 #include <numbers>
 #include <span>
 
-#include "engine/numeric/special.h"
+#include "engine/numeric/special_functions.h"
 #include "portable/runtime/poll.h"
 
 namespace {

@@ -4,11 +4,11 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/names/names.h"
 #include "engine/numeric/elementary.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/operators.h"
-#include "engine/numeric/special.h"
-#include "engine/terms/names.h"
+#include "engine/numeric/special_functions.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/special_names.h"
 

@@ -4,11 +4,11 @@
 #include <forward_list>
 #include <unordered_set>
 
+#include "engine/algebra/simplify.h"
 #include "engine/numeric/handlers.h"
-#include "engine/numeric/namevalues.h"
+#include "engine/numeric/name_values.h"
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
-#include "engine/terms/simplify.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"
 

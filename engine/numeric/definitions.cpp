@@ -2,12 +2,12 @@
 #include <array>
 #include <span>
 
+#include "engine/names/declarations.h"
 #include "engine/numeric/builtins.h"
 #include "engine/numeric/handlers.h"
-#include "engine/numeric/namevalues.h"
+#include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/table.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"
 

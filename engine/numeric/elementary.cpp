@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/numeric/special.h"
-#include "engine/numeric/valuestack.h"
+#include "engine/numeric/special_functions.h"
+#include "engine/numeric/value_stack.h"
 
 namespace {
 

@@ -4,13 +4,13 @@
 #include <cmath>
 #include <functional>
 
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "engine/numeric/builtins.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/operators.h"
-#include "engine/terms/names.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/special_names.h"
-#include "engine/terms/term_class.h"
 #include "portable/runtime/scoped.h"
 
 namespace {

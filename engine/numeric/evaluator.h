@@ -3,7 +3,7 @@
 // innermost term that was being evaluated as the error term.
 #pragma once
 
-#include "engine/numeric/valuestack.h"
+#include "engine/numeric/value_stack.h"
 #include "engine/terms/term.h"
 
 // Pushes the value of the term as part of the evaluation under way (see EvalScope).

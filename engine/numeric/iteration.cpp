@@ -1,11 +1,11 @@
 // Products, with the operators that stand in them, and the other terms that bind a variable.
+#include "engine/names/term_class.h"
 #include "engine/numeric/handlers.h"
-#include "engine/numeric/namevalues.h"
+#include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/range.h"
 #include "engine/terms/match.h"
 #include "engine/terms/special_names.h"
-#include "engine/terms/term_class.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 
 #include "engine/numeric/convergence.h"
 #include "engine/numeric/handlers.h"
-#include "engine/numeric/namevalues.h"
+#include "engine/numeric/name_values.h"
 #include "engine/numeric/recognize.h"
 #include "engine/terms/numbers.h"
 #include "portable/runtime/scoped.h"

@@ -1,14 +1,14 @@
 // SolveNewton(f, start, steps): exactly that many steps of x -> x - f(x) / f'(x), in the first
 // variable of f. There is no test of convergence.
+#include "engine/algebra/simplify.h"
 #include "engine/calculus/derivative.h"
+#include "engine/names/declarations.h"
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/handlers.h"
-#include "engine/numeric/namevalues.h"
+#include "engine/numeric/name_values.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/match.h"
 #include "engine/terms/owned.h"
-#include "engine/terms/simplify.h"
 #include "portable/runtime/scoped.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include "engine/calculus/integrate.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/namevalues.h"
+#include "engine/numeric/name_values.h"
 #include "engine/numeric/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"

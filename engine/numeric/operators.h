@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "engine/numeric/valuestack.h"
+#include "engine/numeric/value_stack.h"
 
 // The left operand (numerator, base) is pushed first.
 void AddTopValues();     // a scalar is added to the diagonal of a matrix

@@ -8,7 +8,7 @@
 
 #include "engine/calculus/integrate.h"
 #include "engine/numeric/handlers.h"
-#include "engine/numeric/namevalues.h"
+#include "engine/numeric/name_values.h"
 #include "portable/runtime/scoped.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include <cfloat>
 #include <cmath>
 
+#include "engine/names/declarations.h"
 #include "engine/numeric/handlers.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/numbers.h"
 
 namespace {

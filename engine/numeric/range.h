@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "engine/numeric/namevalues.h"
+#include "engine/numeric/name_values.h"
 #include "engine/terms/term.h"
 
 // What the number that comes with a range means.

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <limits>
 
+#include "engine/algebra/simplify.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
-#include "engine/terms/simplify.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/error.h"
 

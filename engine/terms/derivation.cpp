@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "engine/terms/declarations.h"
+#include "engine/names/declarations.h"
 #include "engine/terms/host.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/selection_code.h"

@@ -4,14 +4,14 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/calculus/dependence.h"
+#include "engine/names/declarations.h"
+#include "engine/names/dependence.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/host.h"
 #include "engine/terms/matcher.h"
-#include "engine/terms/names.h"
 #include "engine/terms/numbers.h"
-#include "engine/terms/term_class.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <array>
 #include <bitset>
 
+#include "engine/names/term_class.h"
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
 #include "engine/terms/matcher.h"
-#include "engine/terms/term_class.h"
 #include "portable/runtime/scoped.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <array>
 #include <bit>
 
+#include "engine/names/names.h"
 #include "engine/terms/host.h"
-#include "engine/terms/names.h"
 #include "engine/terms/payload.h"
 
 namespace {

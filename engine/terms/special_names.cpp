@@ -4,9 +4,9 @@
 #include <array>
 #include <charconv>
 
-#include "engine/terms/declarations.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/terms/host.h"
-#include "engine/terms/names.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <exception>
 #include <utility>
 
+#include "engine/names/names.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/host.h"
-#include "engine/terms/names.h"
 #include "engine/terms/payload.h"
 
 namespace {

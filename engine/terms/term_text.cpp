@@ -5,8 +5,8 @@
 #include <limits>
 #include <vector>
 
+#include "engine/names/declarations.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
 #include "portable/runtime/error.h"

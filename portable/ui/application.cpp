@@ -7,10 +7,10 @@
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/streams.h"
-#include "portable/ui/dialog.h"
-#include "portable/ui/display.h"
+#include "portable/ui/dialogs/dialog.h"
+#include "portable/ui/dialogs/message_box.h"
 #include "portable/ui/menus.h"
-#include "portable/ui/message_box.h"
+#include "portable/ui/ports/display.h"
 #include "portable/ui/services.h"
 #include "portable/ui/window.h"
 

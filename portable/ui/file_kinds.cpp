@@ -6,7 +6,7 @@
 #include "platform/system.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/resources.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/library_strings.h"
 
 namespace {

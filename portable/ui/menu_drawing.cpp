@@ -2,7 +2,7 @@
 #include <array>
 
 #include "platform/window.h"
-#include "portable/ui/dialog_widgets.h"
+#include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/menus.h"
 
 namespace {

@@ -14,7 +14,7 @@
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/file_kinds.h"
 #include "portable/ui/library_strings.h"
 #include "portable/ui/window.h"

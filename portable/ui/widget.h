@@ -5,7 +5,7 @@
 #include <span>
 #include <string_view>
 
-#include "portable/ui/native_port.h"
+#include "portable/ui/ports/native_port.h"
 
 namespace platform {
 class Window;

@@ -8,7 +8,7 @@
 #include "platform/window.h"
 #include "portable/runtime/poll.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/services.h"
 
 namespace {

@@ -2,8 +2,8 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog.h"
-#include "portable/ui/printing.h"
+#include "portable/ui/dialogs/dialog.h"
+#include "portable/ui/ports/printing.h"
 #include "portable/ui/scroll_pane.h"
 #include "portable/ui/window.h"
 

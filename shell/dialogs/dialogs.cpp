@@ -3,11 +3,11 @@
 #include "boxes/box_calls.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/term_text.h"
-#include "notebook/calls.h"
 #include "notebook/files.h"
+#include "notebook/notebook_calls.h"
 #include "portable/runtime/resources.h"
-#include "portable/ui/dialog.h"
-#include "portable/ui/pixmap.h"
+#include "portable/ui/dialogs/dialog.h"
+#include "portable/ui/ports/pixmap.h"
 #include "view/cells.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "portable/ui/dialog_widgets.h"
+#include "portable/ui/dialogs/dialog_widgets.h"
 #include "shell/dialogs/dialogs.h"
 #include "shell/dialogs/form.h"
 

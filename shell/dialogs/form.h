@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 
 class Form {
  public:

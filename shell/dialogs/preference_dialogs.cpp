@@ -3,11 +3,11 @@
 
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
-#include "notebook/names.h"
-#include "portable/ui/dialog_widgets.h"
+#include "notebook/declaring.h"
+#include "portable/ui/dialogs/dialog_widgets.h"
 #include "shell/dialogs/dialogs.h"
 #include "shell/dialogs/form.h"
-#include "view/notation.h"
+#include "view/layout/notation.h"
 
 namespace {
 

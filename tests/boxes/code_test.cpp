@@ -7,7 +7,7 @@
 #include "boxes/layout.h"
 #include "code_of.h"
 #include "portable/runtime/error.h"
-#include "portable/ui/pixmap.h"
+#include "portable/ui/ports/pixmap.h"
 
 namespace {
 

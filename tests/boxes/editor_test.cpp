@@ -9,7 +9,7 @@
 #include "boxes/draw.h"
 #include "boxes/layout.h"
 #include "code_of.h"
-#include "portable/ui/pixmap.h"
+#include "portable/ui/ports/pixmap.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "boxes/draw.h"
 #include "code_of.h"
 #include "portable/runtime/scoped.h"
-#include "portable/ui/pixmap.h"
+#include "portable/ui/ports/pixmap.h"
 
 namespace {
 

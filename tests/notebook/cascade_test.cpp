@@ -1,10 +1,10 @@
 #include "notebook/cascade.h"
 
 #include "boxes/command_codes.h"
-#include "engine/terms/names.h"
+#include "engine/names/names.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
-#include "notebook/names.h"
+#include "notebook/declaring.h"
 #include "notebook/rules.h"
 #include "notebook/undo.h"
 

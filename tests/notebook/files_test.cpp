@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/terms/names.h"
+#include "engine/names/names.h"
 #include "fixture.h"
 #include "notebook/file_view.h"
 #include "notebook/paste.h"

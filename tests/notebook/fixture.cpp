@@ -4,16 +4,16 @@
 #include <filesystem>
 #include <sstream>
 
+#include "engine/algebra/expand.h"
+#include "engine/algebra/simplify.h"
+#include "engine/names/names.h"
 #include "engine/numeric/calculate.h"
-#include "engine/terms/expand.h"
-#include "engine/terms/names.h"
-#include "engine/terms/simplify.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/files.h"
-#include "notebook/record_text.h"
+#include "notebook/format/record_text.h"
+#include "notebook/format/text_format.h"
 #include "notebook/rules.h"
-#include "notebook/text_format.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"

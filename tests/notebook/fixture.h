@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "engine/terms/build.h"
-#include "notebook/calls.h"
 #include "notebook/notebook.h"
+#include "notebook/notebook_calls.h"
 
 class NotebookTest : public testing::Test {
  protected:

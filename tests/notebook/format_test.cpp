@@ -5,7 +5,7 @@
 #include "fixture.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
-#include "notebook/text_format.h"
+#include "notebook/format/text_format.h"
 #include "notebook/tree.h"
 
 namespace {

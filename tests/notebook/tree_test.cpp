@@ -1,6 +1,6 @@
 #include "notebook/tree.h"
 
-#include "engine/terms/declarations.h"
+#include "engine/names/declarations.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
 #include "notebook/comments.h"

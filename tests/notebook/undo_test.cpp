@@ -4,14 +4,14 @@
 
 #include "boxes/document.h"
 #include "boxes/editor.h"
-#include "engine/terms/declarations.h"
-#include "engine/terms/names.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "fixture.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
-#include "notebook/names.h"
+#include "notebook/declaring.h"
+#include "notebook/format/text_format.h"
 #include "notebook/paste.h"
-#include "notebook/text_format.h"
 #include "notebook/tree.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "platform/clipboard.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "shell/menu_commands.h"
 #include "tests/driver/invariants.h"
 #include "tests/driver/program.h"

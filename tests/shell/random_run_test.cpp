@@ -10,8 +10,8 @@
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/files.h"
-#include "notebook/record_text.h"
-#include "notebook/text_format.h"
+#include "notebook/format/record_text.h"
+#include "notebook/format/text_format.h"
 #include "notebook/tree.h"
 #include "platform/clipboard.h"
 #include "portable/runtime/poll.h"
@@ -28,8 +28,8 @@
 #include "tests/driver/temporary_folder.h"
 #include "view/executor.h"
 #include "view/highlight.h"
-#include "view/metrics.h"
-#include "view/statements.h"
+#include "view/layout/metrics.h"
+#include "view/layout/statements.h"
 
 using platform::Answer;
 using platform::ControlKind;

@@ -9,7 +9,7 @@
 #include "portable/runtime/files.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"
 #include "shell/dispatcher.h"

@@ -9,14 +9,14 @@
 #include <map>
 #include <vector>
 
+#include "engine/names/declarations.h"
+#include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/namevalues.h"
+#include "engine/numeric/name_values.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
 #include "engine/terms/owned.h"
-#include "engine/terms/term_class.h"
 #include "portable/runtime/streams.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include <stdexcept>
 #include <vector>
 
+#include "engine/names/declarations.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/special_names.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/calculus/selected_part.h"
+#include "engine/steps/selected_part.h"
 #include "engine/terms/owned.h"
 
 // Names are bound where the name context declares them. Throws std::invalid_argument.

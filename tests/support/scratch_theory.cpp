@@ -1,7 +1,7 @@
 #include "tests/support/scratch_theory.h"
 
+#include "engine/names/declarations.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/host.h"
 #include "tests/support/notation.h"
 

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/calculus/selected_part.h"
+#include "engine/steps/selected_part.h"
 #include "engine/terms/owned.h"
 
 // It stands at the end of the current root while it lives.

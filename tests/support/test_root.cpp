@@ -1,7 +1,7 @@
 #include "tests/support/test_root.h"
 
+#include "engine/names/declarations.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/match.h"
 #include "engine/terms/special_names.h"
 

@@ -3,8 +3,8 @@
 
 #include <string_view>
 
+#include "engine/names/names.h"
 #include "engine/terms/host.h"
-#include "engine/terms/names.h"
 #include "engine/terms/owned.h"
 #include "portable/runtime/scoped.h"
 #include "tests/support/notation.h"

@@ -8,7 +8,7 @@
 #include "platform/testing.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog_ids.h"
+#include "portable/ui/dialogs/dialog_ids.h"
 #include "portable/ui/services.h"
 
 namespace {

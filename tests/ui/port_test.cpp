@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "portable/runtime/error.h"
-#include "portable/ui/output_port.h"
-#include "portable/ui/palette.h"
-#include "portable/ui/pix_cache.h"
-#include "portable/ui/region.h"
+#include "portable/ui/ports/color_table.h"
+#include "portable/ui/ports/output_port.h"
+#include "portable/ui/ports/pix_cache.h"
+#include "portable/ui/ports/region.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "portable/ui/printing.h"
+#include "portable/ui/ports/printing.h"
 
 #include <gmock/gmock.h>
 #include <sys/resource.h>
@@ -12,7 +12,7 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 
 namespace {
 

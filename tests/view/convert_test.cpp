@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "boxes/code.h"
+#include "engine/names/declarations.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/selection_code.h"
 #include "portable/runtime/error.h"
 #include "tests/support/test_root.h"

@@ -6,13 +6,13 @@
 
 #include "engine/terms/host.h"
 #include "engine/terms/term_text.h"
-#include "notebook/calls.h"
-#include "notebook/text_format.h"
+#include "notebook/format/text_format.h"
+#include "notebook/notebook_calls.h"
 #include "portable/ui/application.h"
-#include "view/entries.h"
 #include "view/highlight.h"
 #include "view/notebook_view.h"
 #include "view/refresh.h"
+#include "view/typing/entries.h"
 
 namespace {
 

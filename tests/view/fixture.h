@@ -12,7 +12,7 @@
 #include "engine/terms/payload.h"
 #include "notebook/file_view.h"
 #include "platform/testing.h"
-#include "portable/ui/pixmap.h"
+#include "portable/ui/ports/pixmap.h"
 #include "view/executor.h"
 
 class ViewTest : public testing::Test {

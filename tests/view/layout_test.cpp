@@ -10,11 +10,11 @@
 #include "engine/terms/term_text.h"
 #include "fixture.h"
 #include "view/cells.h"
-#include "view/notation.h"
+#include "view/layout/notation.h"
+#include "view/layout/term_layout.h"
 #include "view/notebook_view.h"
 #include "view/print.h"
 #include "view/refresh.h"
-#include "view/term_layout.h"
 
 namespace {
 

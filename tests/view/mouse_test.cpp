@@ -6,7 +6,7 @@
 #include "portable/runtime/resources.h"
 #include "portable/ui/menus.h"
 #include "view/highlight.h"
-#include "view/metrics.h"
+#include "view/layout/metrics.h"
 #include "view/notebook_view.h"
 #include "view/outline.h"
 

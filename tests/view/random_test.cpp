@@ -3,8 +3,8 @@
 
 #include "engine/terms/host.h"
 #include "fixture.h"
-#include "notebook/record_text.h"
-#include "notebook/text_format.h"
+#include "notebook/format/record_text.h"
+#include "notebook/format/text_format.h"
 #include "view/highlight.h"
 #include "view/refresh.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "engine/calculus/dependence.h"
 #include "engine/calculus/derivative.h"
+#include "engine/names/dependence.h"
 #include "engine/terms/build.h"
 #include "engine/terms/special_names.h"
 #include "tests/support/compare.h"

@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <complex>
 
+#include "engine/algebra/formula.h"
 #include "engine/calculus/integral_rules.h"
+#include "engine/names/declarations.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/namevalues.h"
-#include "engine/terms/declarations.h"
-#include "engine/terms/formula.h"
+#include "engine/numeric/name_values.h"
 #include "engine/terms/term_text.h"
 #include "tests/support/compare.h"
 #include "tests/support/test_root.h"

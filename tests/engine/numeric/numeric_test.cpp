@@ -8,7 +8,7 @@
 #include "engine/numeric/operators.h"
 #include "engine/numeric/range.h"
 #include "engine/numeric/recognize.h"
-#include "engine/numeric/special.h"
+#include "engine/numeric/special_functions.h"
 #include "engine/terms/build.h"
 #include "tests/support/test_root.h"
 

@@ -7,7 +7,7 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/fourier.h"
 #include "engine/numeric/ode.h"
-#include "engine/numeric/tabletext.h"
+#include "engine/numeric/table_text.h"
 #include "engine/terms/build.h"
 #include "portable/runtime/files.h"
 #include "tests/support/test_root.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/terms/term_class.h"
+#include "engine/names/term_class.h"
 #include "tests/support/test_root.h"
 
 namespace {

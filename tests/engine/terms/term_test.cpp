@@ -4,8 +4,8 @@
 
 #include <cstring>
 
+#include "engine/names/declarations.h"
 #include "engine/terms/build.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/match.h"
 #include "engine/terms/numbers.h"

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/terms/declarations.h"
 #include "engine/terms/host.h"
-#include "engine/terms/names.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/term_text.h"

@@ -17,7 +17,7 @@
 #include "platform/text_encoding.h"
 #include "portable/runtime/error.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialog.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/file_kinds.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"

@@ -5,9 +5,9 @@
 
 #include "portable/runtime/error.h"
 #include "portable/runtime/streams.h"
-#include "portable/ui/pixmap.h"
-#include "portable/ui/postscript_port.h"
-#include "portable/ui/printing.h"
+#include "portable/ui/ports/pixmap.h"
+#include "portable/ui/ports/printing.h"
+#include "portable/ui/postscript/postscript_port.h"
 #include "sheet.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "portable/ui/pixmap.h"
+#include "portable/ui/ports/pixmap.h"
 
 namespace {
 

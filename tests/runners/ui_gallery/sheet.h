@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "portable/ui/port.h"
+#include "portable/ui/ports/port.h"
 
 // The whole sheet in the units of a port of this scale.
 BoxRect SheetBox(int scale);

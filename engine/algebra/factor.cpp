@@ -1,0 +1,273 @@
+#include "engine/algebra/factor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "engine/algebra/common_factors.h"
+#include "engine/algebra/factor_polynomial.h"
+#include "engine/algebra/formula.h"
+#include "engine/algebra/polynomial.h"
+#include "engine/names/term_class.h"
+#include "engine/numeric/recognize.h"
+#include "engine/terms/match.h"
+
+using namespace formula;
+
+namespace {
+
+OwnedTerm Factored(OwnedTerm term) { return Own(FactorTerm(term.release())); }
+OwnedTerm Tidied(OwnedTerm term) { return Simplified(SimplifiedTwice(std::move(term))); }
+
+// ---- Numbers
+
+// Trial division by 2, 3 and the numbers beside the multiples of 6.
+OwnedTerm PrimeFactors(std::int64_t n, std::int64_t divisorLimit) {
+  if (n == 0) return Int(0);
+  Terms factors;
+  if (n < 0) factors.push_back(Int(-1));
+  n = std::abs(n);
+  const auto divideOut = [&](std::int64_t divisor) {
+    int count = 0;
+    for (; n % divisor == 0; n /= divisor) ++count;
+    if (count > 0) factors.push_back(Pow(Real(divisor), count));
+  };
+  divideOut(2);
+  divideOut(3);
+  for (std::int64_t d = 5, step = 2; d < divisorLimit && d * d <= n; d += step, step = 6 - step) {
+    oPollUserBreak();
+    divideOut(d);
+  }
+  if (n > 1) factors.push_back(Real(n));
+  return Joined(Kind::Product, std::move(factors));
+}
+
+// ---- Sums and products
+
+OwnedTerm FactorSum(OwnedTerm sum) {
+  const MainVariableScope scope;
+  // The root formulas hold only for coefficients that commute.
+  const bool isPolynomial = FindMainVariable(sum) && TermClass(sum) <= NameClass::Variable;
+  auto [common, rest] = ExtractCommonFactors(sum.release());
+  if (isPolynomial) rest = FactorPolynomial(std::move(rest));
+  if (ChildCount(common) > 0) rest = std::move(common) * std::move(rest);
+  return Stabilized(Unwrapped(std::move(rest)));
+}
+
+// The greatest common divisor of the exponents; 1 unless all factors are whole powers.
+int CommonExponent(Term product) {
+  int common = 0;
+  for (Term factor : Children(product)) {
+    if (!Is(factor, Kind::Power) || !IsSignedIntegerTerm(Child(factor, 1))) return 1;
+    common = std::gcd(common, TermToInteger(Child(factor, 1)));
+  }
+  return common;
+}
+
+OwnedTerm FirstOperand(OwnedTerm term) { return Take(term, 0); }
+
+OwnedTerm GatherLikePowers(OwnedTerm product) {
+  if (ChildCount(product) == 0) return Int(1);
+  // 1/b^e -> b^-e
+  ChangeChildren(product, [](OwnedTerm factor) {
+    if (!Is(factor, Kind::Quotient) || !Is(Child(factor, 1), Kind::Power)) return factor;
+    return Pow(Take(Child(factor, 1), 0), -Take(Child(factor, 1), 1));
+  });
+
+  // x^4 y^6 -> (x^2 y^3)^2
+  if (const int common = CommonExponent(product); common >= 2) {
+    for (Term power : Children(product))
+      Put(power, 1, Int(TermToInteger(Child(power, 1)) / common));
+    return Pow(std::move(product), common);
+  }
+  // a^n b^n -> (a b)^n,  sqrt(a) sqrt(b) -> sqrt(a b)
+  OwnedTerm first = Copy(Child(product, 0));
+  const auto isLikeFirst = [&](Term factor) {
+    if (KindOf(factor) != KindOf(first)) return false;
+    return Is(factor, Kind::SquareRoot) ||
+           (Is(factor, Kind::Power) && TermsEqual(Child(factor, 1), Child(first, 1)));
+  };
+  if (!std::ranges::all_of(Children(product), isLikeFirst)) return product;
+  ChangeChildren(product, FirstOperand);
+  Put(first, 0, Unwrapped(std::move(product)));
+  return first;
+}
+
+OwnedTerm FactorProduct(OwnedTerm product) {
+  auto [common, rest] = ExtractCommonFactors(NewUnaryTerm(Kind::Sum, product.release()));
+  OwnedTerm gathered = GatherLikePowers(std::move(common));
+  rest = Unwrapped(std::move(rest));
+  return Stabilized(IsOneTerm(rest) ? std::move(gathered) : std::move(gathered) * std::move(rest));
+}
+
+// A number keeps its primes; Simplify would multiply them up again.
+OwnedTerm FactorNegation(OwnedTerm negation) {
+  if (IsMinusOneTerm(negation)) return negation;
+  const bool isNumber = IsNumberTerm(Child(negation, 0));
+  Terms factors = Operands(Kind::Product, Factored(Take(negation, 0)));
+  factors.insert(factors.begin(), Int(-1));
+  OwnedTerm product = NodeOf(Kind::Product, std::move(factors));
+  return isNumber ? std::move(product) : Tidied(std::move(product));
+}
+
+// ---- Factor Nice and Factor Over Reals
+
+// A factor of a factored term as base^exponent; both stay in the factor.
+struct RaisedFactor {
+  Term base;
+  int exponent;
+};
+
+RaisedFactor AsRaised(Term factor) {
+  if (Is(factor, Kind::Power) && Is(Child(factor, 1), Kind::Integer))
+    return {Child(factor, 0), IntegerValue(Child(factor, 1))};
+  return {factor, 1};
+}
+
+// (x - p/q)^n -> (1/q^n) (q x - p)^n
+OwnedTerm WithWholeCoefficients(OwnedTerm factor) {
+  const auto [base, n] = AsRaised(factor);
+  if (ChildCount(base) == 0) return factor;
+  if (!IsPolynomialInMainVariable(base)) return Simplified(Expanded(std::move(factor)));
+  Term last = WithoutSign(LastChild(base));
+  if (!Is(last, Kind::Quotient)) return Pow(Simplified(Expanded(Copy(base))), n);
+  Term q = Child(last, 1);
+  return Int(1) / Expanded(Pow(Copy(q), n)) * Pow(Expanded(Copy(q) * Copy(base)), n);
+}
+
+// The c of a factor x + c, where c has an imaginary part; else null.
+OwnedTerm NonRealOffset(Term factor) {
+  if (!Is(factor, Kind::Sum)) return {};
+  const Polynomial polynomial = Polynomial::of(CopyTerm(factor));
+  if (polynomial.degree() != 1 || !IsOneTerm(polynomial.leadingCoefficient())) return {};
+  Term offset = polynomial.coefficient(0);
+  const auto value = FiniteValueOf(offset);
+  const bool nonReal = value ? std::abs(value->im) > gNumericTolerance * std::abs(value->re)
+                             : Contains(offset, IsImaginaryUnit);
+  return nonReal ? Copy(offset) : OwnedTerm();
+}
+
+bool Agree(Complex a, Complex b, double scale) {
+  constexpr double kAgreement = 1e-7;
+  return ComplexMagnitude(a - b) <= kAgreement * scale;
+}
+
+bool IsRootOfComplexTerm(Term term) {
+  return IsPowerOrRoot(term) && Contains(Child(term, 0), IsImaginaryUnit);
+}
+
+bool AreConjugate(Term a, Term b) {
+  const auto p = FiniteValueOf(a);
+  const auto q = FiniteValueOf(b);
+  if (p && q) return Agree(*p, Conjugate(*q), ComplexMagnitude(*p));
+  if (Contains(a, IsRootOfComplexTerm)) return false;
+  const OwnedTerm i = Named(Predefined::ImaginaryUnit);
+  return ExpandsToZero(Own(SubstituteSubterm(CopyTerm(a), i, -Copy(i))) - Copy(b));
+}
+
+// Multiplied out where that gets rid of i and keeps the value, which the rules for products of
+// roots do only while the radicands are positive; else in decimals.
+OwnedTerm RealCoefficient(OwnedTerm coefficient) {
+  const auto value = FiniteValueOf(coefficient);
+  coefficient = Simplified(Expanded(SimplifiedTwice(Expanded(std::move(coefficient)))));
+  if (!value) return coefficient;
+  const auto after = FiniteValueOf(coefficient);
+  const bool usable = after && Agree(*after, *value, ComplexMagnitude(*value)) &&
+                      !Contains(coefficient, IsImaginaryUnit);
+  return usable ? std::move(coefficient) : ExactOrDecimal(value->re);
+}
+
+// (x + c) (x + c*) -> x^2 + (c + c*) x + c c*
+OwnedTerm RealQuadratic(Term c, Term conjugate) {
+  return Pow(Copy(MainVariable()), 2) +
+         RealCoefficient(Copy(c) + Copy(conjugate)) * Copy(MainVariable()) +
+         RealCoefficient(Copy(c) * Copy(conjugate));
+}
+
+OwnedTerm JoinConjugateFactors(OwnedTerm term) {
+  if (Is(term, Kind::Negation)) return -JoinConjugateFactors(Take(term, 0));
+  if (!Is(term, Kind::Product) || !MainVariable()) return term;
+  Terms factors = TakeChildren(term);
+  Terms offsets;
+  for (Term factor : factors) offsets.push_back(NonRealOffset(AsRaised(factor).base));
+
+  for (std::size_t j = 0; j < factors.size(); ++j) {
+    const int n = AsRaised(factors[j]).exponent;
+    for (std::size_t k = j + 1; offsets[j] && k < factors.size(); ++k) {
+      if (!offsets[k] || AsRaised(factors[k]).exponent != n) continue;
+      if (!AreConjugate(offsets[j], offsets[k])) continue;
+      factors[j] = Pow(RealQuadratic(offsets[j], offsets[k]), n);
+      factors[k] = Int(1);
+      offsets[j].reset();
+      offsets[k].reset();
+    }
+  }
+  return Stabilized(NodeOf(Kind::Product, std::move(factors)));
+}
+
+}  // namespace
+
+Term FactorInteger(Term term) {
+  constexpr std::int64_t kDivisorLimit = 32768;
+  return PrimeFactors(TermToInteger(Own(term)), kDivisorLimit).release();
+}
+
+Term FactorReal(Term term) {
+  const double x = TermToDouble(Own(term));
+  if (std::abs(x) > kLargestFactoredReal || HasLostUnits(x)) return NewRealTerm(x);
+  if (x == std::floor(x)) return PrimeFactors(static_cast<std::int64_t>(x), INT64_MAX).release();
+
+  OwnedTerm fraction(RecognizeFraction(x));
+  if (IsSignedIntegerTerm(fraction)) return FactorInteger(fraction.release());
+  if (!Is(fraction, Kind::Quotient) || !IsNumericLiteral(fraction)) return NewRealTerm(x);
+  MapChildren(fraction, FactorInteger);
+  return fraction.release();
+}
+
+Term FactorTerm(Term term) {
+  OwnedTerm owned(term);
+  CheckRecursionDepth(term);
+  switch (KindOf(term)) {
+    case Kind::Product:
+    case Kind::Quotient: return Tidied(FactorProduct(std::move(owned))).release();
+    case Kind::Sum: return Tidied(FactorSum(std::move(owned))).release();
+    case Kind::Negation: return FactorNegation(std::move(owned)).release();
+    case Kind::Integer: return FactorInteger(owned.release());
+    case Kind::Real: return FactorReal(owned.release());
+    case Kind::Numeral:
+      return ResolveNumeralTerm(term) == Kind::Integer ? FactorInteger(owned.release())
+                                                       : owned.release();
+    default: return owned.release();
+  }
+}
+
+Term FactorNiceTerm(Term term) {
+  OwnedTerm owned(term);
+  const MainVariableScope scope;
+  FindMainVariable(term);
+  owned = Factored(std::move(owned));
+  if (!Is(owned, Kind::Product)) return owned.release();
+  ChangeChildren(owned, WithWholeCoefficients);
+  return SimplifyTerm(owned.release());
+}
+
+Term FactorOverRealsTerm(Term term) {
+  OwnedTerm owned(term);
+  const MainVariableScope scope;
+  FindMainVariable(term);
+  return SimplifiedTwice(JoinConjugateFactors(Simplified(Factored(std::move(owned))))).release();
+}
+
+Term FactorInsideRoots(Term term) {
+  OwnedTerm owned(term);
+  if (Is(term, Kind::Product)) {
+    MapChildren(term, [](Term f) { return IsRootKind(f) ? FactorInsideRoots(f) : f; });
+  } else if (IsPowerOrRoot(term)) {
+    Term base = Child(term, 0);
+    if (Is(base, Kind::Product) && ChildCount(base) >= 2)
+      MapChildren(base, FactorTerm);
+    else
+      Put(term, 0, Factored(Take(term, 0)));
+  }
+  return owned.release();
+}

@@ -1,0 +1,182 @@
+#include "engine/algebra/factor_polynomial.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/algebra/formula.h"
+#include "engine/algebra/polynomial.h"
+#include "engine/algebra/roots.h"
+
+using namespace formula;
+
+namespace {
+
+constexpr int kQuadratic = 2;
+constexpr int kCubic = 3;
+constexpr int kQuartic = 4;
+
+BigExpandAnswer gCubicAnswer = BigExpandAnswer::No;
+BigExpandAnswer gQuarticAnswer = BigExpandAnswer::No;
+
+// x - root
+Polynomial LinearFactor(OwnedTerm root) {
+  Polynomial factor;
+  factor.addTerm((-std::move(root)).release(), 0);
+  factor.addTerm(NewOneTerm(), 1);
+  return factor;
+}
+
+// Euclid's algorithm; nothing when the divisor is a constant or is not reached soon.
+std::optional<Polynomial> PolynomialGcd(Polynomial a, Polynomial b) {
+  constexpr int kMaxDivisions = 20;
+  constexpr int kMaxDegree = 99;
+  // Coefficients that hold names swell with every division.
+  constexpr std::size_t kMaxCoefficientNodes = 40;
+  for (int i = 0; i < kMaxDivisions; ++i) {
+    Polynomial remainder = PolynomialDivide(a, b).remainder;
+    if (remainder.empty()) return b;
+    if (remainder.degree() == 0 || remainder.degree() > kMaxDegree) break;
+    if (NodeCount(remainder.leadingCoefficient()) > kMaxCoefficientNodes) break;
+    a = std::exchange(b, std::move(remainder));
+  }
+  return std::nullopt;
+}
+
+// The first number met on the way down through the first operands; 0 when there is none.
+double LeadingMagnitude(Term term) {
+  while (IsNaryTerm(term) || Is(term, Kind::Negation) || Is(term, Kind::Quotient))
+    term = Child(term, 0);
+  return IsPlainNumber(term) ? TermToDouble(term) : 0;
+}
+
+// Up to this size a decimal remainder is rounding error.
+double RemainderTolerance(const Polynomial& divisor) {
+  constexpr double kRoundingShare = 1e-10;
+  double smallest = 0;
+  for (int k = 0; k <= divisor.degree(); ++k) {
+    const double magnitude = LeadingMagnitude(divisor.coefficient(k));
+    if (magnitude > 0 && (smallest == 0 || magnitude < smallest)) smallest = magnitude;
+  }
+  return smallest * kRoundingShare;
+}
+
+std::optional<Polynomial> ExactQuotient(const Polynomial& dividend, const Polynomial& divisor) {
+  auto [quotient, remainder] = PolynomialDivide(dividend, divisor);
+  const bool isNoise =
+      !quotient.empty() && remainder.degree() == 0 && IsSignedRealTerm(remainder.coefficient(0)) &&
+      std::abs(TermToDouble(remainder.coefficient(0))) <= RemainderTolerance(divisor);
+  if (!remainder.empty() && !isNoise) return std::nullopt;
+  return std::move(quotient);
+}
+
+// By formula or numerically, as the degree and the user's answer have it; none when it stays whole.
+RootTerms RootsBeyondQuadratics(const Polynomial& factor) {
+  const int degree = factor.degree();
+  if (degree > kQuartic) return NumericRoots(factor);
+  const OwnedTerm shown = Simplified(Own(factor.descendingSum()));
+  const auto answer = AskBigExpand(shown, degree == kCubic ? gCubicAnswer : gQuarticAnswer, true);
+  if (answer == BigExpandAnswer::No) return {};
+  if (answer == BigExpandAnswer::Numerically) return NumericRoots(factor);
+  return degree == kCubic ? CubicRoots(factor) : QuarticRoots(factor);
+}
+
+// Monic polynomials with multiplicities, whose product stays the same through every operation.
+class FactorList {
+ public:
+  explicit FactorList(Polynomial monic) { factors_.push_back({std::move(monic), 1}); }
+
+  // A repeated factor also divides the derivative.
+  void splitRepeatedFactors() {
+    for (std::size_t k = 0; k < factors_.size(); ++k) {
+      const Polynomial& factor = factors_[k].polynomial;
+      if (factor.degree() <= kQuartic) continue;
+      if (const auto shared = PolynomialGcd(factor.copy(), factor.derivative()))
+        add(shared->monic(), 0);
+    }
+  }
+
+  // Tries x + n and x - n.
+  void tryRoots(int n) {
+    for (const int root : {-n, n}) add(LinearFactor(Int(root)), 0);
+  }
+
+  enum class Reach { Quadratics, AllDegrees };
+
+  // True when every factor is then linear.
+  bool splitByRoots(Reach reach) {
+    for (std::size_t k = 0; k < factors_.size(); ++k) {
+      const Polynomial& factor = factors_[k].polynomial;
+      if (factor.degree() == kQuadratic)
+        replaceByRoots(k, QuadraticRoots(factor));
+      else if (factor.degree() > kQuadratic && reach == Reach::AllDegrees)
+        replaceByRoots(k, RootsBeyondQuadratics(factor));
+    }
+    return std::ranges::all_of(factors_,
+                               [](const Factor& f) { return f.polynomial.degree() <= 1; });
+  }
+
+  Terms powers() const {
+    Terms powers;
+    for (const auto& [polynomial, multiplicity] : factors_)
+      if (polynomial.degree() > 0)
+        powers.push_back(Pow(Own(polynomial.descendingSum()), multiplicity));
+    return powers;
+  }
+
+ private:
+  struct Factor {
+    Polynomial polynomial;  // empty once its roots have taken its place
+    int multiplicity;
+  };
+
+  void replaceByRoots(std::size_t k, RootTerms roots) {
+    if (roots.empty()) return;
+    factors_[k].polynomial = {};
+    for (OwnedTerm& root : roots) add(LinearFactor(std::move(root)), factors_[k].multiplicity);
+  }
+
+  // With multiplicity 0 the factor is only tried, and stays when it divides another.
+  void add(Polynomial factor, int multiplicity) {
+    factors_.push_back({std::move(factor), multiplicity});
+    divideOthersBy(factors_.back());
+    if (factors_.back().multiplicity == 0) factors_.pop_back();
+  }
+
+  void divideOthersBy(Factor& divisor) {
+    for (Factor& other : factors_) {
+      if (divisor.polynomial.degree() < 1) return;
+      if (other.polynomial.degree() <= divisor.polynomial.degree()) continue;
+      bool divided = false;
+      while (auto quotient = ExactQuotient(other.polynomial, divisor.polynomial)) {
+        other.polynomial = std::move(*quotient);
+        divisor.multiplicity += other.multiplicity;
+        divided = true;
+      }
+      if (divided) divideOthersBy(other);
+    }
+  }
+
+  std::vector<Factor> factors_;
+};
+
+}  // namespace
+
+OwnedTerm FactorPolynomial(OwnedTerm sum) {
+  Polynomial polynomial = Polynomial::of(sum.release());
+  polynomial.trim();
+  if (polynomial.empty()) return Int(0);
+
+  using enum FactorList::Reach;
+  FactorList list(polynomial.monic());
+  list.splitRepeatedFactors();
+  if (!list.splitByRoots(Quadratics)) {
+    list.tryRoots(1);
+    if (!list.splitByRoots(Quadratics)) {
+      list.tryRoots(2);
+      list.splitByRoots(AllDegrees);
+    }
+  }
+  Terms factors = list.powers();
+  factors.insert(factors.begin(), Copy(polynomial.leadingCoefficient()));
+  return Joined(Kind::Product, std::move(factors));
+}

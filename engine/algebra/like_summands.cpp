@@ -1,0 +1,145 @@
+// Simplify's rule for sums: flatten, sort, merge like summands, rebuild.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/algebra/like_terms.h"
+#include "engine/names/declarations.h"
+#include "engine/names/term_class.h"
+#include "engine/terms/match.h"
+
+using namespace formula;
+
+namespace {
+
+// A summand seen as a real number times its other factors.
+class ScaledSummand {
+ public:
+  explicit ScaledSummand(Term term)
+      : term_(term), hasReal_(Is(term, Kind::Product) && Is(Child(term, 0), Kind::Real)) {}
+
+  bool hasReal() const { return hasReal_; }
+  double real() const { return hasReal_ ? RealValue(Child(term_, 0)) : 1; }
+  std::span<const Term> rest() const {
+    return Is(term_, Kind::Product) ? Children(term_).subspan(hasReal_) : std::span(&term_, 1);
+  }
+
+ private:
+  Term term_;
+  bool hasReal_;
+};
+
+// a X + b X -> (a + b) X    a or b real
+void MergeScaledSummands(CollectEntry& previous, CollectEntry& current) {
+  const ScaledSummand a(previous.term);
+  const ScaledSummand b(current.term);
+  if (!a.hasReal() && !b.hasReal()) return;
+  if (!std::ranges::equal(a.rest(), b.rest(), TermsEqual)) return;
+  const double sum = Coefficient(previous.weight).value() * a.real() +
+                     Coefficient(current.weight).value() * b.real();
+  if (!std::isfinite(sum)) return;
+
+  Terms factors = Operands(Kind::Product, std::move(current.term));
+  if (!b.hasReal()) factors.emplace(factors.begin());
+  factors.front() = Own(NewRealLeaf(std::abs(sum)));
+  current.replace({(sum > 0) - (sum < 0), 1}, NodeOf(Kind::Product, std::move(factors)));
+  previous.drop();
+}
+
+Order CompareSummands(const CollectEntry& a, const CollectEntry& b) {
+  if (a.termClass != b.termClass) return a.termClass > b.termClass ? Order::Before : Order::After;
+  return CompareSumTermsOfOneClass(a.term, b.term);
+}
+
+class SumTable {
+ public:
+  explicit SumTable(OwnedTerm sum) {
+    entries_.reserve(ChildCount(sum));
+    add(std::move(sum), 1);
+  }
+
+  void mergeLikeEntries() {
+    std::erase_if(entries_, std::mem_fn(&CollectEntry::isDropped));
+    SortCollectEntries(entries_, CompareSummands);
+    for (std::size_t i = 1; i < entries_.size(); ++i) {
+      oPollUserBreak();
+      if (TermsEqual(entries_[i - 1].term, entries_[i].term))
+        MergeWeights(entries_[i - 1], entries_[i], Kind::Product);
+      else
+        MergeScaledSummands(entries_[i - 1], entries_[i]);
+    }
+  }
+
+  OwnedTerm build() {
+    Terms summands;
+    summands.reserve(entries_.size() + 1);
+    for (CollectEntry& entry : entries_) {
+      if (entry.isDropped()) continue;
+      const auto [numerator, denominator] = entry.weight;
+      Term scaled = MakeScaledTerm(entry.term.release(), std::abs(numerator), denominator);
+      summands.push_back(NegatedIf(numerator < 0, Own(scaled)));
+    }
+    const bool hasConstant = constant_.value() != 0;
+    if (hasConstant) summands.push_back(constant_.term());
+    OwnedTerm sum = Joined(Kind::Sum, std::move(summands));
+    // 3 i + 2 -> 2 + 3 i
+    if (hasConstant && Is(sum, Kind::Sum)) OrderLastTwoSummands(sum, ChildCount(sum));
+    return Unwrapped(std::move(sum));
+  }
+
+ private:
+  void add(OwnedTerm term, int sign) {
+    CheckRecursionDepth(term);
+    if (Is(term, Kind::Negation)) return add(Take(term, 0), -sign);
+    if (!Is(term, Kind::Sum)) return addSimplified(Simplified(std::move(term)), sign);
+    for (int i = 0; i < ChildCount(term); ++i) add(Take(term, i), sign);
+  }
+
+  void addSimplified(OwnedTerm term, int sign) {
+    if (const auto number = Coefficient::of(term)) return constant_.add(*number, sign);
+    if (const auto fraction = Is(term, Kind::Quotient) ? AsFraction(term) : std::nullopt)
+      return constant_.add(Coefficient(*fraction), sign);
+
+    // (p/q) X is X with the weight p/q
+    const bool isProduct = Is(term, Kind::Product) && ChildCount(term) > 1;
+    const auto leading = isProduct ? AsFraction(Child(term, 0)) : std::nullopt;
+    if (leading) {
+      RemoveChildRange(term, 0, 1);
+      if (ChildCount(term) == 1) term = Take(term, 0);
+    }
+    const Fraction weight = leading.value_or(Fraction{1, 1});
+    CollectEntry entry({sign * weight.numerator, weight.denominator}, std::move(term));
+    twins_.absorb(entries_, entry);
+    if (!entry.isDropped()) entries_.push_back(std::move(entry));
+  }
+
+  Coefficient constant_{Fraction{0, 1}};
+  CollectEntries entries_;
+  TwinFinder twins_;
+};
+
+// c + (a:b) -> (a + c : b + c)    c of no higher class than the ends
+OwnedTerm AbsorbIntoRange(OwnedTerm sum) {
+  const auto isRange = [](Term term) { return Is(term, Kind::Range); };
+  if (!Is(sum, Kind::Sum) || std::ranges::count_if(Children(sum), isRange) != 1) return sum;
+  OwnedTerm range(RemoveChild(sum, IndexInParent(*std::ranges::find_if(Children(sum), isRange))));
+  const NameClass endClass = std::max(TermClass(Child(range, 0)), TermClass(Child(range, 1)));
+
+  Terms summands(1);
+  for (OwnedTerm& summand : TakeChildren(sum)) {
+    if (TermClass(summand) > endClass)
+      summands.push_back(std::move(summand));
+    else
+      ChangeChildren(range, [&](OwnedTerm end) { return std::move(end) + Copy(summand); });
+  }
+  ChangeChildren(range, Stabilized);
+  summands.front() = std::move(range);
+  return Joined(Kind::Sum, std::move(summands));
+}
+
+}  // namespace
+
+OwnedTerm SimplifySum(OwnedTerm term) {
+  SumTable table(std::move(term));
+  table.mergeLikeEntries();
+  return AbsorbIntoRange(table.build());
+}

@@ -1,0 +1,84 @@
+// Simplify's rules for sums, products and quotients. Private to the engine.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "engine/algebra/formula.h"
+#include "engine/algebra/order.h"
+
+OwnedTerm SimplifySum(OwnedTerm term);
+OwnedTerm SimplifyProduct(OwnedTerm term);
+OwnedTerm SimplifyQuotient(OwnedTerm term);
+
+// A number that is an exact fraction until a real joins it or it outgrows 32 bits.
+class Coefficient {
+ public:
+  explicit Coefficient(Fraction exact) : exact_(exact) {}
+  explicit Coefficient(double real) : real_(real) {}
+  // Of an integer, a signed real or infinity.
+  static std::optional<Coefficient> of(Term term);
+
+  const std::optional<Fraction>& exact() const { return exact_; }
+  double value() const {
+    return exact_ ? static_cast<double>(exact_->numerator) / exact_->denominator : real_;
+  }
+
+  void add(const Coefficient& other, int sign);
+  // Multiplies (sign 1) or divides (sign -1). False, and no change, when the result of ordinary
+  // numbers is too large or too small even for a real.
+  bool multiply(const Coefficient& other, int sign = 1);
+
+  // A negative number is the negation of its magnitude.
+  OwnedTerm term() const;
+
+ private:
+  std::optional<Fraction> exact_;
+  double real_ = 0;
+};
+
+// A summand with its coefficient, or a factor with its exponent.
+struct CollectEntry {
+  CollectEntry(Fraction weight, OwnedTerm term);
+
+  bool isDropped() const { return weight.numerator == 0; }
+  void drop() { weight = {0, 1}; }
+  void replace(Fraction newWeight, OwnedTerm newTerm) {
+    *this = CollectEntry(newWeight, std::move(newTerm));
+  }
+
+  Fraction weight;
+  OwnedTerm term;
+  std::uint64_t fingerprint;
+  NameClass termClass;
+};
+using CollectEntries = std::vector<CollectEntry>;
+
+// Finds identical entries by their fingerprints, before any sorting, in a list that only grows.
+class TwinFinder {
+ public:
+  // Adds the entry's weight to an identical one among the earlier entries and drops it, if it can.
+  void absorb(std::span<CollectEntry> earlier, CollectEntry& entry);
+
+ private:
+  struct Place {
+    std::uint32_t key = 0;  // of the fingerprint; never 0 in a place that is taken
+    std::uint32_t position = 0;
+  };
+  CollectEntry* find(std::span<CollectEntry> earlier, std::uint64_t fingerprint);
+  Place& placeOf(std::uint64_t fingerprint);
+
+  std::vector<Place> places_;
+  std::uint32_t listed_ = 0;
+};
+
+using EntryComparator = Order (*)(const CollectEntry&, const CollectEntry&);
+void SortCollectEntries(std::span<CollectEntry> entries, EntryComparator compare);
+
+// Moves the weight of `previous` to `current`, whose term is equal. A sum of weights that is no
+// longer a fraction joins the term under the scaling operator: a product or a power.
+void MergeWeights(CollectEntry& previous, CollectEntry& current, Kind scaling);
+
+// A derivative operator that acts on the factors after it, having no operand of its own.
+bool AwaitsOperand(Term term);

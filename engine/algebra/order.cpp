@@ -1,0 +1,223 @@
+#include "engine/algebra/order.h"
+
+#include <algorithm>
+
+#include "engine/algebra/formula.h"
+#include "engine/calculus/integrate.h"
+#include "engine/names/declarations.h"
+#include "engine/names/term_class.h"
+
+using namespace formula;
+
+namespace {
+
+using Rank = std::uint8_t;
+constexpr Rank kUnranked = 255;
+
+// The kinds from first to last; those in one string rank alike.
+constexpr KindTable<Rank> Ranked(std::initializer_list<std::string_view> groups) {
+  KindTable<Rank> table(kUnranked);
+  Rank rank = 0;
+  for (std::string_view kinds : groups) table = table.with(kinds, rank++);
+  return table;
+}
+
+constexpr auto kSumOrderRank =
+    Ranked({"^", "!",   "_", "+", "-", ":", "(|", ",", "/", "?", "$%", ";",
+            "*", "inr", "v", "'", "`", "]", "\\", "[", ">", "=", "<",  "p"});
+
+constexpr auto kProductOrderRank = Ranked(
+    {"i", "n", "r", "^", "!",  "_", "+", "-", ":", "%", "$(|", ",", "/", "?", "v", "'", "`",
+     "d", "c", "a", "]", "\\", "[", ">", "=", "<", "m", "j",   "l", ";", "x", "s", "p", "*"});
+
+template <class T>
+Order Ascending(const T& a, const T& b) {
+  return a < b ? Order::Before : b < a ? Order::After : Order::Equal;
+}
+template <class T>
+Order Descending(const T& a, const T& b) {
+  return Ascending(b, a);
+}
+Order OrElse(Order order, Order onTie) { return order == Order::Equal ? onTie : order; }
+
+using Comparator = Order (*)(Term, Term);
+
+// The first difference among the children that both terms have, from the last backwards.
+Order CompareFromLastChild(Term a, Term b, Comparator compare) {
+  for (int i = ChildCount(a) - 1, j = ChildCount(b) - 1; i >= 0 && j >= 0; --i, --j)
+    if (Order order = compare(Child(a, i), Child(b, j)); order != Order::Equal) return order;
+  return Order::Equal;
+}
+
+// ---- Tie-breaks between terms of one kind
+
+Order Undecided(Term, Term) { return Order::Equal; }
+
+Order ByFirstChild(Term a, Term b) { return CompareProductFactors(Child(a, 0), Child(b, 0)); }
+
+Order ByChildren(Term a, Term b) {
+  for (int i = 0; i < ChildCount(a); ++i)
+    if (Order order = CompareProductFactors(Child(a, i), Child(b, i)); order != Order::Equal)
+      return order;
+  return Order::Equal;
+}
+
+Order ByChildrenBackwards(Term a, Term b) {
+  return OrElse(CompareFromLastChild(a, b, CompareProductFactors),
+                Ascending(ChildCount(a), ChildCount(b)));
+}
+
+// x + 1 before x - 1
+Order BySummands(Term a, Term b) {
+  for (int i = 0; i < std::min(ChildCount(a), ChildCount(b)); ++i) {
+    Term p = Child(a, i);
+    Term q = Child(b, i);
+    const Order order = OrElse(CompareProductFactors(WithoutSign(p), WithoutSign(q)),
+                               Ascending(Is(p, Kind::Negation), Is(q, Kind::Negation)));
+    if (order != Order::Equal) return order;
+  }
+  return Ascending(ChildCount(a), ChildCount(b));
+}
+
+// As signed characters, so that the symbol font comes before the letters.
+Order CompareTexts(std::string_view a, std::string_view b) {
+  const auto [p, q] = std::ranges::mismatch(a, b);
+  if (p == a.end() || q == b.end()) return Ascending(a.size(), b.size());
+  return Ascending(static_cast<signed char>(*p), static_cast<signed char>(*q));
+}
+
+Order ByText(Term a, Term b) { return CompareTexts(LeafText(a), LeafText(b)); }
+Order LargerIntegerFirst(Term a, Term b) { return Descending(IntegerValue(a), IntegerValue(b)); }
+Order SmallerRealFirst(Term a, Term b) { return Ascending(RealValue(a), RealValue(b)); }
+
+Order ByDeclaredName(Term a, Term b) {
+  if (DeclarationOf(a) == DeclarationOf(b)) return Order::Equal;
+  if (IsImaginaryUnit(a) != IsImaginaryUnit(b))
+    return IsImaginaryUnit(a) ? Order::After : Order::Before;
+  return CompareTexts(NameText(a), NameText(b));
+}
+
+constexpr auto kOrderKindTable = KindTable<Comparator>(Undecided)
+                                     .with(")*jmsx", ByChildrenBackwards)
+                                     .with(Kind::Sum, BySummands)
+                                     .with("!$%(-ap{|", ByFirstChild)
+                                     .with("/:;^_cdl", ByChildren)
+                                     .with(kRelationKinds, ByChildren)
+                                     .with("'`n", ByText)
+                                     .with(Kind::Integer, LargerIntegerFirst)
+                                     .with(Kind::Real, SmallerRealFirst)
+                                     .with(Kind::DeclaredName, ByDeclaredName);
+
+Order CompareKindsOfEqualRank(Term a, Term b) {
+  Order order = Order::Equal;
+  if (IsNumberTerm(a) && IsNumberTerm(b))
+    order = Descending(TermToDouble(a), TermToDouble(b));
+  else if (!IsStatementTerm(a) && !IsStatementTerm(b) && ChildCount(a) > 0 && ChildCount(b) > 0)
+    order = ByFirstChild(a, b);
+  return OrElse(order, Ascending(KindOf(a), KindOf(b)));
+}
+
+Order CompareByRank(const KindTable<Rank>& ranks, Term a, Term b) {
+  if (KindOf(a) == KindOf(b)) return kOrderKindTable[KindOf(a)](a, b);
+  const Order order = Ascending(ranks[KindOf(a)], ranks[KindOf(b)]);
+  return order == Order::Equal ? CompareKindsOfEqualRank(a, b) : order;
+}
+
+// ---- Factors
+
+bool IsPowerOrSubscript(Term term) { return Is(term, Kind::Power) || Is(term, Kind::Subscript); }
+bool HasBase(Term term) { return IsPowerOrSubscript(term) || IsRootKind(term); }
+
+bool PrecedesImaginaryUnit(Term term) {
+  return Is(term, Kind::Integer) || IsRootKind(term) ||
+         (Is(term, Kind::DeclaredName) && !IsImaginaryUnit(term));
+}
+
+// x before x^2 before y
+Order ComparePowerWith(Term power, Term b) {
+  if (!HasBase(b)) return OrElse(CompareInProductOrder(Child(power, 0), b), Order::After);
+  const Order bases = CompareInProductOrder(Child(power, 0), Child(b, 0));
+  if (bases != Order::Equal) return bases;
+  if (KindOf(power) != KindOf(b)) return Descending(KindOf(power), KindOf(b));
+  return CompareInProductOrder(Child(power, 1), Child(b, 1));
+}
+
+Order CompareRootWith(Term root, Term b) {
+  Term radicand = Child(root, 0);
+  if (!HasBase(b) && !Is(b, Kind::DeclaredName))
+    return OrElse(CompareInProductOrder(radicand, b), Order::After);
+  const bool ofOneReal = HasBase(b) && Is(radicand, Kind::Real) && Is(Child(b, 0), Kind::Real) &&
+                         RealValue(radicand) == RealValue(Child(b, 0));
+  return ofOneReal ? Descending(KindOf(root), KindOf(b)) : CompareInProductOrder(root, b);
+}
+
+Term ExponentOrSelf(Term term) { return Is(term, Kind::Power) ? Child(term, 1) : term; }
+
+}  // namespace
+
+Order CompareInSumOrder(Term a, Term b) { return CompareByRank(kSumOrderRank, a, b); }
+
+Order CompareInProductOrder(Term a, Term b) {
+  if (Is(a, Kind::Product) && Is(b, Kind::Product)) {
+    const Order differentialLast = Ascending(IsDifferentialProduct(a), IsDifferentialProduct(b));
+    if (differentialLast != Order::Equal) return differentialLast;
+  }
+  return CompareByRank(kProductOrderRank, a, b);
+}
+
+Order CompareProductFactors(Term a, Term b) {
+  const Order byClass = Ascending(TermClass(a), TermClass(b));
+  return byClass == Order::Equal ? CompareFactorsOfOneClass(a, b) : byClass;
+}
+
+Order CompareFactorsOfOneClass(Term a, Term b) {
+  if (Is(a, Kind::DeclaredName) && Is(b, Kind::Sum)) return Order::Before;
+  if (Is(b, Kind::DeclaredName) && Is(a, Kind::Sum)) return Order::After;
+  if (IsImaginaryUnit(a) && PrecedesImaginaryUnit(b)) return Order::After;
+  if (IsImaginaryUnit(b) && PrecedesImaginaryUnit(a)) return Order::Before;
+  if (IsPowerOrSubscript(a)) return ComparePowerWith(a, b);
+  if (IsRootKind(a)) return CompareRootWith(a, b);
+  if (IsPowerOrSubscript(b)) return OrElse(CompareInProductOrder(a, Child(b, 0)), Order::Before);
+  return IsRootKind(b) ? Order::Before : CompareInProductOrder(a, b);
+}
+
+Order CompareSumTermParts(Term a, Term b) {
+  const bool aRaised = IsPowerOrRoot(a);
+  const bool bRaised = IsPowerOrRoot(b);
+  const Order bases = CompareInSumOrder(aRaised ? Child(a, 0) : a, bRaised ? Child(b, 0) : b);
+  if (bases != Order::Equal) return bases;
+  if (aRaised && bRaised) return CompareInSumOrder(ExponentOrSelf(a), ExponentOrSelf(b));
+  return Descending(aRaised, bRaised);
+}
+
+Order CompareSumTerms(Term a, Term b) {
+  const Order byClass = Descending(TermClass(a), TermClass(b));
+  return byClass == Order::Equal ? CompareSumTermsOfOneClass(a, b) : byClass;
+}
+
+Order CompareSumTermsOfOneClass(Term a, Term b) {
+  const bool aHasFactors = Is(a, Kind::Product) && ChildCount(a) > 0;
+  const bool bHasFactors = Is(b, Kind::Product) && ChildCount(b) > 0;
+  Order order = Order::Equal;
+  if (aHasFactors && bHasFactors)
+    order = CompareFromLastChild(a, b, CompareSumTermParts);
+  else if (aHasFactors || bHasFactors)
+    order = CompareSumTermParts(aHasFactors ? LastChild(a) : a, bHasFactors ? LastChild(b) : b);
+  return order == Order::Equal ? CompareSumTermParts(a, b) : order;
+}
+
+Term MakeRationalPower(Term term, int32_t numerator, int32_t denominator) {
+  if (denominator == 1) return Pow(Own(term), numerator).release();
+  if (numerator == 1 && denominator == 2) return MakeSquareRoot(term);
+  return Pow(Own(term), Rational({numerator, denominator})).release();
+}
+
+Term MakeScaledTerm(Term term, int32_t numerator, int32_t denominator) {
+  const bool isProduct = Is(term, Kind::Product);
+  if (numerator == 1 && denominator == 1)
+    return isProduct && ChildCount(term) == 1 ? KeepOnlyChild(term, 0) : term;
+  OwnedTerm coefficient = Rational({numerator, denominator});
+  if (!isProduct) return MakeProduct(coefficient.release(), term);
+  InsertTermChild(term, 0, coefficient.release());
+  return term;
+}

@@ -1,0 +1,409 @@
+#include "engine/algebra/simplify.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/algebra/like_terms.h"
+#include "engine/algebra/rule_conditions.h"
+#include "engine/algebra/simplify_powers.h"
+#include "engine/calculus/derivative.h"
+#include "engine/calculus/integrate.h"
+#include "engine/names/declarations.h"
+#include "engine/names/dependence.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/numeric/evaluator.h"
+#include "engine/terms/match.h"
+#include "engine/terms/memo.h"
+
+using namespace formula;
+
+namespace {
+
+constexpr int kMaxPasses = 10;
+
+OwnedTerm SimplifyLeaf(OwnedTerm leaf) {
+  NormalizeNameOrNumeral(leaf);
+  return leaf;
+}
+
+OwnedTerm SimplifyChildren(OwnedTerm term) {
+  ChangeChildren(term, Simplified);
+  return term;
+}
+
+OwnedTerm SimplifyParentheses(OwnedTerm term) { return Simplified(Take(term, 0)); }
+
+OwnedTerm SimplifyIntegral(OwnedTerm term) { return Own(IntegrateIntegral(term.release())); }
+
+// ---- Derivatives written as fractions
+
+bool IsEmptyFractionOperator(Term term) {
+  return Is(term, Kind::Derivative) && ChildCount(term) == 2 && IsPlaceholderTerm(Child(term, 1));
+}
+
+// a (d?/dx) u v -> a d(u v)/dx, throughout the term
+OwnedTerm PullDerivativeOperatorOut(OwnedTerm term) {
+  CheckRecursionDepth(term);
+  for (int i = 0; Is(term, Kind::Product) && i < ChildCount(term) - 1; ++i) {
+    if (!IsEmptyFractionOperator(Child(term, i))) continue;
+    Put(Child(term, i), 1, Simplified(Joined(Kind::Product, TakeChildren(term, i + 1))));
+    RemoveChildRange(term, i + 1, ChildCount(term));
+    term = Unwrapped(std::move(term));
+    break;
+  }
+  ChangeChildren(term, PullDerivativeOperatorOut);
+  return term;
+}
+
+// du/dx -> the derivative of u; what is left undone is written as a fraction again
+OwnedTerm SimplifyDerivative(OwnedTerm term) {
+  const DerivativeStyle style = StyleOfDerivative(term);
+  const bool isFraction = style == DerivativeStyle::DOverDx || style == DerivativeStyle::POverPx;
+  if (!isFraction || AwaitsOperand(term)) return SimplifyChildren(std::move(term));
+  OwnedTerm operand = Take(term, 1);
+  SetChild(term, 1, NewPlaceholderTerm());
+  return PullDerivativeOperatorOut(Own(Differentiate(term, operand.release())));
+}
+
+// ---- Adjoints
+
+OwnedTerm Adjoint(OwnedTerm x) { return Unary(Kind::Adjoint, std::move(x)); }
+
+// (a + b)' -> a' + b', and so for most operators
+OwnedTerm AdjointOfChildren(OwnedTerm x) {
+  ChangeChildren(x, [](OwnedTerm child) { return Simplified(Adjoint(std::move(child))); });
+  return x;
+}
+
+// (A B)' -> B' A'    without a summation, which must stay in front
+OwnedTerm AdjointOfProduct(OwnedTerm product) {
+  if (TermClass(product) != NameClass::Matrix) return AdjointOfChildren(std::move(product));
+  if (Contains(product, ContainsSummation)) return Adjoint(std::move(product));
+  Terms factors = TakeChildren(product);
+  std::ranges::reverse(factors);
+  return AdjointOfChildren(NodeOf(Kind::Product, std::move(factors)));
+}
+
+// Product(f)' -> Product(f')    f a scalar; the index is no operand
+OwnedTerm AdjointOfIteratedProduct(OwnedTerm product) {
+  if (TermClass(Child(product, 0)) > NameClass::Variable) return Adjoint(std::move(product));
+  Put(product, 0, Simplified(Adjoint(Take(product, 0))));
+  return product;
+}
+
+// Roots and logarithms of negative numbers lie on a branch cut, where f(x)' is not f(x').
+bool IsOnBranchCut(Term term) {
+  const auto isReal = [](Term part) {
+    const auto value = FiniteValueOf(part);
+    return !value || value->im == 0;
+  };
+  return TermClass(term) == NameClass::Constant && ChildCount(term) > 0 && !isReal(term) &&
+         std::ranges::all_of(Children(term), isReal);
+}
+
+// f(x)' -> f(x')    f predefined; Im(x) is real
+OwnedTerm AdjointOfApplication(OwnedTerm call) {
+  if (Is(Child(call, 0), Predefined::None)) return Adjoint(std::move(call));
+  if (Is(Child(call, 0), Predefined::Im)) return call;
+  Put(call, 1, Adjoint(Take(call, 1)));
+  return call;
+}
+
+// i' -> -i; the other predefined names are real
+OwnedTerm AdjointOfName(OwnedTerm name) {
+  if (Is(name, Predefined::None)) return Adjoint(std::move(name));
+  const bool imaginary = IsImaginaryUnit(name);
+  return NegatedIf(imaginary, std::move(name));
+}
+
+// x'' -> x
+OwnedTerm AdjointOfAdjoint(OwnedTerm adjoint) { return Take(adjoint, 0); }
+
+constexpr auto kAdjointKindTable = KindTable<Rule>(Adjoint)
+                                       .with("$%'+-/:<=>[]^cdjp", AdjointOfChildren)
+                                       .with(Kind::IteratedProduct, AdjointOfIteratedProduct)
+                                       .with("!?irs|", Unchanged)
+                                       .with(Kind::Product, AdjointOfProduct)
+                                       .with(Kind::Application, AdjointOfApplication)
+                                       .with(Kind::DeclaredName, AdjointOfName)
+                                       .with(Kind::Adjoint, AdjointOfAdjoint);
+
+OwnedTerm SimplifyAdjoint(OwnedTerm term) {
+  if (ChildCount(term) == 0 || !Child(term, 0)) return term;
+  OwnedTerm operand = Simplified(Take(term, 0));
+  const Rule rule = IsOnBranchCut(operand) ? Adjoint : kAdjointKindTable[KindOf(operand)];
+  return rule(std::move(operand));
+}
+
+// ---- Functions
+
+OwnedTerm SimplifyPowerOfFunction(OwnedTerm call) {
+  Term power = Child(call, 0);
+  const Predefined function = PredefinedNumberOfTerm(Child(power, 0));
+
+  // sin^-1(x) -> arcsin(x)
+  if (function != Predefined::None && IsMinusOneTerm(Child(power, 1))) {
+    OwnedTerm inverse(ApplyInverseFunction(function, Child(call, 1)));
+    return inverse ? std::move(inverse) : std::move(call);
+  }
+  // g^k(x) -> g(x)^k
+  return Pow(Binary(Kind::Application, Take(power, 0), Take(call, 1)), Take(power, 1));
+}
+
+OwnedTerm SimplifyFunctionReference(OwnedTerm call) {
+  call = SimplifyChildren(std::move(call));
+  if (Is(Child(call, 0), Kind::Power)) return SimplifyPowerOfFunction(std::move(call));
+  Fingerprint(call);
+  if (IsFreeOfVariables(call)) return RecognizeConstantValue(std::move(call));
+
+  // sin(arcsin(y)) -> y
+  const Predefined function = PredefinedNumberOfTerm(Child(call, 0));
+  if (function == Predefined::None) return call;
+  return Own(CancelInverseFunction(call.release(), function));
+}
+
+// ---- Subscripts
+
+// Counted from 0, the end excluded.
+struct IndexRange {
+  int first;
+  int end;
+  int size() const { return end - first; }
+};
+
+int SubscriptIndex(Term index, int dimension) {
+  const int value = EvaluateToInteger(index);
+  if (value < 1) RaiseErrorAtTerm(Message::SubscriptTooLow, index);
+  if (value > dimension) RaiseErrorAtTerm(Message::SubscriptTooHigh, index);
+  return value - 1;
+}
+
+IndexRange SubscriptIndexRange(Term index, int dimension) {
+  const bool isRange = Is(index, Kind::Range);
+  const int first = SubscriptIndex(isRange ? Child(index, 0) : index, dimension);
+  const int last = isRange ? SubscriptIndex(Child(index, 1), dimension) : first;
+  if (last < first) RaiseErrorAtTerm(Message::BadMatrixSubscript, index);
+  return {first, last + 1};
+}
+
+// A row and a column; raises unless the subscript is a list of two.
+std::pair<Term, Term> IndexPair(Term subscripted) {
+  Term list = Child(subscripted, 1);
+  if (ChildCount(list) != 2) RaiseErrorAtTerm(Message::BadMatrixSubscript, subscripted);
+  return {Child(list, 0), Child(list, 1)};
+}
+
+OwnedTerm SelectElements(Term subscripted) {
+  Term matrix = Child(subscripted, 0);
+  Term index = Child(subscripted, 1);
+  const MatrixDims dims = GetMatrixDims(matrix);
+  IndexRange rows{0, 1};
+  IndexRange columns{0, dims.columns};
+  if (Is(index, Kind::Matrix)) {
+    const auto [row, column] = IndexPair(subscripted);
+    rows = SubscriptIndexRange(row, dims.rows);
+    columns = SubscriptIndexRange(column, dims.columns);
+  } else if (dims.rows == 1 || dims.columns == 1) {
+    columns = SubscriptIndexRange(index, ChildCount(matrix));
+  } else {
+    rows = SubscriptIndexRange(index, dims.rows);
+  }
+
+  OwnedTerm part(NewMatrixTerm(rows.size(), columns.size()));
+  int slot = 0;
+  for (int row = rows.first; row < rows.end; ++row)
+    for (int column = columns.first; column < columns.end; ++column)
+      Put(part, slot++, Take(matrix, row * dims.columns + column));
+  return slot == 1 ? Take(part, 0) : std::move(part);
+}
+
+OwnedTerm SimplifySubscript(OwnedTerm term) {
+  term = SimplifyChildren(std::move(term));
+  Term base = Child(term, 0);
+  Term index = Child(term, 1);
+  if (Is(base, Kind::Matrix) && IsFreeOfVariables(index)) return SelectElements(term);
+
+  // c_(j,k) -> c or 0    a number counts as that multiple of the identity
+  if (IsPlainNumber(base) && Is(index, Kind::Matrix) && IsFreeOfVariables(index)) {
+    const auto [row, column] = IndexPair(term);
+    return EvaluateToInteger(row) == EvaluateToInteger(column) ? Take(term, 0) : Int(0);
+  }
+  return term;
+}
+
+// ---- Conditionals
+
+constexpr int kNoRow = -1;
+
+// Raises when a condition before it cannot be decided.
+int FirstTrueRow(Term cases) {
+  for (int row = 0; row < GetMatrixDims(cases).rows; ++row) {
+    const EvalScope scope(EvalMode::Constants);
+    EvaluateTerm(MatrixElement(cases, row, 1));
+    const double truth = PopReal();
+    if (std::isnan(truth)) oRaiseError(Message::ValueNotFinite);
+    if (truth != 0) return row;
+  }
+  return kNoRow;
+}
+
+OwnedTerm SimplifyConditional(OwnedTerm term) {
+  Term cases = Child(term, 0);
+  if (!Is(cases, Kind::Matrix) || GetMatrixDims(cases).columns != 2)
+    oRaiseError(Message::BadConditional);
+  const auto row = Attempt([&] { return FirstTrueRow(cases); });
+  if (!row) return SimplifyChildren(std::move(term));
+  if (*row == kNoRow) return Own(NewPlaceholderTerm());
+  return Simplified(Own(DetachFromParent(MatrixElement(cases, *row, 0))));
+}
+
+// ---- Evaluate At
+
+// Whether no derivative or integral in the term is taken by something that the variable affects.
+bool IsFreeForEvaluateAt(Term term, Term variable) {
+  if (Is(term, Kind::Derivative)) return AreIndependent(Child(term, 0), variable);
+  if (Is(term, Kind::Integral)) {
+    Term bound = FindDifferentialVariable(Child(term, 0));
+    return bound && AreIndependent(bound, variable);
+  }
+  return std::ranges::all_of(Children(term),
+                             [&](Term child) { return IsFreeForEvaluateAt(child, variable); });
+}
+
+OwnedTerm SimplifyEvaluateAt(OwnedTerm term) {
+  term = SimplifyChildren(std::move(term));
+  Term variable = EvaluateAtVariable(term);
+  if (!variable) return term;
+  OwnedTerm f = Take(term, 0);
+
+  // f | x=a -> f(a),  f | x=a, x=b -> f(b) - f(a)
+  if (IsFreeForEvaluateAt(f, variable) && !BindsVariable(f, variable)) {
+    const auto at = [&](int equation) {
+      return Own(SubstituteSubterm(CopyTerm(f), variable, Child(Child(term, equation), 1)));
+    };
+    return ChildCount(term) == 2 ? at(1) : at(2) - at(1);
+  }
+
+  // (f + g) | x=a -> f | x=a + g | x=a
+  const auto evaluated = [&](OwnedTerm part) {
+    return Own(SetChild(CopyTerm(term), 0, part.release()));
+  };
+  if (!Is(f, Kind::Sum) && !Is(f, Kind::Negation)) return evaluated(std::move(f));
+  ChangeChildren(f, evaluated);
+  return f;
+}
+
+constexpr auto kSimplifyKindTable = KindTable<Rule>(Unchanged)
+                                        .with({Kind::Sum, Kind::Negation}, SimplifySum)
+                                        .with(Kind::Product, SimplifyProduct)
+                                        .with(Kind::Quotient, SimplifyQuotient)
+                                        .with(Kind::Power, SimplifyPower)
+                                        .with({Kind::SquareRoot, Kind::Root}, SimplifyRoot)
+                                        .with(Kind::AbsoluteValue, SimplifyAbsoluteValue)
+                                        .with(Kind::Adjoint, SimplifyAdjoint)
+                                        .with(Kind::Parentheses, SimplifyParentheses)
+                                        .with(Kind::Application, SimplifyFunctionReference)
+                                        .with(Kind::Factorial, SimplifyFactorial)
+                                        .with(Kind::Subscript, SimplifySubscript)
+                                        .with(Kind::Conditional, SimplifyConditional)
+                                        .with(Kind::EvaluateAt, SimplifyEvaluateAt)
+                                        .with(Kind::Integral, SimplifyIntegral)
+                                        .with(Kind::Derivative, SimplifyDerivative)
+                                        .with({Kind::Numeral, Kind::Name}, SimplifyLeaf)
+                                        .with(kRelationKinds, SimplifyChildren)
+                                        .with(":cdlmsx", SimplifyChildren);
+
+void RunOnePass(OwnedTerm& term) {
+  const Rule rule = kSimplifyKindTable[KindOf(term)];
+  term = rule(std::move(term));
+  ApplyRules(term, RuleSet::Simplify);
+}
+
+// A long sum seen for the first time is taken to change: it would have to be fetched from memory
+// twice to learn that it does not.
+bool IsLongAndNew(Term term) {
+  constexpr int kLongSum = 256;
+  return ChildCount(term) > kLongSum && !HasMemo(term);
+}
+
+// ---- Rationalize Denominator
+
+bool HasSquareRootFactor(Term summand) {
+  const auto isSquareRoot = [](Term term) { return Is(term, Kind::SquareRoot); };
+  summand = WithoutSign(summand);
+  return isSquareRoot(summand) ||
+         (ChildCount(summand) >= 2 && std::ranges::any_of(Children(summand), isSquareRoot));
+}
+
+// a + sqrt(b) -> a - sqrt(b),  sqrt(a) + sqrt(b) -> sqrt(a) - sqrt(b),  sqrt(a) -> sqrt(a)
+OwnedTerm ConjugateOf(Term denominator) {
+  if (Is(WithoutSign(denominator), Kind::SquareRoot)) return Copy(denominator);
+  if (!Is(denominator, Kind::Sum)) return {};
+  OwnedTerm conjugate = Copy(denominator);
+  const bool allRoots = std::ranges::all_of(Children(conjugate), HasSquareRootFactor);
+  for (int i = allRoots ? 1 : 0; i < ChildCount(conjugate); ++i)
+    if (HasSquareRootFactor(Child(conjugate, i))) Put(conjugate, i, -Take(conjugate, i));
+  return conjugate;
+}
+
+}  // namespace
+
+Term SimplifyTerm(Term term) {
+  OwnedTerm owned(term);
+  CheckRecursionDepth(term);
+  const MemoSession session;
+  if (IsAtomTerm(term) || IsLongAndNew(term)) {
+    RunOnePass(owned);
+  } else if (const auto before = Fingerprint(term); !IsSettled(before)) {
+    RunOnePass(owned);
+    if (Fingerprint(owned) == before) NoteSettled(before);
+  }
+  SetFlag(owned, TermFlag::FreshResult);
+  return owned.release();
+}
+
+Term SimplifyUntilStable(Term term) {
+  if (!gRepeatSimplify) return term;
+  OwnedTerm owned(term);
+  const MemoSession session;
+  for (int pass = 0; pass < kMaxPasses; ++pass) {
+    const auto before = IsLongAndNew(owned) ? 0 : Fingerprint(owned);
+    owned = Simplified(std::move(owned));
+    if (Fingerprint(owned) == before) break;
+  }
+  return owned.release();
+}
+
+Term SimplifyForCommand(Term term) {
+  return gRepeatSimplify ? SimplifyUntilStable(term) : SimplifyTerm(term);
+}
+
+Term RationalizeDenominator(Term term) {
+  OwnedTerm quotient(term);
+  if (!Is(term, Kind::Quotient)) return quotient.release();
+  OwnedTerm conjugate = ConjugateOf(Child(term, 1));
+  if (!conjugate && (Is(Child(term, 1), Kind::Product) || Is(Child(term, 1), Kind::Negation))) {
+    ChangeChildren(term, SimplifiedTwice);
+    conjugate = ConjugateOf(Child(term, 1));
+  }
+  if (conjugate)
+    ChangeChildren(term, [&](OwnedTerm side) { return std::move(side) * Copy(conjugate); });
+  return quotient.release();
+}
+
+bool ContainsSummation(Term term) {
+  const auto isSummation = [](Term factor) { return Is(factor, Kind::Summation); };
+  return isSummation(term) ||
+         (Is(term, Kind::Product) && std::ranges::any_of(Children(term), isSummation));
+}
+
+Term EvaluateAtVariable(Term term) {
+  const auto equations = Children(term).subspan(1);
+  const auto isEquation = [](Term child) { return Is(child, Kind::Equal); };
+  if (equations.empty() || !std::ranges::all_of(equations, isEquation))
+    oRaiseError(Message::BadEvaluateAt);
+  Term variable = Child(equations.front(), 0);
+  return IsVariableTerm(variable) && TermsEqual(variable, Child(equations.back(), 0)) ? variable
+                                                                                      : nullptr;
+}

@@ -1,0 +1,191 @@
+#include "engine/names/declarations.h"
+
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/terms/build.h"
+#include "engine/terms/host.h"
+#include "engine/terms/match.h"
+#include "engine/terms/owned.h"
+#include "engine/terms/special_names.h"
+
+namespace {
+
+Term InsertDeclaration(Term declaration, Term container) {
+  if (gEngineHost.insertDeclaration)
+    gEngineHost.insertDeclaration(declaration, container);
+  else
+    InsertTermChild(container, FirstBodyStatementIndex(container), declaration);
+  MarkDeclarationsChanged();
+  return declaration;
+}
+
+Term BaseOfSubscripts(Term name) {
+  while (Is(name, Kind::Subscript)) name = Child(name, 0);
+  return name;
+}
+
+bool IsIndependentOfAll(const VarRecord& record) {
+  return record.independence &&
+         ScopeOfIndependence(record.independence) == IndependenceScope::AllVariables;
+}
+
+bool EndsInImaginaryUnit(Term summand) {
+  if (Is(summand, Kind::Negation)) summand = Child(summand, 0);
+  if (Is(summand, Kind::Product) && ChildCount(summand) > 0) summand = LastChild(summand);
+  return IsImaginaryUnit(summand);
+}
+
+void MoveFactors(Term product, Term flat) {
+  for (int i = 0; i < ChildCount(product); ++i) {
+    if (Is(Child(product, i), Kind::Product))
+      MoveFactors(Child(product, i), flat);
+    else
+      AppendChild(flat, UnwrapTrivialTermSimplified(DetachChild(product, i)));
+  }
+}
+
+}  // namespace
+
+Term NewMainTheory(Notebook* notebook) {
+  Term theory = NewStatementNode(Kind::MainTheory);
+  NotebookOfRoot(theory) = notebook;
+  return theory;
+}
+
+Term NewCaseTheoryNode() { return NewStatementNode(Kind::CaseTheory); }
+Term NewPageBreak() { return NewStatementNode(Kind::PageBreak); }
+Term NewAssumption(Term body) { return SetChild(NewStatementNode(Kind::Assumption), 0, body); }
+
+Term NewDeclarationStatement(Term name, NameClass nameClass) {
+  Term declaration = SetChild(NewStatementNode(Kind::Declaration), 0, name);
+  RecordIndexOf(declaration) = kNoVarRecord;
+  ClassOfDeclaration(declaration) = nameClass;
+  RememberDeclaredText(declaration);
+  return declaration;
+}
+
+Term NewRuleStatement(Term pattern, Term result, RuleChoice choice) {
+  Term rule = SetChild(SetChild(NewStatementNode(Kind::Rule), 0, pattern), 1, result);
+  ChoiceOfRule(rule) = choice;
+  return rule;
+}
+
+Term NewIndependenceStatement(Term variables, IndependenceScope scope) {
+  Term statement = SetChild(NewStatementNode(Kind::Independence), 0, variables);
+  ScopeOfIndependence(statement) = scope;
+  return statement;
+}
+
+std::string_view NameText(Term term) {
+  if (Is(term, Kind::DeclaredName)) {
+    const std::string_view text = NameText(DeclarationOf(term));
+    return text.empty() && DeclarationOf(term) ? LastDeclaredText(DeclarationOf(term)) : text;
+  }
+  if (Is(term, Kind::Declaration)) term = SkipParentheses(DeclaredNameOf(term));
+  return Is(term, Kind::Name) ? LeafText(term) : std::string_view{};
+}
+
+void RememberDeclaredText(Term declaration) {
+  NameBuffer& last = LastDeclaredText(declaration);
+  if (const std::string_view text = NameText(declaration); !text.empty())
+    last[text.copy(last, kMaxLeafText)] = '\0';
+}
+
+Term FindDeclaration(Term container, std::string_view text) {
+  if (text.empty()) return nullptr;
+  for (; container; container = Parent(container))
+    for (Term statement : BodyStatements(container))
+      if (Is(statement, Kind::Declaration) && NameText(statement) == text) return statement;
+  return nullptr;
+}
+
+Term FindDeclarationOfName(Term container, Term name) {
+  return FindDeclaration(container, NameText(BaseOfSubscripts(SkipParentheses(name))));
+}
+
+Kind BindNameToDeclaration(Term name) {
+  if (!Is(name, Kind::Name)) return KindOf(name);
+  Term statement = EnclosingStatement(name);
+  if (Is(statement, Kind::Declaration)) return Kind::Name;
+  // A graph's ranges use the names that the graph declares.
+  Term theory = IsGraphTerm(statement) ? statement : EnclosingTheory(name);
+  if (Term declaration = FindDeclaration(theory, LeafText(name))) {
+    DeclarationOf(name) = declaration;
+    SetKind(name, Kind::DeclaredName);
+  }
+  return KindOf(name);
+}
+
+void UnbindVariableReference(Term declaredName) {
+  RetypeTermAsText(Kind::Name, declaredName, NameText(declaredName));
+}
+
+Term NewVariableReference(Term declaration) {
+  Term reference = NewTermNode(Kind::DeclaredName, sizeof(Slot));
+  DeclarationOf(reference) = declaration;
+  return reference;
+}
+
+Term InsertDeclarationWithBehaviour(std::string_view text, Predefined number, Term container) {
+  Term declaration = NewDeclarationStatement(NewNameTerm(text), NameClass::Variable);
+  SetDeclarationBehaviour(declaration, number);
+  return InsertDeclaration(declaration, container);
+}
+
+Term InsertNewDeclarationNamed(std::string_view text, NameClass nameClass, Term container) {
+  return InsertDeclaration(NewDeclarationStatement(NewNameTerm(text), nameClass), container);
+}
+
+Term NewArbitraryName(ArbitraryKind kind) {
+  EngineOptions& options = *gEngineOptions;
+  const std::string& base = kind == ArbitraryKind::Real      ? options.realName
+                            : kind == ArbitraryKind::Integer ? options.integerName
+                                                             : options.variableName;
+  OwnedTerm name(NewNameTerm(base));
+  if (BindNameToDeclaration(name) == Kind::Name && gCurrentNotebookRoot) {
+    const bool varies = kind == ArbitraryKind::Variable;
+    name.reset(NewVariableReference(InsertNewDeclarationNamed(
+        base, varies ? NameClass::Variable : NameClass::Constant, gCurrentNotebookRoot)));
+  }
+  options.subscriptCounter = options.subscriptCounter % kMaxSubscript + 1;
+  return MakeSubscript(name.release(), NewIntegerTerm(options.subscriptCounter));
+}
+
+bool AreIndependent(Term x, Term y) {
+  if (TermsEqual(x, y)) return false;
+  const VarRecord* first = FindVarRecord(x);
+  const VarRecord* second = FindVarRecord(y);
+  if (!first || !second) return false;
+  return (first->independence && first->independence == second->independence) ||
+         IsIndependentOfAll(*first) || IsIndependentOfAll(*second);
+}
+
+Term FindVariableInTerm(Term term, const VariableSearch& search) {
+  if (!term) return nullptr;
+  if (IsVariableTerm(term)) {
+    const bool predefined = !Is(BaseOfSubscripts(term), Predefined::None);
+    if ((predefined && !search.allowPredefined) || TermsEqual(term, search.excluded1) ||
+        TermsEqual(term, search.excluded2))
+      return nullptr;
+    const NameClass nameClass = TermClass(term);
+    if (nameClass == NameClass::Variable || nameClass == search.alsoClass) return term;
+  }
+  for (Term child : Children(term))
+    if (Term found = FindVariableInTerm(child, search)) return found;
+  return nullptr;
+}
+
+void OrderLastTwoSummands(Term sum, int end) {
+  if (end < 2 || !EndsInImaginaryUnit(Child(sum, end - 2))) return;
+  Term imaginary = DetachChild(sum, end - 2);
+  SetChild(sum, end - 2, DetachChild(sum, end - 1));
+  SetChild(sum, end - 1, imaginary);
+}
+
+Term FlattenProductCopy(Term product) {
+  if (!Is(product, Kind::Product)) return product;
+  const OwnedTerm nested(product);
+  OwnedTerm flat(NewNaryTerm(Kind::Product, 0));
+  MoveFactors(nested, flat);
+  return flat.release();
+}

@@ -1,0 +1,165 @@
+#include "engine/names/dependence.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/numeric/name_values.h"
+#include "engine/terms/host.h"
+#include "engine/terms/match.h"
+#include "engine/terms/memo.h"
+#include "engine/terms/numbers.h"
+#include "engine/terms/special_names.h"
+#include "portable/runtime/scoped.h"
+
+namespace {
+
+using Test = bool (*)(Term term, Term x);
+// No value: the name's record does not settle the question.
+using Verdict = std::optional<bool>;
+
+bool Always(Term, Term) { return true; }
+bool Never(Term, Term) { return false; }
+
+template <Test test>
+bool AllChildren(Term term, Term x) {
+  return std::ranges::all_of(Children(term), [&](Term child) { return test(child, x); });
+}
+
+// Asks the question of a name's value. A definition that leads back to itself settles nothing.
+template <Test test>
+Verdict TestValue(const NameValue& definition, Term x) {
+  static std::vector<Term> openValues;
+  if (definition.isTable()) return false;
+  if (!definition.value || std::ranges::count(openValues, definition.value) > 0) return {};
+  openValues.push_back(definition.value);
+  const ScopeExit close([] { openValues.pop_back(); });
+  return test(definition.value, x);
+}
+
+// A question about dependence must not make statements working.
+NameValue DefinitionOf(Term variable) { return LookupNameValue(variable, /*guess=*/false); }
+
+// ---- Free of x
+
+Verdict IsVariableFree(Term variable, Term x) {
+  if (TermClass(variable) == NameClass::Constant) return true;
+  if (x && TermsEqual(variable, x)) return false;
+  if (!FindVarRecord(variable)) return {};
+  if (NameIncrementIsZero(variable)) return true;
+  const NameValue definition = DefinitionOf(variable);
+  const bool hasNumber = definition.temporary && definition.temporary.type != kWithheldValue;
+  if (hasNumber || (x && AreIndependent(variable, x))) return true;
+  return TestValue<IsFreeOf>(definition, x);
+}
+
+bool FreeDeclaredName(Term name, Term x) { return IsVariableFree(name, x).value_or(false); }
+
+bool FreeName(Term name, Term x) {
+  if (BindNameToDeclaration(name) == Kind::DeclaredName) return FreeDeclaredName(name, x);
+  MarkNamesDirty();
+  return true;
+}
+
+bool FreeSubscript(Term term, Term x) {
+  const Verdict verdict = IsVariableTerm(term) ? IsVariableFree(term, x) : Verdict{};
+  return verdict ? *verdict : AllChildren<IsFreeOf>(term, x);
+}
+
+bool FreeApplication(Term term, Term x) {
+  Term function = Child(term, 0);
+  if (IsFreeOf(Child(term, 1), x))
+    return !Is(function, Kind::Subscript) || IsFreeOf(Child(function, 1), x);
+  return Is(function, Predefined::RowsOf) || Is(function, Predefined::ElementsOf) ||
+         Is(function, Predefined::ColumnsOf);
+}
+
+bool FreeWildcard(Term wildcard, Term) { return TermClass(wildcard) == NameClass::Constant; }
+
+// The bare operator is free; one that carries its operand is as free as that.
+bool FreeDerivative(Term term, Term x) {
+  return ChildCount(term) < 2 || IsPlaceholderTerm(Child(term, 1)) || IsFreeOf(Child(term, 1), x);
+}
+
+constexpr auto kDependsKindTable = KindTable<Test>(Never)
+                                       .with("!$%()*+,-/:^acdjmx{|", AllChildren<IsFreeOf>)
+                                       .with(kRelationKinds, AllChildren<IsFreeOf>)
+                                       .with(kNumberKinds, Always)
+                                       .with(Kind::Derivative, FreeDerivative)
+                                       .with(Kind::Wildcard, FreeWildcard)
+                                       .with(Kind::DeclaredName, FreeDeclaredName)
+                                       .with(Kind::Name, FreeName)
+                                       .with(Kind::Subscript, FreeSubscript)
+                                       .with(Kind::Application, FreeApplication);
+
+// ---- Linear in x
+
+// At most one factor depends on x, and that one is linear.
+bool LinearProduct(Term term, Term x) {
+  bool found = false;
+  for (Term factor : Children(term)) {
+    if (IsFreeOf(factor, x)) continue;
+    if (found || !IsLinearIn(factor, x)) return false;
+    found = true;
+  }
+  return true;
+}
+
+// u/c and u_c
+bool LinearOverConstant(Term term, Term x) {
+  return IsLinearIn(Child(term, 0), x) && IsFreeOf(Child(term, 1), x);
+}
+
+// u^0, c^c and u^1
+bool LinearPower(Term term, Term x) {
+  Term base = Child(term, 0), exponent = Child(term, 1);
+  return IsFreeOf(exponent, x) && (IsZeroTerm(exponent) || IsFreeOf(base, x) ||
+                                   (IsOneTerm(exponent) && IsLinearIn(base, x)));
+}
+
+bool OperandIsFree(Term term, Term x) { return IsFreeOf(Child(term, 0), x); }
+bool LinearLimit(Term limit, Term x) { return IsLinearIn(Child(limit, 2), x); }
+
+Verdict IsVariableLinear(Term variable, Term x) {
+  if (TermsEqual(variable, x) || IsFreeOf(variable, x)) return true;
+  return FindVarRecord(variable) ? TestValue<IsLinearIn>(DefinitionOf(variable), x) : Verdict{};
+}
+
+bool LinearName(Term name, Term x) {
+  if (BindNameToDeclaration(name) == Kind::Name) RaiseErrorAtTerm(Message::UndeclaredName, name);
+  return IsVariableLinear(name, x).value_or(false);
+}
+
+bool LinearSubscript(Term term, Term x) {
+  const Verdict verdict = IsVariableTerm(term) ? IsVariableLinear(term, x) : Verdict{};
+  return verdict ? *verdict : LinearOverConstant(term, x);
+}
+
+constexpr auto kLinearKindTable =
+    KindTable<Test>(Never)
+        .with("+,-:am(", AllChildren<IsLinearIn>)
+        .with({Kind::Product, Kind::CrossProduct, Kind::DotProduct}, LinearProduct)
+        .with(Kind::Quotient, LinearOverConstant)
+        .with(Kind::Power, LinearPower)
+        .with({Kind::Factorial, Kind::SquareRoot, Kind::EvaluateAt}, OperandIsFree)
+        .with(Kind::Root, AllChildren<IsFreeOf>)
+        .with(Kind::Limit, LinearLimit)
+        .with(kNumberKinds, Always)
+        .with({Kind::DeclaredName, Kind::Name}, LinearName)
+        .with(Kind::Subscript, LinearSubscript)
+        .with(Kind::Application, FreeApplication);
+
+}  // namespace
+
+bool IsFreeOf(Term term, Term variable) {
+  if (!term || oStackExhausted()) return false;
+  const auto test = [&] { return kDependsKindTable[KindOf(term)](term, variable); };
+  return variable ? test() : Remembered(term, &TermMemo::freeOfVariables, test);
+}
+
+bool IsLinearIn(Term term, Term variable) {
+  return term && !oStackExhausted() && kLinearKindTable[KindOf(term)](term, variable);
+}

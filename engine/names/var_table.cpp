@@ -1,0 +1,217 @@
+// The theories' tables of names, and what the evaluator looks up in them.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/numeric/evaluator.h"
+#include "engine/terms/build.h"
+#include "engine/terms/host.h"
+#include "engine/terms/numbers.h"
+#include "engine/terms/special_names.h"
+
+namespace {
+
+constexpr double kDefaultIncrementShare = 0.0001;
+
+bool DeclaresUserName(Term statement) {
+  return Is(statement, Kind::Declaration) && NumberOfDeclaration(statement) == Predefined::None;
+}
+
+// An inner theory inherits what is bound, but may find statements where the outer one found none.
+void Inherit(VarRecord& record) {
+  for (RoleBinding* role :
+       {&record.value, &record.lowerBound, &record.upperBound, &record.increment, &record.order})
+    role->searched = role->statement != nullptr;
+  record.temporary = {};
+  for (auto& [index, subscripted] : record.subscripts) Inherit(subscripted);
+}
+
+VarRecord& AddRecord(VarTable& table, Term declaration) {
+  if (RecordIndexOf(declaration) != kIntermediateVarRecord)
+    RecordIndexOf(declaration) = static_cast<int>(table.records.size());
+  return *table.records.emplace_back(std::make_unique<VarRecord>(VarRecord{declaration}));
+}
+
+VarRecord* RecordOfDeclaration(Term theory, Term declaration) {
+  VarTable& table = EnsureVarTable(theory);
+  const std::size_t index = RecordIndexOf(declaration);
+  if (index < table.records.size() && table.records[index]->declaration == declaration)
+    return table.records[index].get();
+
+  // The name may have been declared during this computation, after the table was built.
+  for (const auto& record : table.records)
+    if (record->declaration == declaration) return record.get();
+  const bool visible = Parent(declaration) && Encloses(Parent(declaration), theory);
+  return visible ? &AddRecord(table, declaration) : nullptr;
+}
+
+std::optional<SubscriptKey> KeyOfIndex(Term index) {
+  index = SkipParentheses(index);
+  if (!index) return std::nullopt;
+  NormalizeNameOrNumeral(index);
+  if (Is(index, Kind::DeclaredName) && DeclaresUserName(DeclarationOf(index)))
+    return SubscriptKey{.declaration = DeclarationOf(index)};
+
+  if (Is(index, Kind::Negation) && Child(index, 0)) NormalizeNameOrNumeral(Child(index, 0));
+  if (!IsSignedIntegerTerm(index) && !IsSignedRealTerm(index)) return std::nullopt;
+  const double n = TermToDouble(index);
+  if (std::abs(n) > kMaxSubscript || n != std::floor(n)) return std::nullopt;
+  return SubscriptKey{.number = static_cast<int>(n)};
+}
+
+// One index, or the elements of a list of them.
+std::span<const Term> IndicesOf(Term subscript) {
+  Term index = Child(subscript, 1);
+  return Is(index, Kind::Matrix) ? Children(index) : Children(subscript).subspan(1);
+}
+
+Term DeclarationOfVariable(Term variable) {
+  while (Is(variable, Kind::Subscript)) variable = Child(variable, 0);
+  return DeclarationOf(variable);
+}
+
+VarRecord* RecordOfVariable(Term variable) {
+  if (Is(variable, Kind::DeclaredName)) {
+    Term declaration = DeclarationOf(variable);
+    if (!DeclaresUserName(declaration) || RecordIndexOf(declaration) == kIntermediateVarRecord)
+      return nullptr;
+    if (!gNameContextTheory) SetNameContext(EnclosingTheory(variable));
+    return gNameContextTheory ? RecordOfDeclaration(gNameContextTheory, declaration) : nullptr;
+  }
+  VarRecord* record = RecordOfVariable(Child(variable, 0));
+  if (!record) return nullptr;
+  for (Term index : IndicesOf(variable))
+    record = &FindOrAddSubscriptRecord(*record, *KeyOfIndex(index));
+  return record;
+}
+
+void GuessOnce(RoleBinding& binding, Term variable, std::initializer_list<Role> roles) {
+  if (binding.statement || std::exchange(binding.searched, true)) return;
+  FindDefiningStatement(gNameContextTheory, variable, roles);
+}
+
+// The relation of a bound statement, which becomes a source of the computation; else null.
+Term UseRelation(const RoleBinding& binding) {
+  Term statement = binding.statement;
+  if (!statement) return nullptr;
+  if (gComputingStatement) RecordDependency(nullptr, statement);
+  if (HasFailed(statement)) RaiseErrorAtTerm(ConclusionError(statement), statement);
+  if (!IsRelationTerm(StatementBody(statement)))
+    RaiseErrorAtTerm(Message::NoLongerAnEquation, statement);
+  return StatementBody(statement);
+}
+
+Term UseRightSide(const RoleBinding& binding) {
+  Term relation = UseRelation(binding);
+  return relation ? Child(relation, 1) : nullptr;
+}
+
+}  // namespace
+
+VarTable& EnsureVarTable(Term theory) {
+  if (VarTableOf(theory)) return *VarTableOf(theory);
+  auto table = std::make_unique<VarTable>();
+  if (Parent(theory)) {
+    for (const auto& record : EnsureVarTable(Parent(theory)).records)
+      Inherit(*table->records.emplace_back(std::make_unique<VarRecord>(*record)));
+  }
+  for (Term statement : BodyStatements(theory)) {
+    if (DeclaresUserName(statement)) {
+      AddRecord(*table, statement);
+    } else if (Is(statement, Kind::Declaration)) {
+      RecordIndexOf(statement) = kNoVarRecord;
+    }
+  }
+  return *(VarTableOf(theory) = table.release());
+}
+
+void FreeVarTable(Term theory) noexcept { delete std::exchange(VarTableOf(theory), nullptr); }
+
+void RebuildVarTables(Term tree) {
+  if (!IsTheoryTerm(tree)) return;
+  FreeVarTable(tree);
+  EnsureVarTable(tree);
+  for (Term statement : BodyStatements(tree)) RebuildVarTables(statement);
+}
+
+bool IsVariableTerm(Term term) {
+  if (Is(term, Kind::Name)) BindNameToDeclaration(term);
+  if (!Is(term, Kind::Subscript)) return Is(term, Kind::DeclaredName);
+  return IsVariableTerm(Child(term, 0)) &&
+         std::ranges::all_of(IndicesOf(term), [](Term i) { return KeyOfIndex(i).has_value(); });
+}
+
+VarRecord* FindVarRecord(Term variable) {
+  return IsVariableTerm(variable) ? RecordOfVariable(variable) : nullptr;
+}
+
+VarRecord& LookupVarRecord(Term variable) {
+  if (VarRecord* record = FindVarRecord(variable)) return *record;
+  if (!IsVariableTerm(variable)) RaiseErrorAtTerm(Message::NameNeedsDeclaration, variable);
+  if (RecordIndexOf(DeclarationOfVariable(variable)) == kIntermediateVarRecord)
+    oRaiseError(Message::IntermediateVariable);
+  RaiseErrorAtTerm(Message::PredefinedMisused, Parent(variable) ? Parent(variable) : variable);
+}
+
+VarRecord& FindOrAddSubscriptRecord(VarRecord& name, SubscriptKey index) {
+  return name.subscripts[index];
+}
+
+Term NewIndexTerm(SubscriptKey index) {
+  return index.declaration ? NewVariableReference(index.declaration) : NewIntegerTerm(index.number);
+}
+
+NameValue LookupNameValue(Term variable, bool guess) {
+  VarRecord& record = LookupVarRecord(variable);
+  if (record.temporary) return {.temporary = record.temporary};
+  if (guess) GuessOnce(record.value, variable, {Role::Value, Role::Function, Role::Table});
+
+  Term statement = record.value.statement;
+  if (Is(statement, Kind::Table)) {
+    RecordDependency(nullptr, statement);
+    return {.statement = statement};
+  }
+  Term equation = UseRelation(record.value);
+  if (!equation) return {};
+  if (!Is(equation, Kind::Equal)) RaiseErrorAtTerm(Message::NoLongerAnEquation, statement);
+  return {.value = Child(equation, 1), .statement = statement};
+}
+
+NameBounds LookupNameBounds(Term variable) {
+  const VarRecord& record = LookupVarRecord(variable);
+  return {UseRightSide(record.lowerBound), UseRightSide(record.upperBound),
+          record.lowerBound.inclusive, record.upperBound.inclusive};
+}
+
+void PushNameIncrement(Term variable, DefaultIncrement fallback) {
+  VarRecord& record = LookupVarRecord(variable);
+  GuessOnce(record.increment, variable, {Role::Increment});
+  if (Term increment = UseRightSide(record.increment)) {
+    CheckRecursionDepth(increment);
+    return EvaluateTerm(increment);
+  }
+  if (fallback == DefaultIncrement::Refused) RaiseErrorAtTerm(Message::NoValue, variable);
+
+  GuessOnce(record.lowerBound, variable, {Role::Greater, Role::GreaterOrEqual});
+  GuessOnce(record.upperBound, variable, {Role::Less, Role::LessOrEqual});
+  const NameBounds bounds = LookupNameBounds(variable);
+  if (!bounds.lower || !bounds.upper) return PushReal(kDefaultIncrementShare);
+  EvaluateTerm(bounds.upper);
+  EvaluateTerm(bounds.lower);
+  const double lower = PopReal();
+  PushReal((PopReal() - lower) * kDefaultIncrementShare);
+}
+
+bool NameIncrementIsZero(Term variable) {
+  return IsZeroTerm(UseRightSide(LookupVarRecord(variable).increment));
+}
+
+int NameOrder(Term variable) {
+  const VarRecord* record = FindVarRecord(variable);
+  Term equation = record ? UseRelation(record->order) : nullptr;
+  if (!equation || !Is(Child(equation, 0), Kind::Power)) return -1;
+  Term exponent = Child(Child(equation, 0), 1);
+  return IsIntegerTerm(exponent) ? TermToInteger(exponent) : -1;
+}

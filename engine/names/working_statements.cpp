@@ -1,0 +1,249 @@
+// Working statements: which name a statement defines, and its entry in that name's record.
+#include <algorithm>
+
+#include "engine/calculus/integrate.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/numeric/name_values.h"
+#include "engine/terms/host.h"
+#include "engine/terms/match.h"
+#include "engine/terms/numbers.h"
+#include "engine/terms/special_names.h"
+#include "portable/runtime/scoped.h"
+
+namespace {
+
+constexpr int kLowestOrder = 2;
+constexpr int kHighestOrder = 250;
+constexpr Message kWrongShape = Message::BadWorkingStatement;
+
+// In the order in which their objections are worth showing.
+constexpr Role kEquationRoles[] = {Role::Function,    Role::Less,           Role::Greater,
+                                   Role::LessOrEqual, Role::GreaterOrEqual, Role::Increment,
+                                   Role::Order,       Role::Value};
+
+// The variable that a statement defines in a role, or why it defines none.
+struct Definition {
+  Definition(Term defined) : variable(defined) {}
+  Definition(Message why) : objection(why) {}
+
+  Term variable = nullptr;
+  Message objection = Message::None;
+};
+
+// d x = h
+Definition DefinedIncrement(Term left) {
+  if (IsDifferentialProduct(left)) return Child(left, 1);
+  const bool meant =
+      Is(left, Kind::Product) && ChildCount(left) > 0 && IsDifferentialOperator(Child(left, 0));
+  return meant ? Message::BadIncrementStatement : kWrongShape;
+}
+
+Message ObjectionToArguments(Term argument) {
+  if (Is(argument, Kind::Wildcard)) return Message::None;
+  if (!Is(argument, Kind::Matrix) || GetMatrixDims(argument).rows != 1)
+    return Message::ArgumentsNotWildcards;
+  std::string letters;
+  for (Term element : Children(argument)) {
+    if (!Is(element, Kind::Wildcard)) return Message::ArgumentsNotWildcards;
+    if (letters.find(WildcardLetter(element)) != letters.npos) return Message::ArgumentsRepeated;
+    letters += WildcardLetter(element);
+  }
+  return Message::None;
+}
+
+// f(?a, ?b) = ...
+Definition DefinedFunction(Term left) {
+  if (!Is(left, Kind::Application)) return kWrongShape;
+  const Message objection = ObjectionToArguments(SkipParentheses(Child(left, 1)));
+  if (objection != Message::None) return objection;
+  Term function = Child(left, 0);
+  if (!IsVariableTerm(function) || TermClass(function) != NameClass::Function)
+    return Message::BadFunctionName;
+  return function;
+}
+
+// x^n = 0
+Definition DefinedOrder(Term left, Term right) {
+  if (!Is(left, Kind::Power)) return kWrongShape;
+  if (!IsIntegerTerm(Child(left, 1)) || !IsVariableTerm(Child(left, 0)))
+    return Message::BadOrderLeftSide;
+  const bool isZero = IsZeroTerm(right) || (IsIntegerTerm(right) && TermToInteger(right) == 0);
+  if (!isZero) return Message::BadOrderRightSide;
+  return Child(left, 0);
+}
+
+// x = a, x < b
+Definition DefinedValueOrBound(Term left, Term right) {
+  if (!IsVariableTerm(left))
+    return Is(left, Kind::Name) ? Message::NameNeedsDeclaration : Message::BadDefinitionLeftSide;
+  if (TermClass(left) > NameClass::Operator) return Message::BadDefinitionArguments;
+  if (TermsEqual(left, right)) return Message::DefinedAsItself;
+  return left;
+}
+
+// A table is labelled with a name, or with a function and its variable.
+Definition DefinedByTable(Term table) {
+  Term label = TableLabel(table);
+  if (IsPlaceholderTerm(label)) return kWrongShape;
+  const bool applied = Is(label, Kind::Application);
+  Term name = applied ? Child(label, 0) : label;
+  if (IsVariableTerm(name) && applied == (TermClass(name) == NameClass::Function)) return name;
+  if (gFullResolution) RaiseErrorAtTerm(Message::CannotTabulate, label);
+  return kWrongShape;
+}
+
+Kind RelationOfRole(Role role) {
+  const bool isEquation = role == Role::Function || role == Role::Increment || role == Role::Order;
+  return isEquation ? Kind::Equal : static_cast<Kind>(role);
+}
+
+Definition DefinedBy(Term statement, Role role) {
+  if (role == Role::Table)
+    return Is(statement, Kind::Table) ? DefinedByTable(statement) : kWrongShape;
+  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), RelationOfRole(role)))
+    return kWrongShape;
+  Term left = Child(StatementBody(statement), 0);
+  Term right = Child(StatementBody(statement), 1);
+  switch (role) {
+    case Role::Increment: return DefinedIncrement(left);
+    case Role::Function: return DefinedFunction(left);
+    case Role::Order: return DefinedOrder(left, right);
+    default: return DefinedValueOrBound(left, right);
+  }
+}
+
+RoleBinding& BindingOfRole(VarRecord& record, Role role) {
+  switch (role) {
+    case Role::Greater:
+    case Role::GreaterOrEqual: return record.lowerBound;
+    case Role::Less:
+    case Role::LessOrEqual: return record.upperBound;
+    case Role::Increment: return record.increment;
+    case Role::Order: return record.order;
+    default: return record.value;
+  }
+}
+
+// A statement that cannot be bound stops working, so that it is complained about only once.
+RoleBinding& BindingForStatement(Term statement, Term variable, Role role) {
+  try {
+    if (role == Role::Order) {
+      const int order = TermToInteger(Child(Parent(variable), 1));
+      if (order < kLowestOrder || order > kHighestOrder)
+        RaiseErrorAtTerm(Message::OrderOutOfRange, statement);
+    }
+    return BindingOfRole(LookupVarRecord(variable), role);
+  } catch (const oError& error) {
+    if (error.id != Message::IntermediateVariable) MakeWorkingStatement(statement, false, false);
+    throw;
+  }
+}
+
+// Binds the statement in the first role that fits; else returns the most telling objection.
+Message BindAnyRole(Term statement) {
+  if (Is(statement, Kind::Table)) return BindStatementRole(statement, nullptr, Role::Table);
+  Message objection = kWrongShape;
+  for (Role role : kEquationRoles) {
+    const Message result = BindStatementRole(statement, nullptr, role);
+    if (result == Message::None) return result;
+    if (objection == kWrongShape) objection = result;
+  }
+  return objection;
+}
+
+void BindIndependence(Term statement) {
+  Term body = StatementBody(statement);
+  const bool isList = Is(body, Kind::Matrix) || Is(body, Kind::List);
+  for (Term variable : Children(isList ? body : statement)) {
+    if (!IsVariableTerm(variable)) {
+      if (gFullResolution) RaiseErrorAtTerm(Message::BadIndependence, variable);
+      return;
+    }
+    Term& declared = LookupVarRecord(variable).independence;
+    if (!declared)
+      declared = statement;
+    else if (declared != statement && gFullResolution)
+      RaiseErrorAtTerm(Message::IndependenceTwice, variable);
+  }
+}
+
+void BindOwnStatements(Term theory) {
+  for (Term statement : BodyStatements(theory)) {
+    if (Is(statement, Kind::Independence))
+      BindIndependence(statement);
+    else if (IsWorkingStatement(statement) && BindAnyRole(statement) != Message::None &&
+             !Is(statement, Kind::Table))
+      MakeWorkingStatement(statement, false, false);
+  }
+}
+
+// Binds the statement, unless that makes the name's definition circular.
+bool TryDefinition(Term statement, Term name, Role role) {
+  if (BindStatementRole(statement, name, role) != Message::None) return false;
+  if (role != Role::Value && role != Role::Increment && role != Role::Function) return true;
+  RoleBinding& binding = BindingOfRole(LookupVarRecord(name), role);
+  ScopeExit unbind([&] { binding.statement = nullptr; });
+  // What a mere trial looks at is no source of the computation.
+  const ScopedSet noDependent(gComputingStatement, nullptr);
+  if (!CanEvaluateInRole(name, static_cast<char>(role))) return false;
+  unbind.dismiss();
+  return true;
+}
+
+}  // namespace
+
+Message BindStatementRole(Term statement, Term name, Role role) {
+  const Definition definition = DefinedBy(statement, role);
+  if (!definition.variable) return definition.objection;
+  if (name && !TermsEqual(name, definition.variable)) return kWrongShape;
+
+  RoleBinding& binding = BindingForStatement(statement, definition.variable, role);
+  Term rival = binding.statement;
+  if (rival && rival != statement && Parent(rival) == Parent(statement))
+    MakeWorkingStatement(rival, false, false);
+  binding = {statement, true, role == Role::LessOrEqual || role == Role::GreaterOrEqual};
+  return Message::None;
+}
+
+void MakeWorkingStatement(Term statement, bool on, bool check) {
+  const bool wasWorking = IsWorkingStatement(statement);
+  SetWorkingBit(statement, on);
+  gEngineHost.invalidateTermDisplay(statement);
+  if (wasWorking && !on) gEngineHost.notifyDependents(Parent(statement), statement);
+  MarkNamesDirty();
+  if (!on || !check) return;
+
+  const ScopedSet context(gNameContextTheory, Parent(statement));
+  if (const Message objection = BindAnyRole(statement); objection != Message::None) {
+    ReportErrorAtTerm(objection, statement);
+    MakeWorkingStatement(statement, false, false);
+  }
+}
+
+void BindWorkingStatements(Term theory) {
+  if (!IsTheoryTerm(theory)) return;
+  FreeVarTable(theory);
+  EnsureVarTable(theory);
+  SetNameContext(theory);
+  const Message error = oCatchError([&] { BindOwnStatements(theory); });
+  ClearNameContext();
+  if (error != Message::None && error != Message::IntermediateVariable)
+    ReportErrorAtTerm(error, gErrorTerm);
+  for (Term statement : BodyStatements(theory)) BindWorkingStatements(statement);
+}
+
+bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles) {
+  if (!gEngineOptions->guessWorkingStatements) return false;
+  for (; theory; theory = Parent(theory)) {
+    for (int i = FirstBodyStatementIndex(theory); i < ChildCount(theory); ++i) {
+      Term statement = Child(theory, i);
+      if (std::ranges::none_of(roles, [&](Role r) { return TryDefinition(statement, name, r); }))
+        continue;
+      const ScopedSet context(gNameContextTheory);
+      MakeWorkingStatement(statement, true, false);
+      return true;
+    }
+  }
+  return false;
+}

@@ -1,0 +1,47 @@
+#include "engine/numeric/name_values.h"
+
+#include "engine/numeric/handlers.h"
+#include "engine/terms/build.h"
+#include "engine/terms/owned.h"
+
+namespace {
+
+void Lend(Term variable, ValueType type, Complex value) {
+  LookupVarRecord(variable).temporary = {static_cast<char>(type), value.re, value.im};
+}
+
+}  // namespace
+
+void SetNameRealValue(Term variable, double x) { Lend(variable, ValueType::Real, x); }
+
+void SetNameValueFromStack(Term variable) {
+  if (!IsTopScalar()) RaiseEvaluationError(Message::NotAScalar);
+  const ValueType type = TopValueType();
+  Lend(variable, type, PopComplex());
+}
+
+void ForgetNameValue(Term variable) { LookupVarRecord(variable).temporary = {}; }
+
+NameValueScope::NameValueScope(Term variable)
+    : variable_(variable), before_(LookupVarRecord(variable).temporary) {}
+
+NameValueScope::~NameValueScope() {
+  if (VarRecord* record = FindVarRecord(variable_)) record->temporary = before_;
+}
+
+void NameValueScope::set(double x) { SetNameRealValue(variable_, x); }
+void NameValueScope::setFromStack() { SetNameValueFromStack(variable_); }
+void NameValueScope::withhold() { LookupVarRecord(variable_).temporary = {kWithheldValue}; }
+
+bool CanEvaluateInRole(Term name, char role) {
+  const auto attempt = [&] {
+    switch (Role{role}) {
+      case Role::Value: return EvaluateTerm(name);
+      case Role::Increment: return PushNameIncrement(name);
+      case Role::Function:
+        return EvaluateTerm(OwnedTerm(MakeFunctionReference(CopyTerm(name), NewZeroTerm())));
+      default: return;
+    }
+  };
+  return TryEvaluation(EvalMode::Names, attempt) != Message::CircularDefinition;
+}

@@ -1,0 +1,38 @@
+// Temporary values of names, on which every iteration rests: give a variable a value, evaluate the
+// same term again, take the value away.
+#pragma once
+
+#include "engine/names/names.h"
+#include "engine/numeric/value_stack.h"
+#include "engine/terms/term.h"
+
+// These raise when the term is not a user-defined variable.
+void SetNameRealValue(Term variable, double x);
+void SetNameValueFromStack(Term variable);  // pops a scalar
+void ForgetNameValue(Term variable);
+
+// Lends a variable temporary values; at the end it has again what it had before, so iterations over
+// the same name nest. The term must outlive the scope.
+class NameValueScope {
+ public:
+  explicit NameValueScope(Term variable);
+  ~NameValueScope();
+  NameValueScope(const NameValueScope&) = delete;
+  NameValueScope& operator=(const NameValueScope&) = delete;
+
+  void set(double x);
+  void setFromStack();
+  // The variable counts as having no value, whatever defines it.
+  void withhold();
+
+ private:
+  Term variable_;
+  TemporaryValue before_;
+};
+
+// The type of a temporary value that is withheld.
+inline constexpr char kWithheldValue = '?';
+
+// False when evaluating the name in a role ('=' its value, 'd' its increment, 'f' as a function)
+// runs into a circular definition.
+bool CanEvaluateInRole(Term name, char role);

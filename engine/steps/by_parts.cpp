@@ -1,0 +1,183 @@
+#include "engine/steps/by_parts.h"
+
+#include <algorithm>
+
+#include "engine/algebra/formula.h"
+#include "engine/calculus/integrate.h"
+#include "engine/calculus/integrate_private.h"
+#include "engine/calculus/variables.h"
+#include "engine/names/dependence.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/terms/match.h"
+#include "portable/runtime/scoped.h"
+
+using namespace formula;
+
+namespace {
+
+constexpr std::size_t kMostRecordedParts = 251;
+constexpr std::string_view kSubstitutionNames[] = {"u", "v", "w", "r", "s"};
+
+// The nearest integral that has the term in its integrand, and has no limits or both.
+Term IntegralAbove(Term term) {
+  for (; Parent(term) && !IsStatementTerm(term); term = Parent(term))
+    if (Is(Parent(term), Kind::Integral))
+      return IndexInParent(term) == 0 && ChildCount(Parent(term)) != 2 ? Parent(term) : nullptr;
+  return nullptr;
+}
+
+// f, or f from x = a to x = b when the integral has these limits
+OwnedTerm BetweenLimits(OwnedTerm f, Term integral, Term x, Message refusal) {
+  if (!MayEvaluateAtLimits(f, integral, x)) RaiseErrorAtTerm(refusal, integral);
+  return ChildCount(integral) == 1 ? std::move(f) : EvaluatedAtLimits(std::move(f), integral, x);
+}
+
+Term PutInPlaceOf(Term integral, OwnedTerm result) {
+  Term placed = result.release();
+  ReplaceTermInParent(integral, placed);
+  return placed;
+}
+
+// ---- By parts
+
+struct Parts {
+  OwnedTerm u;
+  OwnedTerm dv;
+};
+
+// Each part as a run of terms in a copy of the integral; nothing when parts overlap.
+std::vector<std::vector<Term>> RunsInCopy(Term integral, Term copy,
+                                          std::span<const SelectedPart> parts) {
+  std::vector<std::vector<Term>> runs;
+  std::vector<Term> seen;
+  for (const auto [term, code] : parts) {
+    std::vector<Term> run = SelectedTerms({PartAt(copy, PathTo(integral, term)), code});
+    for (Term one : run) {
+      const auto overlaps = [&](Term other) {
+        return Encloses(one, other) || Encloses(other, one);
+      };
+      if (std::ranges::any_of(seen, overlaps)) return {};
+      seen.push_back(one);
+    }
+    if (!run.empty()) runs.push_back(std::move(run));
+  }
+  return runs;
+}
+
+// u is the product of the parts, dv the integrand with 1 in their places.
+std::optional<Parts> SplitByPartsIntegrand(Term integral, std::span<const SelectedPart> parts) {
+  const OwnedTerm copy = Copy(integral);
+  Terms factors;
+  for (const std::vector<Term>& run : RunsInCopy(integral, copy, parts))
+    factors.insert(factors.begin(), Own(SwapIntoParent(GroupTerms(run), NewOneTerm())));
+  if (factors.empty()) return std::nullopt;
+  Parts split{Joined(Kind::Product, std::move(factors)), Take(copy, 0)};
+
+  const bool splits = FindDifferentialVariable(split.dv) && TermsCommute(split.u, split.dv) &&
+                      TermsEqualNumerically(FullySimplified(Copy(split.u) * Copy(split.dv)),
+                                            FullySimplified(Copy(Child(integral, 0))));
+  return splits ? std::optional(std::move(split)) : std::nullopt;
+}
+
+// integral of u dv -> u v - integral of v du
+OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
+  OwnedTerm du = Stabilized(Named(Predefined::Differential) * Copy(parts.u));
+  const OwnedTerm v = Unary(Kind::Integral, Stabilized(std::move(parts.dv)));
+  OwnedTerm rest = Copy(integral);
+  Put(rest, 0, Copy(v) * std::move(du));
+  OwnedTerm uv = Stabilized(std::move(parts.u)) * Copy(v);
+  return BetweenLimits(std::move(uv), integral, x, Message::ByPartsBadSelection) - std::move(rest);
+}
+
+// ---- By substitution
+
+// A name that has a value, or is of another class, cannot be integrated by.
+OwnedTerm ChooseSubstitutionName(Term integral) {
+  for (std::string_view text : kSubstitutionNames) {
+    OwnedTerm name = VariableNamed(text);
+    if (TermClass(name) == NameClass::Variable && FindVarRecord(name) && !IsFreeOfVariables(name) &&
+        !LookupNameValue(name, /*guess=*/false).statement && !Occurs(name, Child(integral, 0)))
+      return name;
+  }
+  RaiseErrorAtTerm(Message::BadSubstitutionSelection, integral);
+}
+
+// f d x -> f (d name)/u'
+OwnedTerm WithDifferentialOf(Term name, OwnedTerm slope, Term integrand) {
+  OwnedTerm result = Copy(integrand);
+  Term product = Parent(FindDifferentialVariable(result));
+  RemoveChildRange(product, ChildCount(product) - 2, ChildCount(product));
+  AppendChild(product, (Named(Predefined::Differential) * Copy(name) / std::move(slope)).release());
+  return result;
+}
+
+}  // namespace
+
+Term FindSelectedIntegral(std::span<const SelectedPart> parts) {
+  Term integral = parts.empty() ? nullptr : IntegralAbove(parts.front().term);
+  if (!integral) oRaiseError(Message::ByPartsNothingSelected);
+  for (const SelectedPart& part : parts) {
+    if (IntegralAbove(part.term) != integral)
+      RaiseErrorAtTerm(Message::ByPartsNothingSelected, part.term);
+    for (Term above = Parent(part.term); above != integral; above = Parent(above))
+      if (!Is(above, Kind::Product) && !Is(above, Kind::Quotient) && !Is(above, Kind::Negation))
+        RaiseErrorAtTerm(Message::ByPartsBadSelection, above);
+  }
+  return integral;
+}
+
+Term IntegrateByPartsStep(std::span<const SelectedPart> parts) {
+  Term integral = FindSelectedIntegral(parts);
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(integral));
+  Term x = FindDifferentialVariable(Child(integral, 0));
+  std::optional<Parts> split = x ? SplitByPartsIntegrand(integral, parts) : std::nullopt;
+  if (split) return PutInPlaceOf(integral, BuildByPartsResult(integral, std::move(*split), x));
+  ReportErrorAtTerm(x ? Message::ByPartsBadSelection : Message::ByPartsNothingSelected, integral);
+  return integral;
+}
+
+USubstitution PrepareUSubstitution(SelectedPart part) {
+  Term integral = IntegralAbove(part.term);
+  Term x = integral ? FindDifferentialVariable(Child(integral, 0)) : nullptr;
+  const OwnedTerm selected = x ? Copy(part.term) : OwnedTerm();
+  const std::vector<Term> run = x ? SelectedTerms({selected, part.code}) : std::vector<Term>();
+  if (run.empty()) RaiseErrorAtTerm(Message::BadSubstitutionSelection, part.term);
+
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(integral));
+  Term u = GroupTerms(run);
+  const OwnedTerm name = ChooseSubstitutionName(integral);
+  OwnedTerm equation = Binary(Kind::Equal, Copy(name), Copy(u));
+  OwnedTerm slope = FullySimplified(Unary(Kind::Derivative, Copy(x)) * Copy(u));
+  if (IsZeroTerm(slope)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
+
+  // Simplify cancels the slope, but it may also have written u in its own way.
+  OwnedTerm integrand = Simplified(WithDifferentialOf(name, std::move(slope), Child(integral, 0)));
+  integrand = Substituted(integrand, u, name);
+  if (Occurs(x, integrand)) integrand = Substituted(integrand, Simplified(Copy(u)), name);
+  integrand = Simplified(std::move(integrand));
+  if (Occurs(x, integrand)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
+  return {integral, std::move(equation), std::move(integrand)};
+}
+
+// integral of f(u) u' d x -> (integral of f(name) d name) at name = u
+Term IntegrateByUSubStep(SelectedPart u) {
+  auto [integral, equation, integrand] = PrepareUSubstitution(u);
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(integral));
+  OwnedTerm atU =
+      Binary(Kind::EvaluateAt, Unary(Kind::Integral, std::move(integrand)), std::move(equation));
+  Term x = FindDifferentialVariable(Child(integral, 0));
+  OwnedTerm value = BetweenLimits(std::move(atU), integral, x, Message::BadSubstitutionSelection);
+  return PutInPlaceOf(integral, Stabilized(std::move(value)));
+}
+
+std::vector<SelectedPart> FindRecordedParts(
+    RecordedWords words,
+    const std::function<RecordedWords(RecordedWords, SelectedPart&)>& findPart) {
+  std::vector<SelectedPart> parts;
+  while (!words.empty() && words.front() != kEndOfSelections && parts.size() < kMostRecordedParts)
+    words = findPart(words, parts.emplace_back());
+  if (parts.empty() || words.empty() || words.front() != kEndOfSelections)
+    oRaiseError(Message::CorruptDerivation);
+  return parts;
+}

@@ -1,0 +1,277 @@
+#include "engine/steps/isolate_core.h"
+
+#include <algorithm>
+
+#include "engine/algebra/formula.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/steps/move_over.h"
+#include "engine/terms/match.h"
+#include "portable/runtime/scoped.h"
+
+using namespace formula;
+
+namespace {
+
+constexpr int kMostCases = 19;
+constexpr int kMostCasesOfOneSplit = 4;
+// As many as a derivation step has room for. Fewer are followed by the pair "first of one".
+constexpr std::size_t kMostNestedSplits = 5;
+
+// ---- The selection
+
+Term WithItsParentheses(Term term) {
+  while (Is(Parent(term), Kind::Parentheses)) term = Parent(term);
+  return term;
+}
+
+bool IsPartOfFormula(Term term) { return term && !IsStatementTerm(term); }
+
+Term SummandAround(Term term) {
+  while (Is(Parent(term), Kind::Product) || Is(Parent(term), Kind::Negation)) term = Parent(term);
+  return term;
+}
+
+std::optional<IsolateSelection> AnalyseQuadratic(Term squared, Term linear) {
+  if (!TermsEqual(squared, linear)) return std::nullopt;
+  if (Is(Parent(linear), Kind::Power)) std::swap(squared, linear);
+  Term power = Parent(squared);
+  if (!Is(power, Kind::Power) || IndexInParent(squared) != 0) return std::nullopt;
+  NormalizeNameOrNumeral(Child(power, 1));
+
+  Term withSquare = SummandAround(power), withLinear = SummandAround(linear);
+  Term sum = Parent(withSquare);
+  if (!IsTwoTerm(Child(power, 1)) || !Is(sum, Kind::Sum) || Parent(withLinear) != sum)
+    return std::nullopt;
+  return IsolateSelection{
+      IsolateForm::Quadratic, {sum}, linear, IndexInParent(withSquare), IndexInParent(withLinear)};
+}
+
+// Simplify takes names for positive and writes sqrt(-c) as i sqrt(c). For a negative c that is the
+// other root, which an inequality cannot bear.
+OwnedTerm AutoSimplified(OwnedTerm relation) {
+  if (!gRepeatSimplify || Is(relation, Kind::Equal)) return Stabilized(std::move(relation));
+  OwnedTerm simpler = Stabilized(Copy(relation));
+  const bool leftTheReals =
+      Contains(simpler, IsImaginaryUnit) && !Contains(relation, IsImaginaryUnit);
+  return leftTheReals ? std::move(relation) : std::move(simpler);
+}
+
+// ---- Case theories
+
+// The theory is visible at the statement's place in the outline; inside it, all is at the top.
+Term InsertCaseTheory(TheoryServices& theories, Term container, int index, std::uint8_t level) {
+  Term theory = NewCaseTheoryNode();
+  Node(theory).level = level;
+  theories.insertStatement(container, index, theory);
+  return theory;
+}
+
+void FillCaseTheory(TheoryServices& theories, Term theory, OwnedTerm condition,
+                    OwnedTerm statement) {
+  Node(statement).level = 0;
+  const int first = FirstBodyStatementIndex(theory);
+  theories.insertStatement(theory, first, statement.release());
+  if (condition) theories.insertStatement(theory, first, NewAssumption(condition.release()));
+}
+
+}  // namespace
+
+std::optional<IsolateSelection> AnalyseIsolateSelection(std::span<const SelectedPart> parts) {
+  if (parts.empty() || !IsPartOfFormula(parts[0].term)) return std::nullopt;
+  Term first = WithItsParentheses(parts[0].term);
+  if (Is(Parent(first), Kind::AbsoluteValue))
+    return IsolateSelection{IsolateForm::Absolute, {Parent(first)}};
+  if (parts.size() == 1) return IsolateSelection{IsolateForm::Single, parts[0]};
+  if (parts.size() > 2 || !IsPartOfFormula(parts[1].term)) return std::nullopt;
+  return AnalyseQuadratic(first, WithItsParentheses(parts[1].term));
+}
+
+Term FindRelationAbove(Term term) {
+  for (term = Parent(term); IsPartOfFormula(term); term = Parent(term))
+    if (IsIsolatableRelation(term)) return term;
+  return nullptr;
+}
+
+void TheoryServices::insertStatement(Term container, int index, Term statement) {
+  InsertTermChild(container, index, statement);
+}
+
+void TheoryServices::detachStatement(Term statement) {
+  RemoveChild(Parent(statement), IndexInParent(statement));
+}
+
+Term TheoryServices::copyStatement(Term statement) { return CopyTerm(statement); }
+
+IsolateRun::IsolateRun(const IsolateSelection& selection, IsolateGoal goal)
+    : selection_(selection),
+      goal_(goal),
+      relation_(FindRelationAbove(selection.anchor.term)),
+      statement_(EnclosingStatement(selection.anchor.term)) {
+  const auto [anchor, code] = selection.anchor;
+  if (!relation_ || !statement_) RaiseErrorAtTerm(Message::IsolateNeedsEquation, anchor);
+  const TermPath path = PathTo(relation_, anchor);
+  start_ = Copy(relation_);
+  const std::vector<Term> selected = SelectedTerms({PartAt(start_, path), code});
+  if (selected.empty()) RaiseErrorAtTerm(Message::OnlyCaretSelected, anchor);
+  target_ = GroupTerms(selected);
+  exchanged_ = path.front() == 1;
+  if (exchanged_) ExchangeRelationSides(start_);
+}
+
+std::vector<IsolatedCase> IsolateRun::run(TheoryServices& theories) {
+  solve();
+  // Only an assumption or a conclusion can move into a case theory.
+  if (!splits_.empty() && !IsAssumptionOrConclusion(statement_)) return {{relation_, {0, 1}}};
+
+  const TermPath path = PathTo(statement_, relation_);
+  const std::vector<Term> statements = makeCaseTheories(theories);
+  std::vector<IsolatedCase> cases;
+  for (Branch& branch : branches_) {
+    PathWords words;
+    for (const auto [taken, count] : branch.choices) words.insert(words.begin(), {taken, count});
+    if (branch.choices.size() < kMostNestedSplits) words.insert(words.end(), {0, 1});
+    Term relation = branch.relation.release();
+    ReplaceTermInParent(PartAt(statements[cases.size()], path), relation);
+    cases.push_back({relation, std::move(words)});
+  }
+  return cases;
+}
+
+Term IsolateRun::replay(std::span<const std::int32_t> choices) {
+  record_.emplace();
+  for (; choices.size() >= 2 && choices[1] != 1; choices = choices.subspan(2)) {
+    const Choice choice{choices[0], choices[1]};
+    if (choice.taken < 0 || choice.taken >= choice.count || choice.count > kMostCasesOfOneSplit ||
+        record_->size() == kMostNestedSplits)
+      oRaiseError(Message::CorruptDerivation);
+    record_->insert(record_->begin(), choice);
+  }
+  solve();
+
+  // When some of the splits have gone, nobody can tell which choice belongs to those that remain.
+  Branch& branch = branches_.front();
+  if (!branch.choices.empty() && branch.choices.size() < record_->size())
+    RaiseErrorAtTerm(Message::CaseGone, relation_);
+  Term relation = branch.relation.release();
+  ReplaceTermInParent(relation_, relation);
+  return relation;
+}
+
+void IsolateRun::solve() {
+  const bool isSpecial = selection_.form != IsolateForm::Single;
+  const ScopedSet casing(gAutoCasing, gAutoCasing || isSpecial);
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(relation_));
+  const ScopedSet computing(gComputingStatement, statement_);
+  if (goal_ == IsolateGoal::Isolate || isSpecial)
+    isolate();
+  else
+    moveOver();
+  for (Branch& branch : branches_) branch.relation = AutoSimplified(std::move(branch.relation));
+}
+
+void IsolateRun::isolate() {
+  peel(target_);
+  if (selection_.form == IsolateForm::Absolute) stepAllBranches(IsolateAbsoluteStep);
+  if (selection_.form != IsolateForm::Quadratic) return;
+  stepAllBranches([&](Term relation) {
+    if (!TermsEqualNumerically(Child(relation, 0), target_)) return IsolateCases{};
+    return IsolateQuadraticStep(relation, selection_.variable, selection_.squareIndex,
+                                selection_.linearIndex);
+  });
+}
+
+void IsolateRun::moveOver() {
+  Term target = RegroupFactorChain(WidenMoveOverTarget(target_));
+  Term holder = Parent(target);
+  const bool isWholeSide = holder == start_;
+  peel(isWholeSide ? target : holder);
+  stepAllBranches([&](Term relation) {
+    Term side = Child(relation, 0);
+    const int index = IndexInParent(target);
+    const bool holdsTarget = Is(side, KindOf(holder)) && index < ChildCount(side);
+    return holdsTarget && !isWholeSide ? MoveOverStep(relation, index) : MoveWholeSide(relation);
+  });
+  if (!exchanged_) return;
+  for (Branch& branch : branches_) ExchangeRelationSides(branch.relation);
+}
+
+// Undoes the operators above a part of the start, the outermost first. Where one cannot be undone,
+// the next index is tried on the same side: that is how log_x(4) = 16 becomes 4 = x^16.
+void IsolateRun::peel(Term part) {
+  branches_.push_back({Copy(start_)});
+  for (int index : PathTo(Child(start_, 0), part))
+    stepAllBranches([&](Term relation) { return IsolateStep(relation, index); });
+}
+
+void IsolateRun::stepAllBranches(const Step& step) {
+  if (pendingError_ != Message::None) return;
+  const int count = static_cast<int>(branches_.size());
+  for (int i = 0; i < count; ++i) {
+    oPollUserBreak();
+    Branch& branch = branches_[i];
+    IsolateCases cases = branch.isFinal ? IsolateCases{} : step(branch.relation);
+    if (cases.size() == 1) {
+      branch.relation = std::move(cases[0].relation);
+      branch.isFinal = cases[0].isFinal;
+    } else if (cases.size() > 1 && branch.choices.size() == kMostNestedSplits) {
+      pendingError_ = Message::TooManyCases;
+    } else if (cases.size() > 1 && record_) {
+      followRecord(branch, std::move(cases));
+    } else if (cases.size() > 1) {
+      split(i, std::move(cases));
+    }
+  }
+}
+
+void IsolateRun::split(int branch, IsolateCases cases) {
+  const std::vector<Choice> before = branches_[branch].choices;
+  const int count = static_cast<int>(cases.size());
+  Split& made = splits_.emplace_back(Split{branch});
+  for (int taken = 0; taken < count; ++taken) {
+    if (taken > 0 && std::ssize(branches_) == kMostCases) {
+      pendingError_ = Message::TooManyCases;
+      return;
+    }
+    Branch& next = taken == 0 ? branches_[branch] : branches_.emplace_back();
+    next = {std::move(cases[taken].relation), before, cases[taken].isFinal};
+    next.choices.push_back({taken, count});
+    made.conditions.push_back(std::move(cases[taken].condition));
+  }
+}
+
+void IsolateRun::followRecord(Branch& branch, IsolateCases cases) {
+  const int count = static_cast<int>(cases.size());
+  const std::size_t depth = branch.choices.size();
+  // A split that is new: an equation has a general case, but an inequality's direction is open.
+  const bool isNew = depth >= record_->size();
+  const auto [taken, recordedCount] = isNew ? Choice{0, count} : (*record_)[depth];
+  if (taken >= count) RaiseErrorAtTerm(Message::CaseGone, relation_);
+  const bool wasLast = taken == recordedCount - 1;
+  if (isNew ? !Is(branch.relation, Kind::Equal) : wasLast && count != recordedCount)
+    RaiseErrorAtTerm(Message::CaseTheoryMissing, relation_);
+
+  branch.relation = std::move(cases[taken].relation);
+  branch.isFinal = cases[taken].isFinal;
+  branch.choices.push_back({taken, count});
+}
+
+// Returns the statement of each branch.
+std::vector<Term> IsolateRun::makeCaseTheories(TheoryServices& theories) {
+  std::vector<Term> statements{statement_};
+  for (auto& [branch, conditions] : splits_) {
+    Term statement = statements[branch], container = Parent(statement);
+    const int place = IndexInParent(statement);
+    const std::uint8_t level = Node(statement).level;
+    for (int i = 1; i < std::ssize(conditions); ++i) {
+      Term theory = InsertCaseTheory(theories, container, place + i, level);
+      statements.push_back(theories.copyStatement(statement));
+      FillCaseTheory(theories, theory, std::move(conditions[i]), Own(statements.back()));
+    }
+    Term theory = InsertCaseTheory(theories, container, place, level);
+    theories.detachStatement(statement);
+    FillCaseTheory(theories, theory, std::move(conditions[0]), Own(statement));
+    MarkNamesDirty();
+  }
+  return statements;
+}

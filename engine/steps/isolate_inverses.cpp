@@ -1,0 +1,254 @@
+// The isolate steps that apply an inverse function: roots, powers, logarithms and the predefined
+// functions.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/names/declarations.h"
+#include "engine/steps/isolate_rules.h"
+
+using namespace formula;
+
+namespace {
+
+enum class Slope { Rising, Falling, Unknown };
+
+std::optional<double> RealConstantOf(Term term) {
+  const auto value = ConstantValueOf(term);
+  return value && value->im == 0 && std::isfinite(value->re) ? std::optional(value->re)
+                                                             : std::nullopt;
+}
+
+// An inverse answers also for values that the function never takes: sqrt(u) = -2 would give u = 4,
+// and arctan(u) < 2 would give u < tan(2). Where there are numbers, the answer is tried out.
+bool FailsTrial(const RelationSides& s, int index, Term answer) {
+  constexpr double kRelativeError = 1e-4, kAbsoluteError = 1e-12;
+  const auto wanted = ConstantValueOf(s.other);
+  const auto value = wanted ? ConstantValueOf(answer) : std::nullopt;
+  if (!value) return false;
+  if (!s.isEquation() && (HasNaN(*value) || value->im != 0)) return true;
+
+  const OwnedTerm trial(SetChild(CopyTerm(s.side), index, CopyTerm(answer)));
+  const auto reached = ConstantValueOf(trial);
+  const double error = reached ? ComplexMagnitude(*reached - *wanted) : 0;
+  return std::isfinite(error) &&
+         error > kRelativeError * ComplexMagnitude(*wanted) + kAbsoluteError;
+}
+
+// g(u) < c -> u < answer, reversed where g falls
+IsolateCases Inverted(const RelationSides& s, int index, OwnedTerm answer, Slope slope) {
+  if ((!s.isEquation() && slope == Slope::Unknown) || FailsTrial(s, index, answer)) return {};
+  return OneCase(s.between(s.operand(index), std::move(answer), slope == Slope::Falling));
+}
+
+// ---- The base of a power
+
+bool IsEvenExponent(Term exponent) {
+  if (const auto fraction = AsFraction(exponent))
+    return !IsOdd(ReduceFraction(*fraction).numerator);
+  // Decimals and names count as fractions in the way that they do for the evaluator.
+  constexpr int kCommonDenominator = 5040, kPowerOfTwoInIt = 16;
+  constexpr double kRoundingError = 1e-9;
+  const auto value = RealConstantOf(exponent);
+  return value && std::abs(std::remainder(*value * kCommonDenominator, 2 * kPowerOfTwoInIt)) <
+                      kRoundingError;
+}
+
+// The factor of the k-th root of unity, for n up to 4.
+OwnedTerm TimesRootOfUnity(OwnedTerm x, int k, int n) {
+  if (k == 0) return x;
+  if (2 * k == n) return -std::move(x);
+  const bool below = 2 * k > n;
+  OwnedTerm i = Named(Predefined::ImaginaryUnit);
+  if (n == 4) return NegatedIf(below, std::move(i) * std::move(x));
+  return (Int(-1) / Int(2) + NegatedIf(below, std::move(i) * Sqrt(Int(3)) / Int(2))) * std::move(x);
+}
+
+// How many roots get a case of their own: all up to the fourth degree, unless the sign of the base
+// tells the two square roots apart.
+int RootCount(Term exponent, int signOfBase) {
+  constexpr int kHighestDegree = 4;
+  const int n = gAutoCasing && IsIntegerTerm(exponent) ? TermToInteger(exponent) : 1;
+  const bool signTells = !(signOfBase & Sign::Zero) && signOfBase != Sign::NonReal &&
+                         (~signOfBase & (Sign::Positive | Sign::Negative));
+  return n > kHighestDegree || (n == 2 && signTells) ? 1 : n;
+}
+
+// u^n = c -> u = c^(1/n), times each root of unity
+IsolateCases IsolateBaseOfEquation(const RelationSides& s) {
+  Term exponent = Child(s.side, 1);
+  const OwnedTerm root = Pow(Copy(s.other), Int(1) / Copy(exponent));
+  if (FailsTrial(s, 0, root)) return {};
+  const int sign = SignClass(Child(s.side, 0));
+  const int count = RootCount(exponent, sign);
+  if (count == 1) {
+    const bool negative = (sign & (Sign::Positive | Sign::Negative)) == Sign::Negative;
+    return OneCase(
+        s.between(s.operand(0), NegatedIf(negative && IsEvenExponent(exponent), Copy(root))));
+  }
+  IsolateCases cases;
+  for (int k = 0; k < count; ++k)
+    cases.push_back({s.between(s.operand(0), TimesRootOfUnity(Copy(root), k, count))});
+  return cases;
+}
+
+IsolateCases IsolateBaseOfEvenPower(const RelationSides& s) {
+  OwnedTerm root = Pow(Copy(s.other), Simplified(Int(1) / s.operand(1)));
+  if (FailsTrial(s, 0, root)) return {};
+  // Simplify takes names for positive, which would turn sqrt(-c) into i sqrt(c).
+  const Rule tidied = ConstantValueOf(s.other) ? Simplified : Unchanged;
+  OwnedTerm opposite = tidied(-Copy(root));
+  IsolateCases cases;
+
+  // u^2 < c -> -sqrt(c) < u and u < sqrt(c)
+  if (s.isLess()) {
+    OwnedTerm upper = s.between(s.operand(0), tidied(std::move(root)));
+    cases.push_back(
+        {s.between(std::move(opposite), s.operand(0)) * std::move(upper), {}, /*isFinal=*/true});
+    return cases;
+  }
+  // u^2 > c -> u > sqrt(c) or u < -sqrt(c)
+  cases.push_back({s.between(s.operand(0), std::move(root))});
+  cases.push_back({s.between(s.operand(0), std::move(opposite), /*reversed=*/true)});
+  return cases;
+}
+
+// u^-n < c -> 1/u^n < c -> u^n > 1/c -> ...
+IsolateCases IsolateBaseOfNegativePower(const RelationSides& s) {
+  OwnedTerm n = Unwrapped(-s.operand(1));
+  const bool isFirstPower = IsOneTerm(n);
+  OwnedTerm power = isFirstPower ? s.operand(0) : Pow(s.operand(0), std::move(n));
+  IsolateCases cases = IsolateStep(s.between(Int(1) / std::move(power), Copy(s.other)), 1);
+  if (isFirstPower || cases.empty()) return cases;
+  return IsolateStep(cases.front().relation, 0);
+}
+
+IsolateCases IsolateBase(const RelationSides& s) {
+  Term exponent = Child(s.side, 1);
+  const int sign = SignClass(exponent);
+  if (sign == Sign::Zero) return {};
+  if (s.isEquation()) return IsolateBaseOfEquation(s);
+  if (sign == Sign::Negative) return IsolateBaseOfNegativePower(s);
+  if (sign != Sign::Positive) return {};
+  if (IsEvenExponent(exponent)) return IsolateBaseOfEvenPower(s);
+  // u^n < c -> u < c^(1/n)
+  return Inverted(s, 0, Pow(Copy(s.other), Int(1) / Copy(exponent)), Slope::Rising);
+}
+
+// ---- Exponents and logarithms
+
+// Of b^u, and of the logarithm to the base b.
+Slope SlopeForBase(Term base) {
+  const double b = RealConstantOf(base).value_or(0);
+  return b > 1 ? Slope::Rising : b > 0 && b < 1 ? Slope::Falling : Slope::Unknown;
+}
+
+bool IsDegenerateBase(Term base) {
+  const auto b = RealConstantOf(base);
+  return b == 0 || b == 1;
+}
+
+OwnedTerm LogarithmTo(Term base) {
+  if (Is(base, Predefined::E)) return Named(Predefined::Ln);
+  if (IsIntegerTerm(base) && TermToInteger(base) == 10) return Named(Predefined::Log);
+  return Binary(Kind::Subscript, Named(Predefined::Log), Copy(base));
+}
+
+// b^u = c -> u = log_b(c)
+IsolateCases IsolateExponent(const RelationSides& s) {
+  Term base = Child(s.side, 0);
+  if (IsDegenerateBase(base)) return {};
+  return Inverted(s, 1, Binary(Kind::Application, LogarithmTo(base), Copy(s.other)),
+                  SlopeForBase(base));
+}
+
+// log_b(u) = c -> u = b^c
+IsolateCases IsolateLogarithmArgument(const RelationSides& s, Term base) {
+  if (IsDegenerateBase(base)) return {};
+  return Inverted(s, 1, Pow(Copy(base), Copy(s.other)), SlopeForBase(base));
+}
+
+// ---- Predefined functions
+
+Slope SlopeOf(Predefined function) {
+  using enum Predefined;
+  constexpr Predefined kRising[] = {Exp,    Ln,     Log,     Sinh,    Tanh,
+                                    Arcsin, Arctan, Arcsinh, Arccosh, Arctanh};
+  constexpr Predefined kFalling[] = {Arccos, Arccot, Arcsech};
+  if (std::ranges::count(kRising, function) > 0) return Slope::Rising;
+  return std::ranges::count(kFalling, function) > 0 ? Slope::Falling : Slope::Unknown;
+}
+
+// g^-1(c) stands in for an inverse whose name the user declines to introduce.
+OwnedTerm InverseAtOther(const RelationSides& s, Predefined function) {
+  if (Term call = ApplyInverseFunction(function, s.other)) return Own(call);
+  return Binary(Kind::Application, Pow(s.operand(0), -1), Copy(s.other));
+}
+
+// 2 pi k with a new integer k, or a variation of it.
+OwnedTerm AnyNumberOfPeriods(int solutions) {
+  Terms factors;
+  if (!(solutions & SolutionBit::HalfPeriod)) factors.push_back(Int(2));
+  factors.push_back(Named(Predefined::Pi));
+  if (solutions & SolutionBit::ImaginaryPeriod) factors.push_back(Named(Predefined::ImaginaryUnit));
+  factors.push_back(Own(NewArbitraryName(ArbitraryKind::Integer)));
+  Term periods = Joined(Kind::Product, std::move(factors)).release();
+
+  if (solutions & SolutionBit::InSecondOfTwo) return Own(MakeRowVector2(NewZeroTerm(), periods));
+  if (solutions & SolutionBit::InSecondOfThree)
+    return Own(MakeRowVector3(NewZeroTerm(), periods, NewZeroTerm()));
+  if (solutions & SolutionBit::InThirdOfThree)
+    return Own(MakeRowVector3(NewZeroTerm(), NewZeroTerm(), periods));
+  return Own(periods);
+}
+
+// sin(u) = c -> u = arcsin(c) + 2 pi k or u = pi - arcsin(c) + 2 pi k
+IsolateCases AllBranches(const RelationSides& s, Term principal, int solutions) {
+  Terms branches;
+  branches.push_back(Copy(principal));
+  if (solutions & SolutionBit::SecondBranch)
+    branches.push_back(solutions & SolutionBit::PiMinusValue
+                           ? Named(Predefined::Pi) - Copy(principal)
+                           : -Copy(principal));
+  IsolateCases cases;
+  for (OwnedTerm& branch : branches) {
+    if (solutions & SolutionBit::Periodic)
+      branch = std::move(branch) + AnyNumberOfPeriods(solutions);
+    cases.push_back({s.between(s.operand(1), std::move(branch))});
+  }
+  return cases;
+}
+
+}  // namespace
+
+// sqrt(u) = c -> u = c^2
+IsolateCases IsolateSquareRootStep(const RelationSides& s, int) {
+  return Inverted(s, 0, Pow(Copy(s.other), 2), Slope::Rising);
+}
+
+// root(u, n) = c -> u = c^n
+IsolateCases IsolateRootStep(const RelationSides& s, int) {
+  const bool rises = SignClass(Child(s.side, 1)) == Sign::Positive;
+  return Inverted(s, 0, Pow(Copy(s.other), s.operand(1)), rises ? Slope::Rising : Slope::Unknown);
+}
+
+IsolateCases IsolatePowerStep(const RelationSides& s, int index) {
+  return index == 0 ? IsolateBase(s) : IsolateExponent(s);
+}
+
+// g(u) = c -> u = g^-1(c)
+IsolateCases IsolateFunctionStep(const RelationSides& s, int index) {
+  if (index == 0) return {};
+  Term name = Child(s.side, 0);
+  if (Is(name, Kind::Subscript) && IsLogarithm(PredefinedNumberOfFunction(name)))
+    return IsolateLogarithmArgument(s, Child(name, 1));
+
+  const Predefined function = PredefinedNumberOfTerm(name);
+  const InverseInfo info = InverseFunctionInfo(function);
+  if (info.inverse == Predefined::None && function != Predefined::Log) return {};
+  // Before the user is asked for the name of an inverse that would be of no use.
+  if (!s.isEquation() && SlopeOf(function) == Slope::Unknown) return {};
+
+  IsolateCases cases = Inverted(s, 1, InverseAtOther(s, function), SlopeOf(function));
+  if (cases.empty() || !s.isEquation() || !gAutoCasing) return cases;
+  return AllBranches(s, Child(cases.front().relation, 1), info.solutions);
+}

@@ -1,0 +1,39 @@
+// What the files of isolate steps share. Private to them.
+#pragma once
+
+#include "engine/algebra/formula.h"
+#include "engine/algebra/sign_class.h"
+#include "engine/names/term_class.h"
+#include "engine/steps/isolate_steps.h"
+
+// A relation taken apart. The terms are only lent.
+struct RelationSides {
+  explicit RelationSides(Term relation)
+      : side(Child(relation, 0)), other(Child(relation, 1)), kind(KindOf(relation)) {}
+
+  bool isEquation() const { return kind == Kind::Equal; }
+  bool isLess() const { return kind == Kind::Less || kind == Kind::LessOrEqual; }
+  OwnedTerm operand(int index) const { return formula::Copy(Child(side, index)); }
+  // The same relation, or the reversed one, between other terms.
+  OwnedTerm between(OwnedTerm left, OwnedTerm right, bool reversed = false) const {
+    return formula::Binary(reversed ? ReversedRelationKind(kind) : kind, std::move(left),
+                           std::move(right));
+  }
+
+  Term side;
+  Term other;
+  Kind kind;
+};
+
+inline IsolateCases OneCase(OwnedTerm relation) {
+  IsolateCases cases;
+  cases.push_back({std::move(relation)});
+  return cases;
+}
+
+inline bool IsMatrixValued(Term term) { return TermClass(term) == NameClass::Matrix; }
+
+IsolateCases IsolateSquareRootStep(const RelationSides& sides, int index);
+IsolateCases IsolateRootStep(const RelationSides& sides, int index);
+IsolateCases IsolatePowerStep(const RelationSides& sides, int index);
+IsolateCases IsolateFunctionStep(const RelationSides& sides, int index);

@@ -1,0 +1,226 @@
+// The isolate steps of arithmetic; those of powers and functions are in isolate_inverses.cpp.
+#include "engine/steps/isolate_steps.h"
+
+#include <algorithm>
+
+#include "engine/algebra/like_terms.h"
+#include "engine/steps/isolate_rules.h"
+
+using namespace formula;
+
+namespace {
+
+using Step = IsolateCases (*)(const RelationSides& sides, int index);
+
+IsolateCases IsolateNoStep(const RelationSides&, int) { return {}; }
+
+OwnedTerm WithoutChild(Term row, int index) {
+  OwnedTerm rest = Copy(row);
+  RemoveChildRange(rest, index, index + 1);
+  return Unwrapped(std::move(rest));
+}
+
+// u + r = c -> u = c - r
+IsolateCases IsolateSumStep(const RelationSides& s, int index) {
+  OwnedTerm moved = Unwrapped(-WithoutChild(s.side, index));
+  return OneCase(s.between(s.operand(index), Copy(s.other) + std::move(moved)));
+}
+
+// -u < c -> u > -c
+IsolateCases IsolateNegationStep(const RelationSides& s, int) {
+  return OneCase(s.between(s.operand(0), -Copy(s.other), /*reversed=*/true));
+}
+
+// (u) = c -> u = c
+IsolateCases IsolateParenthesesStep(const RelationSides& s, int) {
+  return OneCase(s.between(s.operand(0), Copy(s.other)));
+}
+
+// [... u ...] = C -> u = C_(row, column)
+IsolateCases IsolateMatrixStep(const RelationSides& s, int index) {
+  const int columns = GetMatrixDims(s.side).columns;
+  OwnedTerm place(
+      MakeRowVector2(NewIntegerTerm(index / columns + 1), NewIntegerTerm(index % columns + 1)));
+  return OneCase(
+      s.between(s.operand(index), Binary(Kind::Subscript, Copy(s.other), std::move(place))));
+}
+
+// ---- Products and quotients
+
+// A matrix is compared through its determinant.
+OwnedTerm ComparedWithZero(Kind relation, Term term) {
+  return Binary(relation,
+                IsMatrixValued(term) ? Unary(Kind::AbsoluteValue, Copy(term)) : Copy(term), Int(0));
+}
+
+// The cases of an inequality whose direction hangs on the sign of a factor. `solve` is told whether
+// that is negative.
+template <class Solve>
+IsolateCases CasesBySign(const RelationSides& s, Term factor, Solve solve) {
+  const int sign = SignClass(factor);
+  if (sign == Sign::Zero || sign == Sign::NonReal) return {};
+  if (sign == Sign::Positive || sign == Sign::Negative)
+    return OneCase(solve(sign == Sign::Negative));
+  IsolateCases cases;
+  cases.push_back({solve(s.isLess()), ComparedWithZero(s.kind, factor)});
+  cases.push_back({solve(!s.isLess()), ComparedWithZero(ReversedRelationKind(s.kind), factor)});
+  return cases;
+}
+
+// What stands after an operator or a function is its operand, not a factor beside it.
+bool HasOperatorUpTo(Term side, int index) {
+  return std::ranges::any_of(Children(side).first(index + 1), [](Term factor) {
+    const bool isFraction = Is(factor, Kind::Derivative) && !AwaitsOperand(factor);
+    return TermClass(factor) > NameClass::Matrix && !isFraction;
+  });
+}
+
+OwnedTerm InverseFactor(OwnedTerm factor) {
+  if (TermClass(factor) > NameClass::Variable) return Pow(std::move(factor), -1);
+  return Int(1) / std::move(factor);
+}
+
+// l u r = c -> u = l^-1 c r^-1
+OwnedTerm DividedByOtherFactors(const RelationSides& s, int index) {
+  OwnedTerm left(CopyChildRange(s.side, 0, index));
+  OwnedTerm right(CopyChildRange(s.side, index + 1, ChildCount(s.side)));
+  OwnedTerm result = Copy(s.other);
+  if (right) result = std::move(result) * InverseFactor(std::move(right));
+  return left ? InverseFactor(std::move(left)) * std::move(result) : std::move(result);
+}
+
+// a u = c -> 0 = c where a = 0. A singular matrix need not be zero, so there nothing follows.
+IsolateCase VanishingFactorCase(const RelationSides& s, Term coefficient) {
+  return {s.between(IsMatrixValued(coefficient) ? Copy(s.side) : Int(0), Copy(s.other)),
+          ComparedWithZero(Kind::Equal, coefficient), /*isFinal=*/true};
+}
+
+IsolateCases IsolateProductStep(const RelationSides& s, int index) {
+  if (HasOperatorUpTo(s.side, index)) return {};
+  const OwnedTerm coefficient = WithoutChild(s.side, index);
+  const auto divided = [&](bool negative) {
+    return s.between(s.operand(index), DividedByOtherFactors(s, index), negative);
+  };
+  const int sign = SignClass(coefficient);
+  if (!s.isEquation() && sign != Sign::Zero) return CasesBySign(s, coefficient, divided);
+
+  IsolateCases cases;
+  if (sign != Sign::Zero)
+    cases.push_back({divided(false), ComparedWithZero(Kind::NotEqual, coefficient)});
+  if (cases.empty() || (gAutoCasing && (sign & Sign::Zero)))
+    cases.push_back(VanishingFactorCase(s, coefficient));
+  return cases;
+}
+
+// u/b < c -> u < c b, reversed where b < 0
+IsolateCases IsolateNumerator(const RelationSides& s) {
+  const auto multiplied = [&](bool negative) {
+    return s.between(s.operand(0), Copy(s.other) * s.operand(1), negative);
+  };
+  return s.isEquation() ? OneCase(multiplied(false)) : CasesBySign(s, Child(s.side, 1), multiplied);
+}
+
+// a/u = c -> u = a/c, or infinity where c = 0
+IsolateCases IsolateDenominatorOfEquation(const RelationSides& s) {
+  const int sign = SignClass(s.other);
+  IsolateCases cases;
+  if (sign != Sign::Zero)
+    cases.push_back({s.between(s.operand(1), s.operand(0) / Copy(s.other)),
+                     Binary(Kind::NotEqual, Copy(s.other), Int(0))});
+  if (cases.empty() || (gAutoCasing && (sign & Sign::Zero)))
+    cases.push_back({s.between(s.operand(1), Named(Predefined::Infinity)),
+                     Binary(Kind::Equal, Copy(s.other), Int(0))});
+  return cases;
+}
+
+// a/u < c -> u > a/c, not reversed where a < 0. This holds where a/u has the sign of c.
+IsolateCases IsolateDenominatorOfInequality(const RelationSides& s) {
+  Term numerator = Child(s.side, 0);
+  const int sign = SignClass(s.other);
+  const bool opposite = (SignClass(numerator) | sign) == (Sign::Positive | Sign::Negative);
+  if (opposite || sign == Sign::Zero) return {};
+  return CasesBySign(s, numerator, [&](bool negative) {
+    return s.between(s.operand(1), s.operand(0) / Copy(s.other), !negative);
+  });
+}
+
+IsolateCases IsolateQuotientStep(const RelationSides& s, int index) {
+  if (!s.isEquation() && HasOperatorUpTo(s.side, index)) return {};
+  if (SignClass(Child(s.side, 1 - index)) == Sign::Zero) return {};
+  if (index == 0) return IsolateNumerator(s);
+  // A/C would stand for the product in the wrong order.
+  if (IsMatrixValued(Child(s.side, 0)) && IsMatrixValued(s.other)) return {};
+  return s.isEquation() ? IsolateDenominatorOfEquation(s) : IsolateDenominatorOfInequality(s);
+}
+
+constexpr auto kIsolateKindTable = KindTable<Step>(IsolateNoStep)
+                                       .with(Kind::Sum, IsolateSumStep)
+                                       .with(Kind::Negation, IsolateNegationStep)
+                                       .with(Kind::SquareRoot, IsolateSquareRootStep)
+                                       .with(Kind::Root, IsolateRootStep)
+                                       .with(Kind::Product, IsolateProductStep)
+                                       .with(Kind::Quotient, IsolateQuotientStep)
+                                       .with(Kind::Power, IsolatePowerStep)
+                                       .with(Kind::Application, IsolateFunctionStep)
+                                       .with(Kind::Parentheses, IsolateParenthesesStep)
+                                       .with(Kind::Matrix, IsolateMatrixStep);
+
+}  // namespace
+
+Kind ReversedRelationKind(Kind relation) {
+  switch (relation) {
+    case Kind::Less: return Kind::Greater;
+    case Kind::Greater: return Kind::Less;
+    case Kind::LessOrEqual: return Kind::GreaterOrEqual;
+    case Kind::GreaterOrEqual: return Kind::LessOrEqual;
+    default: return relation;
+  }
+}
+
+void ExchangeRelationSides(Term relation) {
+  if (!IsRelationTerm(relation)) return;
+  Term left = DetachChild(relation, 0);
+  SetChild(relation, 0, DetachChild(relation, 1));
+  SetChild(relation, 1, left);
+  SetKind(relation, ReversedRelationKind(KindOf(relation)));
+}
+
+IsolateCases IsolateStep(Term relation, int index) {
+  const RelationSides sides(relation);
+  if (index >= ChildCount(sides.side)) return {};
+  return kIsolateKindTable[KindOf(sides.side)](sides, index);
+}
+
+// a x^2 + b x + r = c -> x = (-b +- sqrt(b^2 - 4 a (r - c))) / (2 a)
+IsolateCases IsolateQuadraticStep(Term relation, Term x, int squareIndex, int linearIndex) {
+  const RelationSides s(relation);
+  if (!s.isEquation() || IsMatrixValued(s.side)) return {};
+  const OwnedTerm rest = Copy(s.side);
+  const auto takeSummand = [&](int index) {
+    return Own(SwapIntoParent(Child(rest, index), NewZeroTerm()));
+  };
+  const OwnedTerm a = takeSummand(squareIndex) / Pow(Copy(x), 2);
+  const OwnedTerm b = takeSummand(linearIndex) / Copy(x);
+  const OwnedTerm root = Sqrt(Pow(Copy(b), 2) - Int(4) * Copy(a) * (Copy(rest) - Copy(s.other)));
+
+  IsolateCases cases;
+  for (bool minus : {false, true})
+    cases.push_back(
+        {s.between(Copy(x), (-Copy(b) + NegatedIf(minus, Copy(root))) / (Int(2) * Copy(a)))});
+  return cases;
+}
+
+// |u| = c -> u = c or -u = c. Below a bound, each of the two holds only for its own sign of u.
+IsolateCases IsolateAbsoluteStep(Term relation) {
+  const RelationSides s(relation);
+  if (!Is(s.side, Kind::AbsoluteValue) || IsMatrixValued(Child(s.side, 0))) return {};
+  if (s.isEquation() && SignClass(s.other) == Sign::Negative) return {};
+  IsolateCases cases;
+  for (bool minus : {false, true}) {
+    cases.push_back({s.between(NegatedIf(minus, s.operand(0)), Copy(s.other))});
+    if (s.isLess())
+      cases.back().condition =
+          Binary(minus ? Kind::Less : Kind::GreaterOrEqual, s.operand(0), Int(0));
+  }
+  return cases;
+}

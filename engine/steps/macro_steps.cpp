@@ -1,0 +1,270 @@
+#include "engine/steps/macro_steps.h"
+
+#include <algorithm>
+
+#include "engine/algebra/formula.h"
+#include "engine/algebra/polynomial.h"
+#include "engine/calculus/variables.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/numeric/table.h"
+#include "engine/terms/match.h"
+
+using namespace formula;
+
+namespace {
+
+constexpr int kNewtonSteps = 20;
+
+// ---- Numbers and lists
+
+std::int32_t PositiveInteger(Term term) {
+  if (!IsIntegerTerm(term) || TermToInteger(term) <= 0)
+    RaiseErrorAtTerm(Message::FactorPairsNeedsInteger, term);
+  return TermToInteger(term);
+}
+
+// The next divisor of n up to its square root; 0 when there is none.
+std::int32_t NextSmallDivisor(std::int32_t n, std::int32_t after) {
+  for (std::int32_t q = after + 1; q <= n / q; ++q)
+    if (n % q == 0) return q;
+  return 0;
+}
+
+template <class Test>
+bool IsRowOf(Term term, Test test) {
+  return Is(term, Kind::Matrix) && GetMatrixDims(term).rows == 1 &&
+         std::ranges::all_of(Children(term), test);
+}
+
+Term RowOf(Terms elements) {
+  Term row = NewMatrixTerm(1, static_cast<int>(elements.size()));
+  for (int i = 0; OwnedTerm & element : elements) Put(row, i++, std::move(element));
+  return row;
+}
+
+// ---- Equations
+
+// Nothing when the side is no polynomial.
+std::optional<Polynomial> AsQuadratic(Term side) {
+  FindMainVariable(side);
+  if (!IsPolynomialInMainVariable(side)) return std::nullopt;
+  Polynomial polynomial = Polynomial::of(SimplifyTerm(CopyTerm(side)));
+  if (polynomial.degree() != 2) RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, side);
+  return polynomial;
+}
+
+std::vector<Term> FactorsOf(Term side) {
+  side = WithoutSign(side);
+  if (Is(side, Kind::Product)) return {Children(side).begin(), Children(side).end()};
+  const bool isPositivePower = Is(side, Kind::Power) && IsIntegerTerm(Child(side, 1));
+  return {isPositivePower ? Child(side, 0) : side};
+}
+
+bool IsNameOfUser(Term term) { return FindVarRecord(term); }
+
+// After a change of the equation the factor may be gone, or be a number that cannot vanish.
+Term PickFactor(OwnedTerm side, int index) {
+  const std::vector<Term> factors = FactorsOf(side);
+  if (index < 0 || index >= std::ssize(factors) || !Contains(factors[index], IsNameOfUser))
+    RaiseErrorAtTerm(Message::CaseGone, side);
+  return CopyTerm(factors[index]);
+}
+
+// ---- Naming relations
+
+bool NamesSide(DerivationCode code) {
+  return code == DerivationCode::GrabLeftSide || code == DerivationCode::GrabRightSide;
+}
+
+// What the step adds to the macro's n.
+int SubscriptOffset(DerivationCode code) {
+  return code == DerivationCode::GrabRightSide || code == DerivationCode::GrabNextExpression;
+}
+
+Term Grab(DerivationCode code, OwnedTerm part, int n) {
+  if (n < 0 || n > kMaxSubscript) oRaiseError(Message::CorruptDerivation);
+  const int offset = SubscriptOffset(code);
+  if (NamesSide(code)) {
+    if (!Is(part, Kind::Equal)) RaiseErrorAtTerm(Message::MacroNeedsEquation, part);
+    part = Take(part, offset);
+  }
+  OwnedTerm name = VariableNamed(NamesSide(code) ? "y" : "GrabExp");
+  return MakeEquation(MakeSubscript(name.release(), NewIntegerTerm(n + offset)), part.release());
+}
+
+Term GrabAndRecord(DerivationCode code, Term part, int n) {
+  Term result = Grab(code, Own(part), n);
+  AppendPathWord(n);
+  return result;
+}
+
+// The n of a body "name_n = ...".
+int ShownSubscript(DerivationCode code, Term shown) {
+  constexpr int kFirstSubscript = 1;
+  Term name = Is(shown, Kind::Equal) ? Child(shown, 0) : nullptr;
+  if (!Is(name, Kind::Subscript) || !IsIntegerTerm(Child(name, 1))) return kFirstSubscript;
+  return TermToInteger(Child(name, 1)) - SubscriptOffset(code);
+}
+
+}  // namespace
+
+int FactorPairCount(Term number) {
+  const std::int32_t n = PositiveInteger(number);
+  int count = 0;
+  for (std::int32_t q = 1; q != 0; q = NextSmallDivisor(n, q)) ++count;
+  return count;
+}
+
+Term FactorPairStep(Term part) {
+  OwnedTerm owned(part);
+  if (!Is(part, Kind::Product) || ChildCount(part) != 2)
+    return (Int(PositiveInteger(part)) * Int(1)).release();
+
+  const std::int32_t large = PositiveInteger(Child(part, 0));
+  const std::int32_t small = PositiveInteger(Child(part, 1));
+  const std::int64_t product = std::int64_t{large} * small;
+  if (!std::in_range<std::int32_t>(product))
+    RaiseErrorAtTerm(Message::FactorPairsNeedsInteger, part);
+  const auto n = static_cast<std::int32_t>(product);
+  const std::int32_t next = NextSmallDivisor(n, std::min(large, small));
+  return (next ? Int(n / next) * Int(next) : std::move(owned)).release();
+}
+
+Term UnionListStep(Term part) {
+  const OwnedTerm list(part);
+  if (!IsRowOf(list, std::not_fn(IsPlaceholderTerm))) return NewPlaceholderTerm();
+  Terms kept;
+  for (OwnedTerm& element : TakeChildren(list)) {
+    oPollUserBreak();
+    const auto isSame = [&](Term earlier) { return TermsEqualNumerically(earlier, element); };
+    if (std::ranges::none_of(kept, isSame)) kept.push_back(std::move(element));
+  }
+  return RowOf(std::move(kept));
+}
+
+Term SortListStep(Term part) {
+  const OwnedTerm list(part);
+  if (!IsRowOf(list, [](Term element) { return IsNumberTerm(WithoutSign(element)); }))
+    return NewPlaceholderTerm();
+  Terms elements = TakeChildren(list);
+  std::ranges::stable_sort(elements, {}, TermToDouble);
+  return RowOf(std::move(elements));
+}
+
+Term TableToListStatement(Term table) {
+  if (!Is(table, Kind::Table) || TableOf(table).count == 0) return NewPlaceholderTerm();
+  OwnedTerm row(NewMatrixTerm(1, TableOf(table).count));
+  for (int i = 0; i < ChildCount(row); ++i) {
+    const auto [re, im] = TableEntry(table, i);
+    SetChild(row, i, IsComplexTable(table) ? NewComplexTerm(re, im) : NewRealTerm(re));
+  }
+  return NewAssumption(MakeEquation(CopyTerm(TableLabel(table)), row.release()));
+}
+
+std::optional<int> QuadraticSide(Term equation) {
+  if (!Is(equation, Kind::Equal)) return std::nullopt;
+  const MainVariableScope scope;
+  for (int side : {1, 0})
+    if (AsQuadratic(Child(equation, side))) return side;
+  return std::nullopt;
+}
+
+// y = a x^2 + b x + c -> (y - c) + k = (a x^2 + b x) + k,  k = (b/(2 a))^2 a
+Term CompleteSquareStep(Term part) {
+  OwnedTerm equation(part);
+  const std::optional<int> side = QuadraticSide(equation);
+  if (!side) return equation.release();
+
+  const MainVariableScope scope;
+  const Polynomial quadratic = *AsQuadratic(Child(equation, *side));
+  const auto coefficient = [&](int degree) { return Copy(quadratic.coefficient(degree)); };
+  const OwnedTerm k =
+      FullySimplified(Pow(coefficient(1) / (Int(2) * coefficient(2)), 2) * coefficient(2));
+  for (int i : {0, 1}) {
+    OwnedTerm shifted = Take(equation, i) - coefficient(0);
+    Put(equation, i, (i == *side ? Simplified(std::move(shifted)) : std::move(shifted)) + Copy(k));
+  }
+  return equation.release();
+}
+
+Term VariableOfZeroEquation(Term equation) {
+  const MainVariableScope scope;
+  if (!Is(equation, Kind::Equal) || !IsZeroTerm(Child(equation, 1)) ||
+      !FindMainVariable(Child(equation, 0)) || !IsPolynomialInMainVariable(Child(equation, 0)))
+    RaiseErrorAtTerm(Message::SolveByFactoringNeedsZero, equation);
+  return CopyTerm(MainVariable());
+}
+
+std::vector<int> FactorsWithVariable(Term side, Term variable) {
+  const std::vector<Term> factors = FactorsOf(side);
+  std::vector<int> indices;
+  for (int i = 0; i < std::ssize(factors); ++i)
+    if (Occurs(variable, factors[i])) indices.push_back(i);
+  return indices;
+}
+
+Term PickFactorStep(Term part, int index) {
+  Term factor = PickFactor(Own(part), index);
+  AppendPathWord(index);
+  return factor;
+}
+
+Term NewtonSolveStep(Term part) {
+  OwnedTerm equation(part);
+  if (!Is(part, Kind::Equal) || !IsZeroTerm(Child(part, 1)))
+    RaiseErrorAtTerm(Message::MacroNeedsZeroEquation, part);
+  Term x = FindVariableInTerm(part);
+  if (!x) return equation.release();
+
+  OwnedTerm root = Binary(Kind::Subscript, Copy(x), Int(0));
+  OwnedTerm seed = VariableNamed("NewtonSeed");
+  Term call = MakePredefinedCall(
+      Predefined::SolveNewton,
+      MakeRowVector3(DetachChild(part, 0), seed.release(), NewIntegerTerm(kNewtonSteps)));
+  return MakeEquation(root.release(), call);
+}
+
+int TakeGraphSubscript(GraphMacro macro) {
+  int& counter = gEngineOptions->subscriptCounter;
+  if (counter < 0 || counter + 2 >= kMaxSubscript) counter = 0;
+  // One inequality uses the counter as it finds it, so no GrabExp may be left standing there.
+  const int n = macro == GraphMacro::OneInequality ? counter : counter + 1;
+  counter = macro == GraphMacro::InequalitySystem ? n + 2 : n + 1;
+  return n;
+}
+
+Term GrabLeftSideStep(Term part, int n) {
+  return GrabAndRecord(DerivationCode::GrabLeftSide, part, n);
+}
+Term GrabRightSideStep(Term part, int n) {
+  return GrabAndRecord(DerivationCode::GrabRightSide, part, n);
+}
+Term GrabExpStep(Term part, int n) {
+  return GrabAndRecord(DerivationCode::GrabExpression, part, n);
+}
+Term GrabNextExpStep(Term part, int n) {
+  return GrabAndRecord(DerivationCode::GrabNextExpression, part, n);
+}
+
+Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32_t> words,
+                      Term shown) {
+  using enum DerivationCode;
+  switch (code) {
+    case CompleteSquare: return CompleteSquareStep(part);
+    case IsolateEachFactor: return PickFactor(Own(part), words.empty() ? 0 : words.front());
+    case SolveByNewton: return NewtonSolveStep(part);
+    case LimitViaSubstitution: return LimitSubstituteStep(part);
+    case LimitViaLHopital: return LHopitalStep(part);
+    case GrabLeftSide:
+    case GrabRightSide:
+    case GrabExpression:
+    case GrabNextExpression:
+      return Grab(code, Own(part), words.empty() ? ShownSubscript(code, shown) : words.front());
+    case FactorPair: return FactorPairStep(part);
+    case UnionList: return UnionListStep(part);
+    case SortList: return SortListStep(part);
+    case TableToList: return TableToListStatement(Own(part));
+    default: return nullptr;
+  }
+}

@@ -1,0 +1,150 @@
+#include "engine/steps/move_over.h"
+
+#include <algorithm>
+
+#include "engine/steps/isolate_rules.h"
+
+using namespace formula;
+
+namespace {
+
+constexpr int kMostRegroupRounds = 5;
+
+// ---- Regrouping
+
+bool IsProductOrQuotient(Term term) { return Is(term, Kind::Product) || Is(term, Kind::Quotient); }
+
+// Only scalars may change their places and their brackets.
+bool HasOnlyScalars(Term term) {
+  return std::ranges::all_of(Children(term),
+                             [](Term child) { return TermClass(child) <= NameClass::Variable; });
+}
+
+bool CanRegroup(Term target) {
+  Term inner = Parent(target);
+  if (!IsProductOrQuotient(inner)) return false;
+  Term outer = Parent(inner);
+  return (IsProductOrQuotient(outer) || Is(outer, Kind::Negation)) && HasOnlyScalars(inner) &&
+         HasOnlyScalars(outer);
+}
+
+// a/b -> a (1/b)
+Term QuotientToProduct(Term target) {
+  Term quotient = Parent(target);
+  const int index = IndexInParent(target);
+  Put(quotient, 1, Int(1) / Take(quotient, 1));
+  SetKind(quotient, Kind::Product);
+  return Child(quotient, index);
+}
+
+// a (b t) c -> a b t c
+void SpliceIntoParent(Term product) {
+  Term outer = Parent(product);
+  int place = IndexInParent(product);
+  const OwnedTerm emptied(RemoveChild(outer, place));
+  for (OwnedTerm& factor : TakeChildren(product)) InsertTermChild(outer, place++, factor.release());
+}
+
+// -(b t) -> b t (-1),  (b t)/c -> b t (1/c)
+void AbsorbParent(Term product) {
+  Term outer = Parent(product);
+  AppendChild(product, (Is(outer, Kind::Negation) ? Int(-1) : Int(1) / Take(outer, 1)).release());
+  ReplaceTermInParent(outer, DetachFromParent(product));
+}
+
+// a/(b t) -> (1/t) (a/(b 1))
+Term DenominatorFactorToProduct(Term target) {
+  Term quotient = Parent(Parent(target));
+  Term reciprocal = MakeQuotient(NewOneTerm(), SwapIntoParent(target, NewOneTerm()));
+  Term product = MakeProduct(reciprocal, nullptr);
+  SetChild(product, 1, SwapIntoParent(quotient, product));
+  return reciprocal;
+}
+
+Term RegroupOnce(Term target) {
+  if (Is(Parent(target), Kind::Quotient)) target = QuotientToProduct(target);
+  Term product = Parent(target);
+  if (Is(Parent(product), Kind::Product))
+    SpliceIntoParent(product);
+  else if (IndexInParent(product) == 0)
+    AbsorbParent(product);
+  else
+    return DenominatorFactorToProduct(target);
+  return target;
+}
+
+// The operator that holds the target is a side of an equation, or an operand of one.
+bool IsNearTopOfEquation(Term target) {
+  Term above = Parent(Parent(target));
+  return Is(above, Kind::Equal) || Is(Parent(above), Kind::Equal);
+}
+
+// ---- Moving
+
+// a/b -> b/a,  x -> 1/x
+OwnedTerm Inverse(OwnedTerm x) {
+  return Is(x, Kind::Quotient) ? Take(x, 1) / Take(x, 0) : Int(1) / std::move(x);
+}
+
+IsolateCases MoveNumerator(Term relation) {
+  // t/b < c -> (1/b) t < c -> 1/b < c/t, by the sign of t
+  const RelationSides s(relation);
+  if (!s.isEquation())
+    return IsolateStep(s.between((Int(1) / s.operand(1)) * s.operand(0), Copy(s.other)), 0);
+
+  // t/b = c -> b = t/c -> 1/b = c/t
+  IsolateCases cases = IsolateStep(relation, 1);
+  for (IsolateCase& each : cases) ChangeChildren(each.relation, Inverse);
+  return cases;
+}
+
+// A matrix leaves a product only at one of its ends, and nothing leaves from behind an operator.
+bool CanLeaveProduct(Term product, int index) {
+  const bool atAnEnd = index == 0 || index == ChildCount(product) - 1;
+  const NameClass highest = atAnEnd ? NameClass::Matrix : NameClass::Variable;
+  return std::ranges::all_of(Children(product).first(index + 1),
+                             [&](Term factor) { return TermClass(factor) <= highest; });
+}
+
+// a + t + b = c -> (a + b) + t = c -> a + b = c - t
+IsolateCases MoveOverNaryOperand(const RelationSides& s, int index) {
+  const Kind kind = KindOf(s.side);
+  if (kind == Kind::Product && !CanLeaveProduct(s.side, index)) return {};
+  OwnedTerm rest = Copy(s.side);
+  OwnedTerm target(RemoveChild(rest, index));
+  rest = Unwrapped(std::move(rest));
+
+  const bool staysFirst = index == 0 && IsMatrixValued(target);
+  OwnedTerm pair = staysFirst ? Binary(kind, std::move(target), std::move(rest))
+                              : Binary(kind, std::move(rest), std::move(target));
+  return IsolateStep(s.between(std::move(pair), Copy(s.other)), staysFirst ? 1 : 0);
+}
+
+}  // namespace
+
+Term WidenMoveOverTarget(Term target) {
+  while (IsUnaryTerm(Parent(target)) ||
+         (Is(Parent(target), Kind::Application) && IndexInParent(target) == 1))
+    target = Parent(target);
+  return target;
+}
+
+Term RegroupFactorChain(Term target) {
+  for (int round = 0; round < kMostRegroupRounds && CanRegroup(target); ++round) {
+    target = RegroupOnce(target);
+    if (IsNearTopOfEquation(target)) break;
+  }
+  return target;
+}
+
+IsolateCases MoveWholeSide(Term relation) {
+  const RelationSides s(relation);
+  return OneCase(s.between(Int(0), Copy(s.other) - Copy(s.side)));
+}
+
+IsolateCases MoveOverStep(Term relation, int index) {
+  const RelationSides s(relation);
+  if (Is(s.side, Kind::Quotient) && index == 0) return MoveNumerator(relation);
+  if (IsNaryTerm(s.side)) return MoveOverNaryOperand(s, index);
+  return IsolateStep(relation, IsBinaryTerm(s.side) ? 1 - index : index);
+}

@@ -1,0 +1,109 @@
+#include "notebook/declaring.h"
+
+#include <algorithm>
+
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/terms/build.h"
+#include "engine/terms/match.h"
+#include "engine/terms/owned.h"
+#include "engine/terms/special_names.h"
+#include "notebook/notebook_calls.h"
+#include "portable/ui/dialogs/dialog_widgets.h"
+
+bool gAutoDeclare = true;
+
+namespace {
+
+constexpr int kNameItemHeight = 24;
+
+// Never destroyed: the engine may be gone when the program ends.
+std::vector<OwnedTerm>& gUserNames = *new std::vector<OwnedTerm>;
+bool gHasLeadingEntry = false;
+
+NameClass ProposedClass(Term name) {
+  const Term parent = Parent(name);
+  if (!parent) return NameClass::Variable;
+  const int index = IndexInParent(name);
+  const Term next = index + 1 < ChildCount(parent) ? Child(parent, index + 1) : nullptr;
+  if ((Is(parent, Kind::Application) && index == 0) ||
+      (Is(parent, Kind::Product) && Is(next, Kind::Parentheses)))
+    return NameClass::Function;
+  if (Is(parent, Kind::Equal) && Is(SkipParentheses(next), Kind::Matrix)) return NameClass::Matrix;
+  return NameClass::Variable;
+}
+
+void CollectSubscripted(Term name, const VarRecord& record) {
+  for (const auto& [key, inner] : record.subscripts) {
+    const Term subscripted = MakeSubscript(CopyTerm(name), NewIndexTerm(key));
+    gUserNames.emplace_back(subscripted);
+    CollectSubscripted(subscripted, inner);
+  }
+}
+
+Term CollectedName(int item) {
+  const int index = item - gHasLeadingEntry;
+  return index >= 0 && index < std::ssize(gUserNames) ? gUserNames[index].get() : nullptr;
+}
+
+}  // namespace
+
+Kind AutoDeclareName(Term name, bool ask, bool show) {
+  if (BindNameToDeclaration(name) != Kind::Name || !ask || !gAutoDeclare || !gCurrentNotebook)
+    return KindOf(name);
+
+  const std::string text(LeafText(name));
+  const std::optional<DeclareAnswer> answer =
+      gNotebookCalls.askDeclareName(name, PredefinedNumbersOfText(text), ProposedClass(name));
+  if (!answer) oRaiseError(Message::UserBreak);
+  if (answer->number == Predefined::None)
+    InsertNewDeclarationNamed(text, answer->nameClass, gCurrentNotebookRoot);
+  else
+    InsertDeclarationWithBehaviour(text, answer->number, gCurrentNotebookRoot);
+
+  BindNameToDeclaration(name);
+  if (show && NotebookOfTerm(name)) gNotebookCalls.relayoutTerm(name);
+  return KindOf(name);
+}
+
+void SetSelectionWorking(bool on) {
+  if (!gCurrentNotebook) return;
+  const ScopedHiliteOff hiliteOff;
+  ResolvePendingNames();
+  for (Term statement : SelectedStatements()) MakeWorkingStatement(statement, on, true);
+  SetNotebookDirty();
+  ResolvePendingNames();
+}
+
+void CollectUserDefinedNames(const UserNameFilter& filter) {
+  if (!gCurrentNotebook || EnsureVarTable(gCurrentNotebookRoot).records.empty())
+    oRaiseError(Message::NoUserNames);
+  ForgetUserDefinedNames();
+  gHasLeadingEntry = filter.leadingEntry;
+  for (const auto& record : EnsureVarTable(gCurrentNotebookRoot).records) {
+    const NameClass nameClass = ClassOfDeclaration(record->declaration);
+    const OwnedTerm name(NewVariableReference(record->declaration));
+    if (nameClass == NameClass::Variable ||
+        (filter.constants && nameClass == NameClass::Constant) ||
+        (filter.matrices && nameClass == NameClass::Matrix))
+      gUserNames.emplace_back(CopyTerm(name));
+    if (filter.subscripted) CollectSubscripted(name, *record);
+  }
+}
+
+Term UserNameAt(int index) { return CopyTerm(CollectedName(index)); }
+
+oListBox* ShowUserNameList(int control, Term current, Term leading) {
+  const auto found = std::ranges::find_if(
+      gUserNames, [&](Term name) { return current && TermsEqual(name, current); });
+  const int item = found != gUserNames.end() ? int(found - gUserNames.begin()) + gHasLeadingEntry
+                                             : gHasLeadingEntry - 1;
+  return &NewDlgListBox(control, int(gUserNames.size()) + gHasLeadingEntry, item, kNameItemHeight,
+                        [leading](oListBox& list, int index) {
+                          const Term name = CollectedName(index);
+                          if (name || leading)
+                            gNotebookCalls.drawTermCentered(list, name ? name : leading);
+                        });
+}
+
+void ForgetUserDefinedNames() { gUserNames.clear(); }

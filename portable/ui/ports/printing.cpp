@@ -1,0 +1,97 @@
+#include "portable/ui/ports/printing.h"
+
+#include "platform/prompts.h"
+#include "portable/runtime/error.h"
+#include "portable/ui/dialogs/dialog.h"
+#include "portable/ui/dialogs/message_box.h"
+#include "portable/ui/window.h"
+
+namespace {
+
+using platform::PrintQuestion;
+using platform::PrintResult;
+
+constexpr int kTenthMillimetresInInch = 254;
+constexpr platform::Size kUsualPage{2150, 3000};
+constexpr int kUsualResolution = 300;
+
+constexpr int kDocumentNameLabel = 614;
+constexpr int kPageNumberLabel = 617;
+
+int DotsPerInch(int dots, int millimetres) {
+  return dots * kTenthMillimetresInInch / (std::max(1, millimetres) * 10);
+}
+
+void Check(PrintResult result) {
+  switch (result) {
+    case PrintResult::Done: return;
+    case PrintResult::Failed: oRaiseError(Message::PrinterError);
+    case PrintResult::Aborted: oRaiseError(Message::UserBreak);
+    case PrintResult::DiskFull: oRaiseError(Message::SpoolerDiskFull);
+    case PrintResult::OutOfMemory: oRaiseError(Message::PrinterOutOfMemory);
+  }
+}
+
+bool oRunPrintDlg(PrintQuestion question) {
+  const ModalScope modal;
+  return platform::AskPrintSetup(oPrinterSetup(), question);
+}
+
+}  // namespace
+
+platform::PrintSetup& oPrinterSetup() {
+  // Never destroyed, since the platform's printer must not be touched once the program is ending.
+  static auto& setup = *new platform::PrintSetup;
+  return setup;
+}
+
+void oInitPrinterSetup() { oFreePrinterSetup(); }
+void oExitPrinterSetup() { oFreePrinterSetup(); }
+void oOnPrinterChange() { oFreePrinterSetup(); }
+void oFreePrinterSetup() { oPrinterSetup() = {}; }
+
+void oPrintSetupDialog() { oRunPrintDlg(PrintQuestion::PageSetup); }
+bool oPrintDialog() { return oRunPrintDlg(PrintQuestion::Print); }
+
+wPrinterPort::wPrinterPort() : printer_(platform::Printer::open(oPrinterSetup())) {
+  if (!printer_) oRaiseError(Message::NoPrinterDrivers);
+  const platform::Size dots = printer_->dots();
+  const platform::Size paper = printer_->millimetres();
+  resolution = (DotsPerInch(dots.width, paper.width) + DotsPerInch(dots.height, paper.height)) / 2;
+  colorPrinter = printer_->printsColor();
+  setScale(ScaleOfResolution(resolution));
+  setArea({0, 0, dots.width, dots.height});
+}
+
+PrinterPageInfo oPrinterPageInfo() {
+  if (!platform::Printer::open(oPrinterSetup()))
+    return {kUsualPage, kUsualResolution, {0, 0, kUsualPage.width, kUsualPage.height}};
+  const wPrinterPort port;
+  return {{port.width, port.height}, port.resolution, port.bounds};
+}
+
+void oPrintJob(int pageCount, const std::function<void(wPrinterPort&, int page)>& drawPage) {
+  // The port abandons its document, and the dialog goes, before an error is shown.
+  const Message error = oCatchError([&] {
+    wPrinterPort port;
+    const ScopedSet printing(gPrinting, true);
+    const std::string title = gLastActivatedWindow ? gLastActivatedWindow->getTitle() : "";
+    oModelessDialog status(DialogId::Printing,
+                           {.init = [&] { oSetDlgText(kDocumentNameLabel, title); }});
+    const auto serveStatus = [&] {
+      if (status.serve() != kDialogRunning) oRaiseError(Message::UserBreak);
+    };
+
+    Check(port.printer().startDocument(title));
+    for (int page = 1; page <= pageCount; ++page) {
+      oSetDlgInt(kPageNumberLabel, page);
+      serveStatus();
+      Check(port.printer().startPage());
+      drawPage(port, page);
+      Check(port.printer().endPage());
+    }
+    serveStatus();
+    Check(port.printer().endDocument());
+  });
+  if (error != Message::None) oShowErrorMessage(error);
+}

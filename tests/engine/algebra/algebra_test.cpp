@@ -1,0 +1,248 @@
+// What holds for all the algebra commands alike; single results stand in the case files.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "engine/algebra/collect.h"
+#include "engine/algebra/expand.h"
+#include "engine/algebra/factor.h"
+#include "engine/algebra/polynomial.h"
+#include "engine/algebra/simplify.h"
+#include "engine/terms/build.h"
+#include "engine/terms/match.h"
+#include "tests/support/compare.h"
+#include "tests/support/test_root.h"
+
+namespace {
+
+using Step = Term (*)(Term);
+
+template <Step step>
+Term WithoutAutoSimplify(Term term) {
+  const ScopedSet off(gRepeatSimplify, false);
+  return step(term);
+}
+
+struct Command {
+  const char* name;
+  Step step;
+};
+constexpr Command kCommands[] = {
+    {"Simplify", SimplifyForCommand},
+    {"Expand", ExpandTerm},
+    {"Expand without Auto Simplify", WithoutAutoSimplify<ExpandTerm>},
+    {"MiniExpand", MiniExpandTerm},
+    {"Collect", CollectStep},
+    {"Factor", WithoutAutoSimplify<FactorTerm>},
+    {"Factor Nice", FactorNiceTerm},
+    {"Factor Over Reals", FactorOverRealsTerm},
+    {"Rationalize Denominator", RationalizeDenominator},
+};
+
+std::string Applied(Step step, std::string_view text) {
+  return CaseText(OwnedTerm(step(ReadCaseTerm(text).release())));
+}
+
+// Runs the step, checks that it leaves nothing behind, and returns the error that ended it.
+Message RunCleanly(Step step, Term input) {
+  const std::size_t handles = LiveHandleCount();
+  const bool autoSimplify = gRepeatSimplify;
+  const Message error = oCatchError([&] { FreeTerm(step(CopyTerm(input))); });
+  ClearErrorTerm();
+  EXPECT_EQ(LiveHandleCount(), handles);
+  EXPECT_EQ(gRepeatSimplify, autoSimplify);
+  EXPECT_EQ(MainVariable(), nullptr);
+  return error;
+}
+
+// Terms in the notation of the cases. Roots, logarithms and denominators get positive operands,
+// since rules such as sqrt(x^2) = x take them to be so.
+class RandomTerms {
+ public:
+  // In a shape, S stands for any term and P for a positive one.
+  std::string any(int depth) {
+    if (depth > 0 && below(4) == 0) return positive(depth);
+    return fill(depth == 0 ? pick({"x", "x", "y", "c", "0", "1", "2", "3", "-(1)", "/(2,3)"})
+                           : pick({"+(S,S)", "+(S,S,S)", "+(S,-(S))", "*(S,S)", "*(S,S,S)", "-(S)",
+                                   "/(S,P)", "^(S,2)", "^(S,3)", ";(arctan,S)", ";(ln,P)", "|(S)",
+                                   "+(*(S,^(x,2)),*(S,x),S)", "/(S,*(+(x,1),+(x,P)))"}),
+                depth);
+  }
+
+ private:
+  std::string positive(int depth) {
+    return fill(depth == 0
+                    ? pick({"x", "x", "y", "c", "2", "3", "12", "1.5", "/(1,2)", "pi"})
+                    : pick({"+(P,P)", "*(P,P)", "/(P,P)", "^(P,2)", "^(P,-(2))", "^(P,y)",
+                            "^(P,/(3,2))", "^(P,-(/(1,3)))", "%(P)", "%(P)", "$(P,3)", "((P)"}),
+                depth);
+  }
+
+  std::string fill(std::string_view shape, int depth) {
+    std::string text;
+    for (char c : shape) {
+      if (c != 'S' && c != 'P') {
+        text += c;
+        continue;
+      }
+      const int inner = below(3) == 0 ? below(depth) : depth - 1;
+      text += c == 'S' ? any(inner) : positive(inner);
+    }
+    return text;
+  }
+
+  std::string_view pick(std::initializer_list<std::string_view> choices) {
+    return choices.begin()[below(choices.size())];
+  }
+  int below(std::size_t limit) { return engine_() % limit; }
+
+  std::mt19937 engine_{2026};
+};
+
+class Algebra : public testing::Test {
+ protected:
+  TestRoot root;
+};
+
+TEST_F(Algebra, NoCommandChangesAValueOrLeaksATerm) {
+  RandomTerms random;
+  for (int i = 0; i < 3000; ++i) {
+    const std::string text = random.any(1 + i % 3);
+    const OwnedTerm input = ReadCaseTerm(text);
+    for (const auto& [name, step] : kCommands) {
+      SCOPED_TRACE(name + (" of " + text));
+      const std::size_t handles = LiveHandleCount();
+      OwnedTerm result;
+      ASSERT_EQ(oCatchError([&] { result.reset(step(CopyTerm(input))); }), Message::None);
+      EXPECT_EQ(DifferenceInValue(result, input), "") << CaseText(result);
+      result.reset();
+      EXPECT_EQ(LiveHandleCount(), handles);
+    }
+  }
+}
+
+TEST_F(Algebra, EscAtAnyMomentStopsTheCommandAndLeavesNothingBehind) {
+  static int looksUntilEsc;
+  const ScopedSet calls(gPollCalls);
+  gPollCalls.takeEscape = [] {
+    gPollCount = 1;  // early in a busy period the keyboard is looked at whatever the clock says
+    return --looksUntilEsc == 0 ? WaitingKey::Escape : WaitingKey::None;
+  };
+  gEngineHost.askBigExpand = [](Term, bool) { return BigExpandReply{BigExpandAnswer::Yes}; };
+
+  int interruptions = 0;
+  for (const char* text : {"+(^(x,4),*(2,x),1)", "+(^(x,5),x,3)",
+                           "+(/(^(+(x,%(2)),3),+(x,1)),/(x,*(+(x,c),+(x,2))),;(sin,^(2,/(1,3))))",
+                           "*(^(m2x2(x,1,2,y),-(2)),s(t,1,3),^(+(t,x),2))"}) {
+    const OwnedTerm input = ReadCaseTerm(text);
+    for (const auto& [name, step] : kCommands) {
+      for (int moment = 1;; moment += 1 + moment / 8, ++interruptions) {
+        SCOPED_TRACE(testing::Message() << name << " of " << text << " at look " << moment);
+        looksUntilEsc = moment;
+        gPollCount = 1 + moment % 29;
+        const Message error = RunCleanly(step, input);
+        ASSERT_EQ(error, looksUntilEsc <= 0 ? Message::UserBreak : Message::None);
+        if (error == Message::None) break;
+      }
+    }
+  }
+  EXPECT_GT(interruptions, 100);
+}
+
+TEST_F(Algebra, AnErrorDeepInsideLeavesNothingBehind) {
+  const OwnedTerm subscript = ReadCaseTerm("+(x,*(2,y,^(+(x,_(m1x2(x,y),3)),2)))");
+  EXPECT_EQ(RunCleanly(SimplifyForCommand, subscript), Message::SubscriptTooHigh);
+  EXPECT_EQ(RunCleanly(FactorTerm, subscript), Message::SubscriptTooHigh);
+  EXPECT_EQ(RunCleanly(ExpandTerm, ReadCaseTerm("*(x,/(|(m2x3(1,2,3,4,5,6)),y),+(x,1))")),
+            Message::MatrixNotSquare);
+
+  gEngineHost.askBigExpand = [](Term, bool) { return BigExpandReply{BigExpandAnswer::Yes}; };
+  std::string factors = "x";
+  for (int k = 1; k <= 50; ++k) factors += ",+(x," + std::to_string(k) + ")";
+  EXPECT_EQ(RunCleanly(ExpandTerm, ReadCaseTerm("/(1,*(" + factors + "))")),
+            Message::DenominatorTooLarge);
+}
+
+TEST_F(Algebra, AThousandLevelsEndInAResultOrAMessage) {
+  for (const std::string_view level :
+       {"+(1,*(x,@))", "/(2,+(x,@))", "%(+(x,@))", ";(sin,@)", "^(+(x,@),2)", "^(-(2),@)",
+        "^($(+(x,@),3),2)", "-(((@))", "|(+(@,-(y)))"}) {
+    const std::size_t hole = level.find('@');
+    std::string text = "x";
+    for (int i = 0; i < 1000; ++i)
+      text.insert(0, level.substr(0, hole)).append(level.substr(hole + 1));
+    const OwnedTerm input = ReadCaseTerm(text);
+    for (const auto& [name, step] : kCommands) {
+      SCOPED_TRACE(testing::Message() << name << " of " << level);
+      const Message error = RunCleanly(step, input);
+      EXPECT_TRUE(error == Message::None || error == Message::CircularDefinition ||
+                  error == Message::TooManyTerms);
+    }
+  }
+}
+
+TEST_F(Algebra, FactorKeepsAllOfSixtyRoots) {
+  const OwnedTerm input = ReadCaseTerm("+(^(x,60),-(1))");
+  const OwnedTerm result(WithoutAutoSimplify<FactorTerm>(CopyTerm(input)));
+  EXPECT_EQ(ChildCount(result), 60);
+  EXPECT_EQ(DifferenceInValue(result, input), "");
+}
+
+TEST_F(Algebra, WithoutAutoSimplifyTheCommandMakesOnePass) {
+  gRepeatSimplify = false;
+  EXPECT_EQ(Applied(SimplifyUntilStable, "*(i,i)"), "*(i,i)");
+  EXPECT_EQ(Applied(SimplifyForCommand, "*(i,i)"), "^(i,2)");
+}
+
+TEST_F(Algebra, WhatOneCommandLearntDoesNotOutliveIt) {
+  OwnedTerm term(SimplifyForCommand(ReadCaseTerm("+(^(x,5),y)").release()));
+  root.let("=(^(x,3),0)");
+  EXPECT_EQ(CaseText(OwnedTerm(SimplifyForCommand(term.release()))), "y");
+}
+
+TEST_F(Algebra, NotebookRulesApplyInsideATerm) {
+  gEngineHost.applyNotebookRules = [](Term term, int code) {
+    if (code != 2 || !MatchPattern(term, ReadCaseTerm(";(f,`p)"))) return Term{};
+    FreeTermIfOrphan(term);
+    return InstantiatePattern(ReadCaseTerm("^(+(`p,1),2)").release());
+  };
+  EXPECT_EQ(Applied(ExpandTerm, "+(;(f,x),1)"), "+(^(x,2),*(2,x),2)");
+  EXPECT_EQ(Applied(SimplifyForCommand, "+(;(f,x),1)"), "+(;(f,x),1)");
+  ClearPatternBindings();
+}
+
+TEST_F(Algebra, ADerivativeWrittenAsAFractionKeepsItsOperand) {
+  OwnedTerm derivative = ReadCaseTerm("p(x,/(^(x,2),y))");
+  SetDerivativeStyle(derivative, DerivativeStyle::DOverDx);
+  EXPECT_EQ(CaseText(OwnedTerm(SimplifyForCommand(derivative.release()))),
+            "*(/(1,^(y,2)),+(-(*(^(x,2),p(x,y))),*(2,x,y)))");
+}
+
+TEST_F(Algebra, StepsWithoutACaseOperation) {
+  const struct {
+    Step step;
+    const char* input;
+    const char* expected;
+  } cases[] = {
+      {RationalizeDenominator, "/(x,%(y))", "/(*(x,%(y)),*(%(y),%(y)))"},
+      {RationalizeDenominator, "/(x,+(1,%(y)))", "/(*(x,+(1,-(%(y)))),*(+(1,%(y)),+(1,-(%(y)))))"},
+      {RationalizeDenominator, "/(1,+(%(2),%(3)))",
+       "/(*(1,+(%(2),-(%(3)))),*(+(%(2),%(3)),+(%(2),-(%(3)))))"},
+      {RationalizeDenominator, "/(1,*(y,x))", "/(1,*(x,y))"},
+      {FactorInsideRoots, "*(12,%(*(8,x)),$(54,3))", "*(12,%(*(^(2,3),x)),$(*(2,^(3,3)),3))"},
+      {CollectLikeFactors, "/(*(y,6,x,y),4)", "*(/(3,2),y,x,y)"},
+  };
+  for (const auto& [step, input, expected] : cases) EXPECT_EQ(Applied(step, input), expected);
+}
+
+TEST_F(Algebra, CoefficientListsHoldEveryDegree) {
+  const MainVariableScope scope;
+  EXPECT_FALSE(FindMainVariable(ReadCaseTerm("+(5,pi)")));
+  ASSERT_TRUE(FindMainVariable(ReadCaseTerm("+(2,*(y,^(x,2)),y)")));
+  const std::string list = Applied(PolynomialCoefficients, "+(3,*(c,x),-(^(x,3)),x)");
+  EXPECT_EQ(list, "+(*(3,^(x,0)),*(+(c,1),^(x,1)),*(0,^(x,2)),*(-(1),^(x,3)))");
+  EXPECT_EQ(Applied(PolynomialFromCoefficients, list),
+            "+(*(-(1),^(x,3)),*(0,^(x,2)),*(+(c,1),x),3)");
+}
+
+}  // namespace

@@ -1,0 +1,115 @@
+#include "view/typing/edit.h"
+
+#include <algorithm>
+
+#include "engine/terms/build.h"
+#include "engine/terms/host.h"
+#include "engine/terms/term_text.h"
+#include "notebook/cascade.h"
+#include "notebook/notebook.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+#include "view/layout/notation.h"
+#include "view/refresh.h"
+#include "view/view_calls.h"
+
+namespace {
+
+void RequireRoomIn(Term parent, int more) {
+  if (ChildCount(parent) + more > kMaxChildren) oRaiseError(Message::TooManyTerms);
+}
+
+// What is typed then is a step of the conclusion's derivation.
+bool IsApplying() { return gReplayingDerivation || gViewCalls.isApplyModeArmed(); }
+
+}  // namespace
+
+void Edit::startUndo() {
+  if (!std::exchange(undoStarted_, true) && !IsApplying()) ResetUndoList();
+}
+
+void Edit::begin(const Formula& formula) {
+  startUndo();
+  if (!gReplayingDerivation) RecordUndoReplace(formula.statement);
+  // Its steps no longer lead to its text, which the next recompute would throw away.
+  if (Is(formula.statement, Kind::Conclusion) && !IsApplying())
+    ConclusionToAssumption(formula.statement);
+  changed_.push_back(formula);
+}
+
+void Edit::willChange(Term term) {
+  Term top = term;
+  while (!IsStatementTerm(Parent(top))) top = Parent(top);
+  const Formula formula{Parent(top), IndexInParent(top)};
+  if (std::ranges::find(changed_, formula) == changed_.end()) begin(formula);
+  for (; term != formula.statement; term = Parent(term))
+    SetFlag(term, TermFlag::LayoutValid | TermFlag::Collapsed, false);
+}
+
+Term Edit::replace(Term old, Term fresh) {
+  OwnedTerm owned(fresh);
+  willChange(old);
+  SetFlag(fresh, TermFlag::LayoutValid, false);
+  removed_.emplace_back(SwapIntoParent(old, owned.release()));
+  return fresh;
+}
+
+Term Edit::insert(Term parent, int index, Term child) {
+  OwnedTerm owned(child);
+  RequireRoomIn(parent, 1);
+  willChange(parent);
+  InsertTermChild(parent, index, owned.release());
+  return child;
+}
+
+Term Edit::wrap(Term term, const std::function<Term(Term)>& build) {
+  RequireRoomToNest(term, term);
+  // A collapsed term may well stay so inside something new.
+  const bool collapsed = HasFlag(term, TermFlag::Collapsed);
+  willChange(term);
+  SetFlag(term, TermFlag::Collapsed, collapsed);
+  const Term parent = Parent(term);
+  const int index = IndexInParent(term);
+  SetChild(parent, index, build(DetachChild(parent, index)));
+  return Child(parent, index);
+}
+
+void Edit::remove(Term child) {
+  willChange(child);
+  removed_.emplace_back(RemoveChild(Parent(child), IndexInParent(child)));
+}
+
+void Edit::setText(Term leaf, std::string_view text) {
+  if (text.size() > kMaxLeafText) oRaiseError(Message::TextTooLong);
+  willChange(leaf);
+  RetypeTermAsText(IsAnyName(leaf) ? Kind::Name : Kind::Numeral, leaf, text);
+}
+
+void Edit::dissolve(Term inner) {
+  const Term outer = Parent(inner);
+  RequireRoomIn(outer, ChildCount(inner));
+  const int index = IndexInParent(inner);
+  remove(inner);
+  for (int i = 0; i < ChildCount(inner); ++i)
+    InsertTermChild(outer, index + i, DetachChild(inner, i));
+}
+
+bool Edit::isInNotebook(Term term) { return term && Encloses(gCurrentNotebookRoot, term); }
+
+void Edit::deleteStatements() {
+  std::ranges::sort(doomed_, ComesBeforeInNotebook);
+  std::vector<Term> all;
+  Term head = nullptr;
+  for (const Term statement : doomed_) {
+    if (head && IsInOutlineGroup(statement, head)) continue;
+    head = statement;
+    std::ranges::copy(OutlineGroup(head), std::back_inserter(all));
+  }
+  if (!all.empty()) startUndo();
+  for (; !all.empty(); all.pop_back()) DeleteStatement(all.back());
+}
+
+void Edit::finish() {
+  for (const auto& [statement, slot] : changed_) TermChanged(Child(statement, slot));
+  deleteStatements();
+}

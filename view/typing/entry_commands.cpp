@@ -1,0 +1,211 @@
+#include "view/typing/entry_commands.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+
+#include "engine/numeric/table.h"
+#include "engine/terms/build.h"
+#include "engine/terms/host.h"
+#include "notebook/notebook.h"
+#include "notebook/tree.h"
+#include "portable/runtime/scoped.h"
+#include "view/executor.h"
+#include "view/refresh.h"
+#include "view/typing/entries.h"
+#include "view/typing/operators.h"
+#include "view/typing/select.h"
+
+namespace {
+
+using Entries = std::vector<SelectionEntry>;
+
+// With so many items, laying everything out again is the quicker way.
+constexpr std::size_t kManyEntries = 4;
+
+// What the last key left selected. A run of keys goes on only from there.
+Entries gEndOfRun;
+// Whether its placeholders are factors that a blank has begun.
+bool gRunEndsInBlank = false;
+
+InsertIndexParams gIndexParams;
+
+bool Deletes(int code) {
+  return code == Command::DeleteBack || code == Command::Clear || code == Command::Cut;
+}
+
+bool IsKey(int code) { return Command::IsCharacter(code) || code == Command::DeleteBack; }
+
+// A blank multiplies, but before one of these it was only spacing, as in "2 + 3".
+bool TakesBlankBack(int code) {
+  return code < Command::Key &&
+         std::string_view("+-*/^_!=<>:,;)]}").find(static_cast<char>(code)) !=
+             std::string_view::npos;
+}
+
+bool IsBlankFactor(Term term) {
+  return IsPlaceholderTerm(term) && Is(Parent(term), Kind::Product) && IndexInParent(term) > 0;
+}
+
+// For what types, a statement stands for its formula.
+Term FormulaOf(Term statement) {
+  const bool hasOne = IsAssumptionOrConclusion(statement) || Is(statement, Kind::Declaration) ||
+                      Is(statement, Kind::Independence) || Is(statement, Kind::Rule);
+  return hasOne ? Child(statement, 0) : nullptr;
+}
+
+// ---- Insert Index
+
+SelectionEntry InsertIndexAt(Edit& edit, const SelectionEntry& entry) {
+  struct Weights {
+    int row, column;
+  };
+  constexpr Weights kPatterns[] = {{1, 0}, {0, 1}, {1, 1}, {1, -1}, {-1, 1}};
+
+  Term element = entry.term;
+  for (int depth = gIndexParams.depth; !Is(Parent(element), Kind::Matrix) || depth-- > 0;
+       element = Parent(element))
+    if (IsStatementTerm(element)) return entry;
+  const int columns = GetMatrixDims(Parent(element)).columns;
+  const auto [byRow, byColumn] =
+      kPatterns[std::clamp<int>(gIndexParams.pattern, 0, std::size(kPatterns) - 1)];
+  const double number =
+      byRow * (IndexInParent(element) / columns) + byColumn * (IndexInParent(element) % columns) +
+      static_cast<double>(std::strtol(gIndexParams.offsetText.c_str(), nullptr, 10));
+  const Term place = OperandPlace(edit, entry);
+  return {edit.replace(place, NewRealTerm(number))};
+}
+
+SelectionEntry InsertIndex(Edit& edit, const SelectionEntry& entry) {
+  if (!Is(entry.term, Kind::Matrix) || IsCaret(entry)) return InsertIndexAt(edit, entry);
+  const std::span<const Term> all = Children(entry.term);
+  for (const Term element :
+       IsMatrixBlock(entry) ? CoveredChildren(entry) : std::vector(all.begin(), all.end()))
+    InsertIndexAt(edit, {element});
+  return entry;
+}
+
+// ---- The cell of a table that is being edited
+
+// A cell holds one number's text, and never becomes anything else.
+SelectionEntry EditCellText(Edit& edit, const SelectionEntry& entry, char key) {
+  const EntryRange range(entry);
+  std::string text = ShownText(entry.term);
+  const bool isInfinity = key == SpecialCharLetter(kInfinitySign) && text.ends_with('\'');
+  if (isInfinity) {
+    TypeIntoTableCell(Parent(entry.term), kInfinitySign);
+    return {entry.term};
+  }
+  if (std::string_view("0123456789.'\x90").find(key) == std::string_view::npos) return entry;
+  edit.setText(entry.term, text.replace(range.first, range.end - range.first, 1, key));
+  return CaretIn(entry.term, range.first + 1);
+}
+
+SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code) {
+  const Term numeral = entry.term;
+  const Term table = Parent(numeral);
+  const bool movesOn = code == Command::SelectNext || code == Command::NewMatrixRow;
+  const char key = movesOn                         ? '\t'
+                   : code == Command::ExponentMark ? kExponentMark
+                   : Command::IsCharacter(code)    ? static_cast<char>(code)
+                                                   : 0;
+  if (!key && !Deletes(code)) return entry;
+
+  edit.willChange(numeral);
+  switch (key ? TypeIntoTableCell(table, key) : DeleteTableCell(table)) {
+    case TableKeyResult::SelectText: return {numeral};
+    case TableKeyResult::EditText: return EditCellText(edit, entry, key);
+    case TableKeyResult::ToggleSign: {
+      const std::string text = ShownText(numeral);
+      edit.setText(numeral, text.starts_with('-') ? text.substr(1) : '-' + text);
+      TermChangedNoRedraw(numeral);
+      CommitTableCellEdit(table);
+      return CaretAfter(numeral);
+    }
+    case TableKeyResult::CaretAtEnd: return CaretAfter(numeral);
+    default: return entry;
+  }
+}
+
+// ---- One entry, and all of them
+
+Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
+  // Select Out goes by how the item was selected: from all of a name's letters to the name.
+  if (code == Command::SelectOut) return RunSelectionCommand(edit, given, code);
+  // A replayed step may change only its own conclusion, wherever its arrow keys lead.
+  if (gReplayingDerivation && EnclosingStatement(given.term) != gComputingStatement) return {given};
+  SelectionEntry entry = Simplified(given);
+  if (IsTableEditNumeral(entry.term) && (code == Command::SelectNext || !IsSelectionCommand(code)))
+    return {RunInTableCell(edit, entry, code)};
+  if (IsSelectionCommand(code)) return RunSelectionCommand(edit, entry, code);
+
+  if (IsStatementTerm(entry.term)) {
+    if (Deletes(code) && Parent(entry.term)) edit.deleteStatement(entry.term);
+    if (Deletes(code) || !FormulaOf(entry.term)) return {entry};
+    entry = {FormulaOf(entry.term)};
+  }
+  if (Deletes(code))
+    return {code != Command::DeleteBack && IsCaret(entry) ? entry : DeleteAtEntry(edit, entry)};
+  if (code == Command::InsertIndex) return {InsertIndex(edit, entry)};
+  return {TypeCode(edit, entry, code == Command::NewMatrixRow ? ';' : code)};
+}
+
+// Each term once, and none that lies inside another.
+void SelectAll(Entries entries) {
+  std::erase_if(entries,
+                [](const SelectionEntry& entry) { return !Edit::isInNotebook(entry.term); });
+  for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
+    const auto repeats = [&](const SelectionEntry& other) { return other.term == entry->term; };
+    const auto covers = [&](const SelectionEntry& other) {
+      return other.term != entry->term && IsCoveredBy(entry->term, other.term);
+    };
+    if (std::none_of(entries.begin(), entry, repeats) && std::ranges::none_of(entries, covers))
+      AddToSelection(entry->term, entry->code);
+  }
+}
+
+}  // namespace
+
+void EndTypingRun() {
+  gEndOfRun.clear();
+  gOpenBars.clear();
+  gLastTypedOperator = 0;
+}
+
+void RunOnSelection(int code) {
+  const bool isKnown = Command::Types(code) || Deletes(code) || IsSelectionCommand(code) ||
+                       code == Command::NewMatrixRow || code == Command::InsertIndex;
+  if (!isKnown || (code == Command::InsertIndex && !gViewCalls.runInsertIndexDialog(gIndexParams)))
+    return;
+
+  Entries entries = CopySelectionList();
+  const bool continuesRun = IsKey(code) && entries == gEndOfRun;
+  const ScopedSet multiEdit(gMultiEdit, entries.size() > 1);
+  Edit edit(continuesRun);
+  const bool afterBlank = continuesRun && gRunEndsInBlank;
+  Entries results;
+  auto next = entries.begin();
+  Message error = oCatchError([&] {
+    for (; next != entries.end(); ++next) {
+      if (!Edit::isInNotebook(next->term)) continue;
+      if (afterBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
+        *next = DeleteAtEntry(edit, *next);
+      std::ranges::copy(RunOnEntry(edit, *next, code), std::back_inserter(results));
+    }
+  });
+  gRunEndsInBlank = code == ' ' && (afterBlank || edit.hasChangedFormula());
+  results.insert(results.end(), next, entries.end());
+  if (results.size() > kMaxSelections) {
+    results = entries;
+    error = Message::TooManySelections;
+  }
+
+  SelectAll(std::move(results));
+  edit.finish();
+  gEndOfRun.clear();
+  if (IsKey(code) && (continuesRun || edit.hasChangedFormula()))
+    gEndOfRun.assign(SelectedEntries().begin(), SelectedEntries().end());
+  if (entries.size() >= kManyEntries && edit.hasChangedFormula())
+    RelayoutNotebook(gCurrentNotebook);
+  RaiseIfError(error);
+}

@@ -1,0 +1,39 @@
+// The two ways in which typing builds a formula: an operator takes what stands left of the caret as
+// its first operand; an operand fills a place.
+#pragma once
+
+#include <algorithm>
+
+#include "view/typing/edit.h"
+
+// Bars that this run of keys has opened and not yet closed. Like brackets they keep operators in,
+// so that |x - 1| can be typed as it reads. The terms are only ever compared.
+inline std::vector<Term> gOpenBars;
+inline bool AreOpenBars(Term term) {
+  return Is(term, Kind::AbsoluteValue) && std::ranges::count(gOpenBars, term) > 0;
+}
+
+struct Operator {
+  enum class Form {
+    Binary,
+    Postfix,
+    Subtraction,    // t + -(?)
+    RangeEquation,  // t = ? ... ?
+    Column,         // of a matrix
+    Row,
+  };
+
+  Kind kind;
+  Form form = Form::Binary;
+};
+
+SelectionEntry PlaceOperator(Edit& edit, const SelectionEntry& entry, Operator op);
+
+// The term that an operand replaces or encloses: what is selected, made a term of its own, or at a
+// caret a placeholder that is a new factor.
+Term OperandPlace(Edit& edit, const SelectionEntry& entry);
+// A caret inside a text makes two factors of it; returns the caret after the first.
+SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry);
+
+// Its first placeholder, else the caret after it.
+SelectionEntry EntryOfInserted(Term inserted);

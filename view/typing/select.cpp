@@ -1,0 +1,239 @@
+#include "view/typing/select.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+
+#include "boxes/command_codes.h"
+#include "engine/terms/build.h"
+#include "notebook/notebook.h"
+#include "notebook/tree.h"
+#include "view/highlight.h"
+#include "view/layout/statements.h"
+#include "view/layout/term_layout.h"
+#include "view/refresh.h"
+#include "view/typing/entries.h"
+
+namespace {
+
+using Entries = std::vector<SelectionEntry>;
+
+// The children of a formula; of a statement, those formulas that show.
+std::vector<Term> PartsOf(Term term) {
+  const bool isStatement = IsStatementTerm(term);
+  if (!isStatement && HasFlag(term, TermFlag::Collapsed)) return {};
+  std::vector<Term> parts;
+  for (const Term child : Children(term)) {
+    if (child && IsStatementTerm(child)) break;
+    if (child && (!isStatement || !HandlersOf(term) || IsPlaced(child))) parts.push_back(child);
+  }
+  return parts;
+}
+
+// ---- Stops
+
+void CollectStops(Term term, Entries& stops) {
+  constexpr std::string_view kWithStopAfter = "^_/%$|(;m{jsxl)!ap";
+  const std::vector<Term> parts = PartsOf(term);
+  if (HoldsText(term)) {
+    for (int position = 0, length = LengthOf(term); position <= length; ++position)
+      stops.push_back(CaretIn(term, position));
+  } else if (IsPlaceholderTerm(term)) {
+    stops.push_back({term});
+  } else if (parts.empty() && !IsStatementTerm(term)) {
+    stops.insert(stops.end(), {CaretBefore(term), CaretAfter(term)});
+  } else {
+    for (const Term part : parts) CollectStops(part, stops);
+    if (kWithStopAfter.find(static_cast<char>(KindOf(term))) != kWithStopAfter.npos)
+      stops.push_back(CaretAfter(term));
+  }
+}
+
+Entries StopsOf(Term term) {
+  Entries stops;
+  CollectStops(term, stops);
+  return stops;
+}
+
+// In notebook order, whether shown or not; null at the ends.
+Term AdjacentStatement(Term statement, int direction) {
+  const auto hasBody = [](Term term) {
+    return IsTheoryTerm(term) && !BodyStatements(term).empty();
+  };
+  if (direction > 0) {
+    if (hasBody(statement)) return BodyStatements(statement).front();
+    while (Parent(statement) && statement == LastChild(Parent(statement)))
+      statement = Parent(statement);
+    return Parent(statement) ? Child(Parent(statement), IndexInParent(statement) + 1) : nullptr;
+  }
+  const Term container = Parent(statement);
+  if (!container || IndexInParent(statement) == FirstBodyStatementIndex(container))
+    return container;
+  statement = Child(container, IndexInParent(statement) - 1);
+  while (hasBody(statement)) statement = LastChild(statement);
+  return statement;
+}
+
+// Those of the nearest statement that shows and has some.
+Entries NeighbouringStops(Term term, int direction) {
+  EnsureNotebookLayout(gCurrentNotebook);
+  for (Term statement = EnclosingStatement(term);
+       (statement = AdjacentStatement(statement, direction));)
+    if (PlacedBox(statement))
+      if (Entries stops = StopsOf(statement); !stops.empty()) return stops;
+  return {};
+}
+
+// The end of a selection that is no caret.
+std::optional<SelectionEntry> EndOfSelection(const SelectionEntry& entry, int direction) {
+  if (IsTextEntry(entry)) {
+    const EntryRange range(entry);
+    return CaretIn(entry.term, direction < 0 ? range.first : range.end);
+  }
+  const std::vector<Term> covered = CoveredChildren(entry);
+  const Entries stops = StopsOf(covered.empty() ? entry.term
+                                : direction < 0 ? covered.front()
+                                                : covered.back());
+  if (stops.empty()) return std::nullopt;
+  return direction < 0 ? stops.front() : stops.back();
+}
+
+std::optional<SelectionEntry> NearestStop(const Entries& stops, const BoxRect& from,
+                                          int direction) {
+  std::optional<SelectionEntry> nearest;
+  std::pair<int, int> least;
+  for (const SelectionEntry& stop : stops) {
+    const std::optional<BoxRect> box = EntryBox(stop);
+    if (!box) continue;
+    const std::pair distance{direction < 0 ? from.top - box->bottom : box->top - from.bottom,
+                             std::abs(box->left + box->right - from.left - from.right)};
+    if (distance.first < 0 || (nearest && distance >= least)) continue;
+    nearest = stop;
+    least = distance;
+  }
+  return nearest;
+}
+
+SelectionEntry StopAboveOrBelow(const SelectionEntry& entry, int direction) {
+  EnsureNotebookLayout(gCurrentNotebook);
+  const std::optional<BoxRect> from = EntryBox(entry);
+  if (!from) return entry;
+  if (const auto stop = NearestStop(StopsOf(EnclosingStatement(entry.term)), *from, direction))
+    return *stop;
+  return NearestStop(NeighbouringStops(entry.term, direction), *from, direction).value_or(entry);
+}
+
+// ---- Parts and wholes
+
+Entries OwnParts(const SelectionEntry& entry) {
+  std::vector<Term> parts = CoveredChildren(entry);
+  if (parts.empty()) parts = PartsOf(entry.term);
+  Entries entries;
+  for (const Term part : parts) entries.push_back({part});
+  if (entries.empty()) entries.push_back({entry.term});
+  return entries;
+}
+
+Entries SelectIn(const SelectionEntry& entry) {
+  Entries entries = OwnParts(entry);
+  const Term head = entry.term;
+  if (!IsStatementTerm(head) || !Parent(head)) return entries;
+
+  for (const Term follower : OutlineGroup(head)) {
+    if (follower != head && IsAssumptionOrConclusion(follower) && IsStatementShown(follower))
+      entries.push_back({StatementBody(follower)});
+  }
+  if (entries.size() > 1 && entries.front().term == head) entries.erase(entries.begin());
+  return entries;
+}
+
+SelectionEntry SelectOut(const SelectionEntry& entry) {
+  const Term parent = Parent(entry.term);
+  return {IsWholeCode(entry.code) && parent && !Is(parent, Kind::MainTheory) ? parent : entry.term};
+}
+
+SelectionEntry SelectExpression(Term term) {
+  while (!IsStatementTerm(term) && (!IsRelationTerm(term) || Is(term, Kind::NotEqual)))
+    term = Parent(term);
+  return {term};
+}
+
+// ---- Select Next
+
+// Notes how many of the placeholders come before the end of `mark`.
+void CollectPlaceholders(Term term, Term mark, std::vector<Term>& found, std::size_t& before) {
+  if (IsPlaceholderTerm(term) && term != mark) found.push_back(term);
+  for (const Term part : PartsOf(term)) CollectPlaceholders(part, mark, found, before);
+  if (term == mark) before = found.size();
+}
+
+bool TakesAnotherOperand(Term term) {
+  switch (KindOf(term)) {
+    case Kind::Sum:
+    case Kind::Product: return true;
+    case Kind::Integral:
+    case Kind::Summation:
+    case Kind::EvaluateAt: return ChildCount(term) < 3;
+    case Kind::IteratedProduct: return ChildCount(term) < 4;
+    default: return false;
+  }
+}
+
+SelectionEntry SelectNext(Edit& edit, const SelectionEntry& entry) {
+  const std::vector<Term> covered = CoveredChildren(entry);
+  const Term term = covered.empty() ? entry.term : covered.back();
+  std::vector<Term> placeholders;
+  std::size_t before = 0;
+  CollectPlaceholders(EnclosingStatement(term), term, placeholders, before);
+  if (!placeholders.empty()) return {placeholders[before % placeholders.size()]};
+  if (IsStatementTerm(term)) return entry;
+
+  const Term parent = Parent(term);
+  const std::vector<Term> siblings = PartsOf(parent);
+  const auto place = std::ranges::find(siblings, term);
+  if (siblings.end() - place > 1) return {place[1]};
+  if (TakesAnotherOperand(parent))
+    return {edit.insert(parent, ChildCount(parent), NewPlaceholderTerm())};
+  return IsRowMatrix(parent) ? TypeIntoEntry(edit, {term}, ',') : entry;
+}
+
+}  // namespace
+
+SelectionEntry FirstStop(Term formula) { return StopsOf(formula).front(); }
+SelectionEntry LastStop(Term formula) { return StopsOf(formula).back(); }
+
+SelectionEntry NextStop(const SelectionEntry& entry, int direction) {
+  // A caret beside a sum, say, is where the first or last stop of the sum is.
+  const int side = entry.code == kCaretBefore ? -1 : entry.code == kCaretAfter ? 1 : direction;
+  const std::optional<SelectionEntry> here = EndOfSelection(entry, side);
+  if (here && !IsCaret(entry) && !IsPlaceholderTerm(entry.term)) return *here;
+
+  const Entries stops = StopsOf(EnclosingStatement(entry.term));
+  const auto place = std::ranges::find(stops, here);
+  const std::ptrdiff_t next = place - stops.begin() + direction;
+  if (place != stops.end() && next >= 0 && next < std::ssize(stops)) return stops[next];
+  const Entries beyond = NeighbouringStops(entry.term, direction);
+  if (beyond.empty()) return entry;
+  return direction < 0 ? beyond.back() : beyond.front();
+}
+
+bool IsSelectionCommand(int code) {
+  return (code >= Command::SelectIn && code <= Command::SelectExpression) ||
+         (code >= Command::CaretLeft && code <= Command::CaretDown);
+}
+
+Entries RunSelectionCommand(Edit& edit, const SelectionEntry& entry, int code) {
+  switch (code) {
+    case Command::SelectIn: return SelectIn(entry);
+    case Command::SelectOut: return {SelectOut(entry)};
+    case Command::SelectProposition: return {{EnclosingStatement(entry.term)}};
+    case Command::SelectFirst: return {OwnParts(entry).front()};
+    case Command::SelectLast: return {OwnParts(entry).back()};
+    case Command::SelectNext: return {SelectNext(edit, entry)};
+    case Command::SelectExpression: return {SelectExpression(entry.term)};
+    case Command::CaretLeft: return {NextStop(entry, -1)};
+    case Command::CaretRight: return {NextStop(entry, 1)};
+    case Command::CaretUp: return {StopAboveOrBelow(entry, -1)};
+    default: return {StopAboveOrBelow(entry, 1)};
+  }
+}

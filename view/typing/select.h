@@ -1,0 +1,17 @@
+// Moving the selection through the formulas of the current notebook. Entries are taken in their
+// simplest form (entries.h).
+#pragma once
+
+#include <vector>
+
+#include "view/typing/edit.h"
+
+// The places where the caret can rest in a formula.
+SelectionEntry FirstStop(Term formula);
+SelectionEntry LastStop(Term formula);
+// To the left (-1) or right (1), also into a neighbouring statement.
+SelectionEntry NextStop(const SelectionEntry& entry, int direction);
+
+bool IsSelectionCommand(int code);
+// What takes the entry's place. Only Select Next changes the formula.
+std::vector<SelectionEntry> RunSelectionCommand(Edit& edit, const SelectionEntry& entry, int code);

@@ -1,0 +1,212 @@
+// What each character does at each place in a formula.
+#include <algorithm>
+#include <optional>
+#include <string>
+
+#include "boxes/command_codes.h"
+#include "engine/names/declarations.h"
+#include "engine/terms/build.h"
+#include "notebook/notebook.h"
+#include "view/executor.h"
+#include "view/typing/entries.h"
+#include "view/typing/operators.h"
+
+namespace {
+
+using Form = Operator::Form;
+
+constexpr char kApostrophe = '\'';
+
+struct OperatorKey {
+  char key;
+  Operator op;
+};
+
+constexpr OperatorKey kOperatorKeys[] = {
+    {'+', {Kind::Sum}},
+    {'*', {Kind::Product}},
+    {' ', {Kind::Product}},
+    {'/', {Kind::Quotient}},
+    {'^', {Kind::Power}},
+    {'_', {Kind::Subscript}},
+    {'!', {Kind::Factorial, Form::Postfix}},
+    {'=', {Kind::Equal}},
+    {'<', {Kind::Less}},
+    {'>', {Kind::Greater}},
+    {':', {Kind::Range}},
+    {',', {Kind::Matrix, Form::Column}},
+    {';', {Kind::Matrix, Form::Row}},
+};
+
+// Words that give way to a template at an opening bracket, unless they are declared.
+struct TemplateWord {
+  std::string_view word;
+  int code;
+};
+
+constexpr TemplateWord kTemplateWords[] = {
+    {"limit", Command::Limit},
+    {"integral", Command::BareDefiniteIntegral},
+    {"derivative", Command::PartialDerivative},
+    {"abs", Command::AbsoluteValue},
+    {"root", Command::Root},
+};
+
+bool IsNumberCharacter(char key) { return (key >= '0' && key <= '9') || key == '.'; }
+bool IsSmallLetter(char key) { return key >= 'a' && key <= 'z'; }
+bool StandsAlone(char character) { return character == kDegreeSign || character == kInfinitySign; }
+
+// 0 when the entry is no caret after a character.
+char CharacterBeforeCaret(const SelectionEntry& entry) {
+  if (!IsTextEntry(entry) || !IsCaret(entry)) return 0;
+  const int position = EntryRange(entry).first;
+  return position > 0 ? ShownText(entry.term)[position - 1] : 0;
+}
+
+SelectionEntry LastCharacter(const SelectionEntry& caret) {
+  const int position = EntryRange(caret).first;
+  return {caret.term, RangeCode(position - 1, position)};
+}
+
+bool Extends(Term leaf, char character) {
+  if (IsNumberCharacter(character)) return IsNumberTerm(leaf);
+  return IsAnyName(leaf) && !StandsAlone(character) && !StandsAlone(ShownText(leaf)[0]);
+}
+
+SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char character) {
+  const std::string_view text(&character, 1);
+  if (IsTextEntry(entry) && Extends(entry.term, character))
+    return ReplaceCharacters(edit, entry, text);
+  const Term place = OperandPlace(edit, entry);
+  return CaretAfter(
+      edit.replace(place, IsNumberCharacter(character) ? NewNumeralTerm(text) : NewNameTerm(text)));
+}
+
+SelectionEntry TypeSpecialCharacter(Edit& edit, const SelectionEntry& afterApostrophe,
+                                    char special) {
+  return TypeCharacter(edit, ReplaceCharacters(edit, LastCharacter(afterApostrophe), ""), special);
+}
+
+SelectionEntry TypeMinus(Edit& edit, const SelectionEntry& entry) {
+  if (CharacterBeforeCaret(entry) == kExponentMark) return ReplaceCharacters(edit, entry, "-");
+  const bool negates =
+      IsPlaceholderTerm(entry.term) || (!IsCaret(entry) && !gCurrentPrefs->hyphenSubtracts);
+  return TypeCode(edit, entry, negates ? Command::Negate : Command::Subtract);
+}
+
+std::optional<int> TemplateOfWord(Term name) {
+  std::string word = ShownText(name);
+  for (char& letter : word)
+    if (IsRomanLetter(letter) && !IsSmallLetter(letter)) letter += 'a' - 'A';
+  const auto* row = std::ranges::find(kTemplateWords, word, &TemplateWord::word);
+  return row != std::end(kTemplateWords) ? std::optional(row->code) : std::nullopt;
+}
+
+// For the template that a bar or a word has begun.
+SelectionEntry Opened(const SelectionEntry& inside) {
+  if (IsPlaceholderTerm(inside.term) && Is(Parent(inside.term), Kind::AbsoluteValue))
+    gOpenBars.push_back(Parent(inside.term));
+  return inside;
+}
+
+SelectionEntry Closed(Term fence) {
+  std::erase(gOpenBars, fence);
+  return CaretAfter(fence);
+}
+
+SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
+  if (IsCaret(entry)) entry = CutAtCaret(edit, entry);
+  if (entry != CaretAfter(entry.term)) return TypeCode(edit, entry, Command::Parentheses);
+
+  Term function = entry.term;
+  while (gFortranish && Is(Parent(function), Kind::Subscript) && IndexInParent(function) == 1)
+    function = Parent(function);
+  const Term name = Is(function, Kind::Subscript) ? Child(function, 0) : function;
+  if (!IsAnyName(name) || StandsAlone(ShownText(name)[0]))
+    return TypeCode(edit, entry, Command::Parentheses);
+
+  const Term declaration = Is(name, Kind::DeclaredName)
+                               ? DeclarationOf(name)
+                               : FindDeclarationOfName(EnclosingTheory(name), name);
+  if (declaration && ClassOfDeclaration(declaration) != NameClass::Function)
+    return TypeCode(edit, entry, Command::Parentheses);
+  if (const std::optional<int> code = TemplateOfWord(name);
+      code && !declaration && name == function)
+    return Opened(TypeCode(edit, {edit.replace(name, NewPlaceholderTerm())}, *code));
+
+  const Term argument = LastChild(
+      edit.wrap(function, [](Term f) { return MakeFunctionReference(f, NewPlaceholderTerm()); }));
+  return {argument};
+}
+
+// The nearest ancestor for which `closes` holds, given the child through which it is entered.
+template <class Test>
+Term EnclosingFence(Term term, Test closes) {
+  for (; !IsStatementTerm(Parent(term)); term = Parent(term))
+    if (closes(Parent(term), term)) return Parent(term);
+  return nullptr;
+}
+
+SelectionEntry CloseBracket(const SelectionEntry& entry) {
+  const Term fence = EnclosingFence(entry.term, [](Term parent, Term child) {
+    return Is(parent, Kind::Parentheses) || AreOpenBars(parent) ||
+           (Is(parent, Kind::Application) && IndexInParent(child) == 1);
+  });
+  return fence ? Closed(fence) : entry;
+}
+
+SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
+  const Term bars =
+      EnclosingFence(entry.term, [](Term parent, Term) { return Is(parent, Kind::AbsoluteValue); });
+  if (bars && IsCaret(entry)) return Closed(bars);
+  return Opened(TypeCode(edit, entry, Command::AbsoluteValue));
+}
+
+}  // namespace
+
+SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& entry, std::string_view text) {
+  const EntryRange range(entry);
+  const std::string changed =
+      ShownText(entry.term).replace(range.first, range.end - range.first, text);
+  if (changed.empty()) return {edit.replace(entry.term, NewPlaceholderTerm())};
+  edit.setText(entry.term, changed);
+  return CaretIn(entry.term, range.first + static_cast<int>(text.size()));
+}
+
+void SettleApostrophe(Edit& edit, const SelectionEntry& entry) {
+  if (CharacterBeforeCaret(entry) == kApostrophe)
+    ReplaceCharacters(edit, LastCharacter(entry), {&kPrimeSign, 1});
+}
+
+SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key) {
+  if (CharacterBeforeCaret(entry) == kApostrophe && key != kApostrophe)
+    if (const char special = SpecialCharForLetter(key))
+      return TypeSpecialCharacter(edit, entry, special);
+  SettleApostrophe(edit, entry);
+
+  const bool atPlaceholder = IsPlaceholderTerm(entry.term);
+  if (atPlaceholder && entry.code == kTypedPlaceholder && IsSmallLetter(key))
+    return CaretAfter(edit.replace(entry.term, NewWildcardTerm(key)));
+  if (IsNameCharacter(key) || IsNumberCharacter(key) || key == kApostrophe)
+    return TypeCharacter(edit, entry, key);
+
+  switch (key) {
+    case '-': return TypeMinus(edit, entry);
+    case '(':
+    case '[':
+    case '{': return OpenBracket(edit, entry);
+    case ')':
+    case ']':
+    case '}': return CloseBracket(entry);
+    case '|': return TypeBar(edit, entry);
+    case '\\': return TypeCode(edit, entry, Command::SquareRoot);
+    case '?': {
+      const Term place = OperandPlace(edit, entry);
+      return {edit.replace(place, NewPlaceholderTerm()), kTypedPlaceholder};
+    }
+    default: break;
+  }
+  const auto* row = std::ranges::find(kOperatorKeys, key, &OperatorKey::key);
+  if (row == std::end(kOperatorKeys) || (key == ' ' && atPlaceholder)) return entry;
+  return PlaceOperator(edit, entry, row->op);
+}
