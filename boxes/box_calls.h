@@ -2,19 +2,18 @@
 #pragma once
 
 #include "boxes/picture.h"
+#include "portable/runtime/upcall.h"
 
 struct FontRuleDialogRecord;
 
 struct BoxCalls {
-  PicturePtr (*readPictureRecords)(oIStream& in) = ReadStoredPicture;
+  Upcall<PicturePtr(oIStream& in)> readPictureRecords = ReadStoredPicture;
   // The resolution at which expressions are recorded into pictures.
-  int (*pictureDpi)() = [] { return 72; };
+  Upcall<int()> pictureDpi = [] { return 72; };
   // True for OK.
-  bool (*runFontSizeStyleDialog)(FontRuleDialogRecord&) = [](FontRuleDialogRecord&) {
-    return false;
-  };
-  void (*updateVisibleToolbars)() = [] {};
-  void (*newDefaultCatalog)() = [] {};
+  Upcall<bool(FontRuleDialogRecord&)> runFontSizeStyleDialog;
+  Upcall<void()> updateVisibleToolbars;
+  Upcall<void()> newDefaultCatalog;
 };
 
 inline BoxCalls gBoxCalls;

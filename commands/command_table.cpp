@@ -14,7 +14,7 @@
 #include "engine/steps/commute.h"
 #include "engine/steps/macro_steps.h"
 #include "engine/steps/taylor.h"
-#include "engine/terms/host.h"
+#include "engine/terms/options.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
 #include "portable/runtime/scoped.h"

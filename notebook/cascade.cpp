@@ -5,10 +5,13 @@
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/terms/options.h"
+#include "engine/terms/questions.h"
 #include "engine/terms/term_text.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
+#include "portable/runtime/error.h"
 
 int gCascadeSuspended = 0;
 
@@ -48,7 +51,7 @@ void NoteFollower(Term dependent) {
   if (Is(dependent, Kind::Conclusion))
     GoStale(dependent);
   else
-    gNotebookCalls.updateGraph(dependent);
+    gNotebookCalls.updateGraph(dependent, false);
 }
 
 // Hands the selected statements to a command.
@@ -140,7 +143,7 @@ void NoteStatementEdited(Term term) {
   for (Term outer = statement; outer; outer = Parent(outer)) {
     if (!IsGraphTerm(outer)) continue;
     gNotebookCalls.syncAnimationSettings(outer, term);
-    gNotebookCalls.updateGraph(outer);
+    gNotebookCalls.updateGraph(outer, false);
   }
   if (gCascadeSuspended > 0) return;
   notebook->recomputedInWave.clear();
@@ -152,7 +155,7 @@ void BreakLink(Term dependent, Term source) {
   RecordUndoReplace(dependent);
   if (Is(dependent, Kind::Conclusion)) return ConclusionToAssumption(dependent);
   RemoveSource(dependent, source);
-  gNotebookCalls.updateGraph(dependent);
+  gNotebookCalls.updateGraph(dependent, false);
 }
 
 void NotifyDependents(Term container, Term changed, bool breakLinks) {

@@ -6,9 +6,11 @@
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
 #include "notebook/notebook_calls.h"
+#include "portable/runtime/error.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 
 bool gAutoDeclare = true;

@@ -1,11 +1,13 @@
 // The windows, questions and clipboard that notebooks have in the running program.
 #include <algorithm>
 
+#include "engine/terms/host.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/strings.h"
 #include "platform/clipboard.h"
 #include "platform/text_encoding.h"
+#include "portable/runtime/poll.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/dialogs/message_box.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "engine/terms/payload.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/format/text_format.h"
@@ -10,7 +11,9 @@
 #include "notebook/starters.h"
 #include "notebook/strings.h"
 #include "platform/text_encoding.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "portable/ui/file_kinds.h"

@@ -3,6 +3,7 @@
 #include "notebook/format/record_text.h"
 #include "notebook/notebook_calls.h"
 #include "platform/system.h"
+#include "portable/runtime/error.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -16,6 +15,7 @@
 #include "notebook/notebook.h"
 #include "platform/types.h"
 #include "portable/runtime/message.h"
+#include "portable/runtime/upcall.h"
 #include "portable/ui/cursor.h"
 
 class oWidget;
@@ -32,23 +32,6 @@ struct Passwords {
   std::string old;
   std::string fresh;
   std::string repeated;
-};
-
-// A row whose default does nothing and gives the empty result: false, null, none, Cancel.
-template <class Signature>
-struct Upcall;
-template <class Result, class... Arguments>
-struct Upcall<Result(Arguments...)> {
-  std::function<Result(Arguments...)> target;
-
-  Upcall& operator=(std::function<Result(Arguments...)> function) {
-    target = std::move(function);
-    return *this;
-  }
-  explicit operator bool() const { return bool(target); }
-  Result operator()(Arguments... arguments) const {
-    return target ? target(std::forward<Arguments>(arguments)...) : Result();
-  }
 };
 
 struct NotebookCalls {
@@ -110,7 +93,7 @@ struct NotebookCalls {
   Upcall<void()> redrawPalettes;
 
   // Graphs and interchange.
-  Upcall<void(Term graph)> updateGraph;
+  Upcall<void(Term graph, bool now)> updateGraph;
   Upcall<void(Term root)> updateGraphsIn;
   Upcall<void(Term graph)> redrawGraph;
   Upcall<void(Term graph, Term edited)> syncAnimationSettings;

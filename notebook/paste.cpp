@@ -18,6 +18,7 @@
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"
+#include "portable/runtime/error.h"
 
 namespace {
 

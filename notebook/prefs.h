@@ -8,7 +8,7 @@
 #include <variant>
 
 #include "boxes/command_codes.h"
-#include "engine/terms/host.h"
+#include "engine/terms/options.h"
 
 // Values of `showIcons`.
 inline constexpr int kIconsNever = 0;

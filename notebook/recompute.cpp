@@ -4,7 +4,12 @@
 #include "boxes/editor.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/host.h"
+#include "engine/terms/options.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
@@ -166,8 +171,8 @@ class RecomputeSession {
   const ScopedSet<int> suspended_{gCascadeSuspended, gCascadeSuspended + 1};
   const ScopedSet<bool> declaring_{gAutoDeclare, false};
   const ScopedSet<bool> checking_{gDeclarationCheckOn, false};
-  const ScopedSet<void (*)(Message)> errors_{gEngineHost.showError, [](Message) {}};
-  const ScopedSet<void (*)(Message)> notes_{gEngineHost.showInformation, [](Message) {}};
+  const ScopedSet<Upcall<void(Message)>> errors_{gEngineHost.showError, [](Message) {}};
+  const ScopedSet<Upcall<void(Message)>> notes_{gEngineHost.showInformation, [](Message) {}};
   const StandIns standIns_;
   Message resolveFailure_ = Message::None;
   SelectionList selection_{};

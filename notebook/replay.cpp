@@ -6,10 +6,14 @@
 #include "engine/names/names.h"
 #include "engine/numeric/recognize.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
+#include "engine/terms/options.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
 #include "notebook/cascade.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
 
 namespace {
 

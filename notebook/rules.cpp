@@ -6,9 +6,13 @@
 #include "engine/numeric/recognize.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog.h"
 

@@ -5,12 +5,14 @@
 #include "engine/names/term_class.h"
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/questions.h"
 #include "engine/terms/term_text.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "notebook/files.h"
 #include "notebook/notebook_calls.h"
 #include "platform/text_encoding.h"
+#include "portable/runtime/error.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/file_kinds.h"
 

@@ -6,10 +6,12 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
+#include "engine/terms/options.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
+#include "portable/runtime/error.h"
 
 namespace {
 

@@ -8,6 +8,8 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "commands/command_table.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
 #include "notebook/files.h"

@@ -1,9 +1,9 @@
 #include "shell/keyboard.h"
 
 #include <cctype>
+#include <climits>
 #include <cstdio>
 
-#include "notebook/helpers.h"
 #include "notebook/notebook.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
@@ -21,9 +21,15 @@ bool IsReturnKey(int base) {
   return base == static_cast<int>(Key::Return) || base == static_cast<int>(Key::Enter);
 }
 
+// Makes every printable character type itself.
+void ResetCharacterMap() {
+  for (int character = ' '; character <= UCHAR_MAX; ++character)
+    gKeystrokeTable[character] = Command::Key + character;
+}
+
 void LoadKeystrokeTable() {
   gKeystrokeTable.fill(Command::None);
-  ResetCharacterMap(gKeystrokeTable);
+  ResetCharacterMap();
   for (const auto line : oResourceLines(ResourceBlock::load("tables/keystrokes.txt").text())) {
     unsigned keyCode = 0, command = 0;
     if (std::sscanf(std::string(line).c_str(), "%x %x", &keyCode, &command) == 2)

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "boxes/document.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"

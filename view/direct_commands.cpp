@@ -5,16 +5,17 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
 #include "notebook/files.h"
 #include "notebook/notebook.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
 #include "notebook/starters.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
+#include "portable/runtime/error.h"
 #include "view/executor.h"
 #include "view/outline.h"
 #include "view/print.h"
@@ -42,7 +43,7 @@ void InsertBlank(Term statement) {
 }
 
 void InsertComment() {
-  gViewCalls.endApplyMode();
+  gNotebookCalls.endApplyMode();
   BeginCommentEdit(InsertNewStatement(NewCommentFromText("")));
   InvalidateTermDisplay(gEditedComment);
   ShowSelection();
@@ -156,7 +157,7 @@ constexpr GraphCommand kGraphCommands[] = {
 void RedrawGraphs() {
   std::vector<Term> graphs = SelectedStatements();
   std::erase_if(graphs, [](Term statement) { return !IsGraphTerm(statement); });
-  for (const Term graph : graphs) gViewCalls.updateGraph(graph, true);
+  for (const Term graph : graphs) gNotebookCalls.updateGraph(graph, true);
   if (graphs.empty()) gViewCalls.refreshAllGraphs();
 }
 

@@ -1,7 +1,9 @@
 #include "view/executor.h"
 
 #include "boxes/editor.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
+#include "engine/terms/questions.h"
 #include "notebook/notebook_calls.h"
 #include "view/direct_commands.h"
 #include "view/typing/entry_commands.h"
@@ -57,7 +59,7 @@ void ExecuteCommand(int code) {
   const ScopedHiliteOff off;
   const Message error = oCatchError([&] { Run(code); });
   ShowError(error);
-  if (error != Message::None) ShowError(oCatchError(gViewCalls.endApplyMode));
+  if (error != Message::None) ShowError(oCatchError(gNotebookCalls.endApplyMode));
 }
 
 int KeystrokeCommandOf(int keyCode) {

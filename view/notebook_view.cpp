@@ -1,6 +1,7 @@
 #include "view/notebook_view.h"
 
 #include "boxes/editor.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
@@ -66,7 +67,7 @@ void PressButton(FileView& view, Term statement, BoxPoint point) {
   StartUndoForReplace(statement);
   sentence.store(*button);
   TermChanged(statement);
-  if (IsGraphTerm(Parent(statement))) gViewCalls.updateGraph(Parent(statement), false);
+  if (IsGraphTerm(Parent(statement))) gNotebookCalls.updateGraph(Parent(statement), false);
 }
 
 void PressIcon(Term statement) {
@@ -161,7 +162,7 @@ void ConnectToNotebooks() {
 }
 
 void ConnectToEngine() {
-  gEngineHost.relayoutTerm = RelayoutTermLater;
+  gEngineHost.deferLayout = RelayoutTermLater;
   gEngineHost.relayoutNotebook = [] { RelayoutNotebook(gCurrentNotebook); };
   gEngineHost.invalidateTermDisplay = InvalidateTermDisplay;
   gEngineHost.setSelectionHilite = SetSelectionHilite;

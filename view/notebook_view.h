@@ -1,6 +1,7 @@
 // What a notebook's windows hand on to the statement view.
 #pragma once
 
+#include "engine/terms/host.h"
 #include "platform/types.h"
 #include "portable/ui/cursor.h"
 

@@ -7,10 +7,11 @@
 
 #include "boxes/picture.h"
 #include "engine/terms/term.h"
+#include "portable/runtime/upcall.h"
+#include "portable/ui/cursor.h"
 
 class WinUfo;
 class eExpr;
-#include "portable/ui/cursor.h"
 
 // How Insert Index numbers the elements of a matrix.
 struct InsertIndexParams {
@@ -25,47 +26,44 @@ enum class ContextMenu { Compute, Edit };
 // are relative to the statement, which is drawn into `gDrawPort` at `gTermRect`.
 struct StatementHandlers {
   // Width, height and ascent of the whole statement; nothing stands for the plain line.
-  std::optional<BoxRect> (*measure)(Term) = [](Term) { return std::optional<BoxRect>(); };
-  bool (*draw)(Term) = [](Term) { return false; };  // false leaves it to the plain line
+  Upcall<std::optional<BoxRect>(Term)> measure;
+  Upcall<bool(Term)> draw;  // false leaves it to the plain line
   // Whether the press was taken.
-  bool (*press)(Term, BoxPoint) = [](Term, BoxPoint) { return false; };
-  void (*describe)(Term, BoxPoint, PointDescription&) = [](Term, BoxPoint, PointDescription&) {};
+  Upcall<bool(Term, BoxPoint)> press;
+  Upcall<void(Term, BoxPoint, PointDescription&)> describe;
 };
 
 struct ViewCalls {
   // The shell.
-  int (*keystrokeEntry)(int keyCode) = [](int) { return 0; };  // of the key table
-  void (*closeActiveDocument)() = [] {};
-  void (*requestQuit)() = [] {};
-  void (*showContextMenu)(ContextMenu) = [](ContextMenu) {};  // at the pointer
-  void (*setImeCompositionPosition)(int x, int y) = [](int, int) {};
+  Upcall<int(int keyCode)> keystrokeEntry;  // of the key table
+  Upcall<void()> closeActiveDocument;
+  Upcall<void()> requestQuit;
+  Upcall<void(ContextMenu)> showContextMenu;  // at the pointer
+  Upcall<void(int x, int y)> setImeCompositionPosition;
 
   // The Compute menu. `runComputeCommand` gets the derivation code.
-  void (*runComputeCommand)(int code) = [](int) {};
-  void (*applyModeKeyHook)(int code) = [](int) {};
-  void (*endApplyMode)() = [] {};
-  bool (*isApplyModeArmed)() = [] { return false; };
-  void (*getInfo)() = [] {};
-  void (*generateTable)() = [] {};
-  bool (*runInsertIndexDialog)(InsertIndexParams&) = [](InsertIndexParams&) { return false; };
+  Upcall<void(int code)> runComputeCommand;
+  Upcall<void(int code)> applyModeKeyHook;
+  Upcall<void()> getInfo;
+  Upcall<void()> generateTable;
+  Upcall<bool(InsertIndexParams&)> runInsertIndexDialog;
 
   // Other programs.
-  void (*copySelectionAsPicture)() = [] {};
-  void (*copySelectionAsExpressionCode)() = [] {};
+  Upcall<void()> copySelectionAsPicture;
+  Upcall<void()> copySelectionAsExpressionCode;
 
   // Graphs, tables and pictures.
   StatementHandlers graphs;
   StatementHandlers tags;
   StatementHandlers tables;
   StatementHandlers pictures;
-  PicturePtr (*copyPictureOfStatement)(Term) = [](Term) { return PicturePtr(); };
+  Upcall<PicturePtr(Term)> copyPictureOfStatement;
   // On a transparent white ground.
-  WinUfo* (*newPictureOfExpr)(eExpr&) = [](eExpr&) -> WinUfo* { return nullptr; };
-  void (*graphSelectedExpressions)(int mode, int plotCode) = [](int, int) {};
-  void (*startAnimating)() = [] {};
-  void (*stopAnimating)() = [] {};
-  void (*updateGraph)(Term graph, bool now) = [](Term, bool) {};
-  void (*refreshAllGraphs)() = [] {};
+  Upcall<WinUfo*(eExpr&)> newPictureOfExpr;
+  Upcall<void(int mode, int plotCode)> graphSelectedExpressions;
+  Upcall<void()> startAnimating;
+  Upcall<void()> stopAnimating;
+  Upcall<void()> refreshAllGraphs;
 };
 
 inline ViewCalls gViewCalls;

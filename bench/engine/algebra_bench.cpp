@@ -6,6 +6,8 @@
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
 #include "engine/algebra/simplify.h"
+#include "engine/terms/host.h"
+#include "engine/terms/questions.h"
 #include "tests/support/test_root.h"
 
 namespace {

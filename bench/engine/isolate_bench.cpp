@@ -2,6 +2,7 @@
 
 #include "engine/steps/isolate_core.h"
 #include "engine/steps/taylor.h"
+#include "engine/terms/options.h"
 #include "tests/support/scratch_theory.h"
 #include "tests/support/test_root.h"
 

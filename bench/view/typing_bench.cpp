@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "engine/terms/options.h"
 #include "engine/terms/payload.h"
 #include "notebook/file_view.h"
 #include "notebook/format/text_format.h"

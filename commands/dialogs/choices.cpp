@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/terms/host.h"
+#include "engine/terms/questions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
 #include "portable/ui/dialogs/dialog_widgets.h"

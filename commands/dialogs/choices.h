@@ -1,7 +1,7 @@
 // The dialogs by which the user steers a computation while it runs.
 #pragma once
 
-#include "engine/terms/host.h"
+#include "engine/terms/questions.h"
 
 BigExpandReply RunBigExpandDialog(Term term, bool allowsNumeric);
 

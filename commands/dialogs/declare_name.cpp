@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engine/terms/build.h"
+#include "engine/terms/host.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
 #include "portable/ui/dialogs/dialog_widgets.h"

@@ -11,6 +11,7 @@
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 #include "portable/runtime/scoped.h"

@@ -9,6 +9,8 @@
 #include "engine/calculus/derivative.h"
 #include "engine/names/dependence.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/questions.h"
 
 using namespace formula;
 

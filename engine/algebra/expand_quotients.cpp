@@ -6,6 +6,7 @@
 #include "engine/algebra/matrix_ops.h"
 #include "engine/algebra/polynomial.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/options.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;

@@ -10,6 +10,7 @@
 #include "engine/algebra/polynomial.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/recognize.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 
 using namespace formula;

@@ -6,6 +6,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
 #include "engine/algebra/roots.h"
+#include "engine/terms/questions.h"
 
 using namespace formula;
 

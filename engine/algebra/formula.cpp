@@ -5,6 +5,7 @@
 
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/recognize.h"
+#include "engine/terms/host.h"
 
 namespace formula {
 

@@ -11,8 +11,9 @@
 #include "engine/algebra/simplify.h"
 #include "engine/numeric/complex.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
+#include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
 

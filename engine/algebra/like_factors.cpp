@@ -6,6 +6,7 @@
 #include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/derivative.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 

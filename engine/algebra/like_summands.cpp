@@ -5,6 +5,7 @@
 #include "engine/algebra/like_terms.h"
 #include "engine/names/declarations.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 
 using namespace formula;

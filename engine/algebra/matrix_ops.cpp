@@ -5,6 +5,10 @@
 #include "engine/algebra/collect.h"
 #include "engine/algebra/formula.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/options.h"
+#include "portable/runtime/modifiers.h"
+#include "portable/runtime/poll.h"
 
 using namespace formula;
 

@@ -5,6 +5,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integrate.h"
 #include "engine/names/declarations.h"
+#include "engine/names/differential.h"
 #include "engine/names/term_class.h"
 
 using namespace formula;

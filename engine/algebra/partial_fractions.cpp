@@ -10,6 +10,8 @@
 #include "engine/algebra/polynomial.h"
 #include "engine/names/dependence.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/questions.h"
 
 using namespace formula;
 

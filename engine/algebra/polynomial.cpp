@@ -7,6 +7,7 @@
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 
 using namespace formula;

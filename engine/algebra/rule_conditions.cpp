@@ -4,6 +4,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integrate.h"
+#include "engine/names/differential.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/match.h"
 

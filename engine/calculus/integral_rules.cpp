@@ -9,9 +9,11 @@
 #include "engine/integrals/blocks.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
+#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
 
 using namespace formula;
 

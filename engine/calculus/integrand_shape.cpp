@@ -8,6 +8,7 @@
 #include "engine/integrals/notation.h"
 #include "engine/names/dependence.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 
 using namespace formula;

@@ -10,10 +10,13 @@
 #include "engine/calculus/singular_points.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
+#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
+#include "engine/terms/options.h"
 
 using namespace formula;
 

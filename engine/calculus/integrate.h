@@ -3,12 +3,6 @@
 
 #include "engine/terms/term.h"
 
-// x of the last product in the integrand that ends in d x, not looking into inner integrals; null
-// when there is none.
-Term FindDifferentialVariable(Term integrand);
-// Whether the term is just d x.
-bool IsDifferentialProduct(Term term);
-
 // Simplify's rule for an integral: its antiderivative, evaluated at the limits if it has any. What
 // cannot be integrated comes back as an integral.
 Term IntegrateIntegral(Term integral);

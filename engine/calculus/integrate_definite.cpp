@@ -10,6 +10,7 @@
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
 #include "portable/runtime/floats.h"
 #include "portable/runtime/scoped.h"
 

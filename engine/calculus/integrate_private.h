@@ -3,10 +3,6 @@
 
 #include "engine/terms/owned.h"
 
-// Whether the term is a product whose last two factors are d and a variable.
-bool EndsInDifferential(Term term);
-// The factors before d x; null unless the term ends in a differential and has such factors.
-OwnedTerm FactorsBeforeDifferential(Term term);
 // Raises when the variable of integration is a constant.
 void CheckDifferentialVariable(Term x);
 // Adds a newly named constant while Auto Casing is on.

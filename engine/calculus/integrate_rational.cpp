@@ -5,6 +5,7 @@
 #include "engine/calculus/integrate.h"
 #include "engine/calculus/integrate_private.h"
 #include "engine/names/dependence.h"
+#include "engine/names/differential.h"
 
 using namespace formula;
 

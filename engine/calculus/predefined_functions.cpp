@@ -6,6 +6,7 @@
 #include "engine/calculus/derivative.h"
 #include "engine/names/dependence.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/special_names.h"
 
 namespace {

@@ -9,7 +9,9 @@
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/name_values.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "portable/runtime/scoped.h"
 

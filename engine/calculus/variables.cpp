@@ -8,6 +8,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;

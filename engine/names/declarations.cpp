@@ -5,6 +5,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
 

@@ -8,7 +8,7 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/name_values.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/numbers.h"

@@ -1,6 +1,5 @@
-// Finding the differential "d x" in an integrand.
-#include "engine/calculus/integrate.h"
-#include "engine/calculus/integrate_private.h"
+#include "engine/names/differential.h"
+
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/build.h"

@@ -4,8 +4,10 @@
 #include "engine/names/term_class.h"
 #include "engine/numeric/table.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
 #include "engine/terms/numbers.h"
+#include "engine/terms/options.h"
 #include "engine/terms/term_text.h"
 #include "portable/runtime/scoped.h"
 
@@ -14,7 +16,7 @@ namespace {
 bool gResolvingQuietly = false;
 
 Term Relaid(Term term) {
-  if (!gResolvingQuietly && EnclosingStatement(term)) gEngineHost.relayoutTerm(term);
+  if (!gResolvingQuietly && EnclosingStatement(term)) gEngineHost.deferLayout(term);
   return term;
 }
 

@@ -5,6 +5,7 @@
 #include "engine/calculus/integrate.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
+#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/numeric/range.h"
 #include "engine/terms/match.h"

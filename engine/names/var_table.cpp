@@ -7,8 +7,9 @@
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 
 namespace {

@@ -2,12 +2,16 @@
 #include <algorithm>
 
 #include "engine/calculus/integrate.h"
+#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/name_values.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
+#include "engine/terms/options.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"
 

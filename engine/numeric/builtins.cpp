@@ -9,6 +9,7 @@
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/special_functions.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/special_names.h"
 

@@ -8,6 +8,7 @@
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"

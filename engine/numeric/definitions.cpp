@@ -8,6 +8,8 @@
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/table.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"
 

@@ -9,6 +9,7 @@
 #include "engine/numeric/builtins.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/operators.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/numeric/table.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/numeric/evaluator.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 
 // ---- Names (definitions.cpp)
 

@@ -5,11 +5,12 @@
 #include <valarray>
 
 #include "engine/calculus/integrate.h"
+#include "engine/names/differential.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/table.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"
 

@@ -7,8 +7,11 @@
 #include <optional>
 
 #include "engine/calculus/integrate.h"
+#include "engine/names/differential.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/options.h"
 #include "portable/runtime/scoped.h"
 
 namespace {

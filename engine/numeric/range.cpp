@@ -7,6 +7,7 @@
 #include "engine/names/declarations.h"
 #include "engine/numeric/handlers.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 
 namespace {

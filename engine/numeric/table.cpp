@@ -6,6 +6,7 @@
 
 #include "engine/numeric/evaluator.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
@@ -110,7 +111,7 @@ void SetCountField(Term table, double value) {
   RequireSaneCount(count);
   if (count == TableOf(table).count) return;
   SetTableCount(table, static_cast<int>(count), false);
-  gEngineHost.relayoutTerm(table);
+  gEngineHost.deferLayout(table);
 }
 
 void SetEditText(Term table, std::string_view text) {
@@ -132,7 +133,7 @@ TableKeyResult MoveToNextCell(Term table) {
   const int next = cell == TableCell::Step ? 0 : cell + 1;
   if (next >= std::ssize(TableCells(table))) {
     SetTableCount(table, TableOf(table).count + 1, true);
-    gEngineHost.relayoutTerm(table);
+    gEngineHost.deferLayout(table);
   }
   SelectTableCell(table, next);
   return TableKeyResult::SelectText;
@@ -293,7 +294,7 @@ TableKeyResult DeleteTableCell(Term table) {
   const std::span<double> rest = TableCells(table).subspan(first);
   std::shift_left(rest.begin(), rest.end(), stride);
   --TableOf(table).count;
-  gEngineHost.relayoutTerm(table);
+  gEngineHost.deferLayout(table);
   SelectTableCell(table, first == 0 ? TableCell::Step : first - 1);
   return TableKeyResult::CaretAtEnd;
 }

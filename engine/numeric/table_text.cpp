@@ -9,7 +9,9 @@
 #include "engine/terms/host.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/floats.h"
+#include "portable/runtime/poll.h"
 
 namespace {
 

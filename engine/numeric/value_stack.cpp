@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
 

@@ -7,8 +7,10 @@
 #include "engine/calculus/integrate_private.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/dependence.h"
+#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "portable/runtime/scoped.h"
 

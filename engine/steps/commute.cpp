@@ -4,6 +4,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
 
 using namespace formula;
 

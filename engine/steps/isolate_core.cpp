@@ -6,7 +6,10 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/steps/move_over.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
+#include "engine/terms/sources.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;

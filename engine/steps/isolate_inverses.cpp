@@ -5,6 +5,7 @@
 
 #include "engine/names/declarations.h"
 #include "engine/steps/isolate_rules.h"
+#include "engine/terms/options.h"
 
 using namespace formula;
 

@@ -5,6 +5,7 @@
 
 #include "engine/algebra/like_terms.h"
 #include "engine/steps/isolate_rules.h"
+#include "engine/terms/options.h"
 
 using namespace formula;
 

@@ -5,6 +5,7 @@
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/variables.h"
 #include "engine/steps/macro_steps.h"
+#include "engine/terms/error_term.h"
 
 using namespace formula;
 

@@ -8,7 +8,9 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/table.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
 
 using namespace formula;
 

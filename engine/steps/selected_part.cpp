@@ -4,7 +4,7 @@
 
 #include "engine/names/term_class.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
+#include "portable/runtime/error.h"
 
 namespace {
 

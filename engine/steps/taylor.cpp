@@ -11,7 +11,10 @@
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/recognize.h"
 #include "engine/terms/derivation.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "portable/runtime/scoped.h"
 

@@ -5,9 +5,12 @@
 #include <utility>
 
 #include "engine/names/declarations.h"
-#include "engine/terms/host.h"
+#include "engine/terms/options.h"
 #include "engine/terms/payload.h"
+#include "engine/terms/questions.h"
 #include "engine/terms/selection_code.h"
+#include "engine/terms/sources.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/streams.h"
 

@@ -9,9 +9,9 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
 #include "engine/terms/matcher.h"
 #include "engine/terms/numbers.h"
+#include "engine/terms/options.h"
 
 namespace {
 

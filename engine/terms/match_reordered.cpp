@@ -5,8 +5,8 @@
 
 #include "engine/names/term_class.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
 #include "engine/terms/matcher.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 
 namespace {

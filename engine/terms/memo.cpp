@@ -4,7 +4,8 @@
 #include <bit>
 
 #include "engine/names/names.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/options.h"
 #include "engine/terms/payload.h"
 
 namespace {

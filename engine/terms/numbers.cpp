@@ -6,7 +6,8 @@
 #include <limits>
 #include <numeric>
 
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/options.h"
 #include "engine/terms/selection_code.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/floats.h"
@@ -219,4 +220,11 @@ std::optional<Fraction> DivideFractions(Fraction a, Fraction b) {
 Fraction ReciprocalFraction(Fraction f) {
   if (f.numerator >= 0 || f.numerator == kMinInt) return {f.denominator, f.numerator};
   return {-f.denominator, -f.numerator};
+}
+
+int DigitsForRange(double step, double a, double b) {
+  const double digits = std::floor(std::log10(std::max(std::abs(a), std::abs(b)))) -
+                        std::floor(std::log10(std::abs(step)));
+  if (!std::isfinite(digits)) return 1;
+  return std::clamp(int(digits), 1, gEngineOptions->displayDigits);
 }

@@ -102,3 +102,6 @@ std::optional<Fraction> SubtractFractions(Fraction a, Fraction b);
 std::optional<Fraction> MultiplyFractions(Fraction a, Fraction b);
 std::optional<Fraction> DivideFractions(Fraction a, Fraction b);
 Fraction ReciprocalFraction(Fraction f);
+
+// The significant digits that tell apart values a step from each other between two bounds.
+int DigitsForRange(double step, double a, double b);

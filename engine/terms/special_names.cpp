@@ -7,6 +7,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/host.h"
+#include "engine/terms/options.h"
 
 namespace {
 

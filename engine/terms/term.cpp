@@ -5,8 +5,11 @@
 
 #include "engine/names/names.h"
 #include "engine/terms/derivation.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
+#include "engine/terms/options.h"
 #include "engine/terms/payload.h"
+#include "engine/terms/sources.h"
 
 namespace {
 

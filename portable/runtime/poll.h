@@ -3,14 +3,16 @@
 
 #include <cstdint>
 
+#include "portable/runtime/upcall.h"
+
 enum class WaitingKey { None, Escape, Other };
 
 // What the poll needs of the windows. Without them no key ever waits.
 struct PollCalls {
-  bool (*dialogIsUp)() = [] { return false; };
-  void (*showBusyCursor)() = [] {};
+  Upcall<bool()> dialogIsUp;
+  Upcall<void()> showBusyCursor;
   // Looks at the first key press in the queue; takes it out when it is Esc.
-  WaitingKey (*takeEscape)() = [] { return WaitingKey::None; };
+  Upcall<WaitingKey()> takeEscape;
 };
 extern PollCalls gPollCalls;
 

@@ -1,7 +1,6 @@
 // The library's start and end, the main frame, and all that the library asks of the shell.
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -9,6 +8,7 @@
 #include "platform/keys.h"
 #include "portable/runtime/box_rect.h"
 #include "portable/runtime/modifiers.h"
+#include "portable/runtime/upcall.h"
 
 namespace platform {
 class Frame;
@@ -19,36 +19,36 @@ class oWindow;
 struct ShellCalls {
   // Each stroke for the active window while no dialog is up. Default: the character, or else the
   // special key's value, goes to keyChar.
-  std::function<void(const platform::KeyPress&)> keyDown;
+  Upcall<void(const platform::KeyPress&)> keyDown;
   // Whether the stroke has a command, so that the menus must not take it. Only looks up.
-  std::function<bool(const platform::KeyPress&)> claimsKey = [](auto&) { return false; };
+  Upcall<bool(const platform::KeyPress&)> claimsKey;
   // A menu item was chosen. Default: oRunMenuCommandCallback.
-  std::function<void(int id)> menuCommand;
+  Upcall<void(int id)> menuCommand;
   // The user closes the frame. Default: when all documents agree, they and the frame go.
-  std::function<void()> closeFrame;
+  Upcall<void()> closeFrame;
   // Opens a file that another instance handed over.
-  std::function<void(const std::string& path, char kind)> openFile = [](auto&, char) {};
-  std::function<void()> lastDocumentClosed = [] {};
-  std::function<void()> documentActivated = [] {};
+  Upcall<void(const std::string& path, char kind)> openFile;
+  Upcall<void()> lastDocumentClosed;
+  Upcall<void()> documentActivated;
 
   // Hover tips; times are the rest before the next tip, in milliseconds.
-  std::function<void(int rest)> hideTip = [](int) {};
-  std::function<void(int rest)> setTipRest = [](int) {};
-  std::function<void(BoxPoint local)> pointerMoved = [](BoxPoint) {};
-  std::function<void(oWindow&, bool begins)> paneClick = [](oWindow&, bool) {};
-  std::function<void()> tipTrackStart = [] {};
-  std::function<void(BoxPoint client)> tipTrackMove = [](BoxPoint) {};
-  std::function<void()> tipTrackEnd = [] {};
+  Upcall<void(int rest)> hideTip;
+  Upcall<void(int rest)> setTipRest;
+  Upcall<void(BoxPoint local)> pointerMoved;
+  Upcall<void(oWindow&, bool begins)> paneClick;
+  Upcall<void()> tipTrackStart;
+  Upcall<void(BoxPoint client)> tipTrackMove;
+  Upcall<void()> tipTrackEnd;
   // Draws the palette if it has a redraw pending.
-  std::function<void()> refreshPalette = [] {};
+  Upcall<void()> refreshPalette;
 
   // Asked only of windows with an embedded object.
-  std::function<bool(const oWindow&)> embeddedIsActive = [](auto&) { return false; };
-  std::function<bool(const oWindow&)> embeddedIsShown = [](auto&) { return false; };
+  Upcall<bool(const oWindow&)> embeddedIsActive;
+  Upcall<bool(const oWindow&)> embeddedIsShown;
   // Tells the container of a new content size; true when the view must return to its start.
-  std::function<bool(oWindow&)> embeddedResized = [](auto&) { return false; };
+  Upcall<bool(oWindow&)> embeddedResized;
   // Empty when the object lies in no document.
-  std::function<std::string(const oWindow&)> containerName = [](auto&) { return ""; };
+  Upcall<std::string(const oWindow&)> containerName;
 
   ShellCalls();
 };

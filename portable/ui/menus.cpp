@@ -293,3 +293,9 @@ void InitMenuButtonByCode(MenuButton& button, PopupMenu menu, int code) {
 void InitMenuButtonByValue(MenuButton& button, PopupMenu menu, int value) {
   button = {.value = value, .menu = menu, .code = oMenuCodeOfValue(menu, value)};
 }
+
+void SetColourButtonFromPortColor(const PortColor& colour, MenuButton& button) {
+  constexpr int kOtherColourItem = 21267;
+  const int item = oMenuCodeOfValue(PopupMenu::Color, PortColorToRGB(colour));
+  InitMenuButtonByCode(button, PopupMenu::Color, item ? item : kOtherColourItem);
+}

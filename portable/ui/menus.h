@@ -29,6 +29,7 @@
 #include "platform/menu.h"
 #include "portable/runtime/box_rect.h"
 #include "portable/ui/menu_ids.h"
+#include "portable/ui/ports/port_color.h"
 
 class oWidget;
 
@@ -100,6 +101,7 @@ class oGraphPort;
 
 void InitMenuButtonByCode(MenuButton& button, PopupMenu menu, int code);
 void InitMenuButtonByValue(MenuButton& button, PopupMenu menu, int value);
+void SetColourButtonFromPortColor(const PortColor& colour, MenuButton& button);
 // Keeps the box's top left.
 void SizeMenuButton(MenuButton& button, oMeasurePort& port, int font);
 void DrawMenuButton(const MenuButton& button, oGraphPort& port, int font, int dx, int dy);

@@ -2,11 +2,13 @@
 
 #include "boxes/command_codes.h"
 #include "engine/names/names.h"
+#include "engine/terms/questions.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
 #include "notebook/declaring.h"
 #include "notebook/rules.h"
 #include "notebook/undo.h"
+#include "portable/runtime/poll.h"
 
 namespace {
 

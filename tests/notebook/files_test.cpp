@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "engine/names/names.h"
+#include "engine/terms/options.h"
 #include "fixture.h"
 #include "notebook/file_view.h"
 #include "notebook/paste.h"

@@ -9,6 +9,7 @@
 #include "engine/terms/build.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
+#include "portable/runtime/error.h"
 
 class NotebookTest : public testing::Test {
  protected:

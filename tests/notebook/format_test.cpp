@@ -7,6 +7,7 @@
 #include "notebook/comments.h"
 #include "notebook/format/text_format.h"
 #include "notebook/tree.h"
+#include "portable/runtime/error.h"
 
 namespace {
 

@@ -1,7 +1,9 @@
 #include <cmath>
 
+#include "engine/terms/numbers.h"
+#include "engine/terms/options.h"
 #include "fixture.h"
-#include "notebook/helpers.h"
+#include "portable/ui/ports/port_color.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "notebook/tree.h"
 
 #include "engine/names/declarations.h"
+#include "engine/terms/options.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
 #include "notebook/comments.h"

@@ -6,6 +6,7 @@
 #include "boxes/editor.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/terms/options.h"
 #include "fixture.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
@@ -13,6 +14,7 @@
 #include "notebook/format/text_format.h"
 #include "notebook/paste.h"
 #include "notebook/tree.h"
+#include "portable/runtime/error.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/name_values.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/owned.h"
 #include "portable/runtime/streams.h"

@@ -2,7 +2,7 @@
 
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
+#include "engine/terms/options.h"
 #include "tests/support/notation.h"
 
 ScratchTheory::ScratchTheory(OwnedTerm body)

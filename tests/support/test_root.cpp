@@ -2,7 +2,9 @@
 
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
 #include "engine/terms/special_names.h"
 
 namespace {

@@ -5,7 +5,9 @@
 
 #include "engine/names/names.h"
 #include "engine/terms/host.h"
+#include "engine/terms/options.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/questions.h"
 #include "portable/runtime/scoped.h"
 #include "tests/support/notation.h"
 

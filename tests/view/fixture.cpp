@@ -4,7 +4,9 @@
 #include <map>
 #include <sstream>
 
+#include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
+#include "engine/terms/options.h"
 #include "engine/terms/term_text.h"
 #include "notebook/format/text_format.h"
 #include "notebook/notebook_calls.h"

@@ -5,7 +5,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "engine/terms/host.h"
+#include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"

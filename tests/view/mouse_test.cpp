@@ -1,5 +1,4 @@
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
 #include "fixture.h"
 #include "notebook/comments.h"
 #include "notebook/tree.h"

@@ -1,10 +1,11 @@
 #include <random>
 #include <sstream>
 
-#include "engine/terms/host.h"
+#include "engine/terms/options.h"
 #include "fixture.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
+#include "portable/runtime/error.h"
 #include "view/highlight.h"
 #include "view/refresh.h"
 

@@ -3,10 +3,12 @@
 #include <cmath>
 
 #include "engine/numeric/table.h"
-#include "engine/terms/host.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
 #include "notebook/comments.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
 #include "portable/runtime/scoped.h"
 
@@ -168,7 +170,7 @@ TEST_F(TypingTest, OnlyARealChangeMakesAConclusionAnAssumption) {
   Keys("«Undo»");
   EXPECT_EQ(Outline(), "A0:2 C1:2 = 2");
 
-  gViewCalls.isApplyModeArmed = [] { return true; };
+  gNotebookCalls.isApplyModeArmed = [] { return true; };
   Keys("«First»«In»/3");
   EXPECT_EQ(Outline(), "A0:2 C1:2/3 = 2/3");
   EXPECT_EQ(gLastTypedOperator, '/');

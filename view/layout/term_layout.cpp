@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/terms/host.h"
+#include "engine/terms/error_term.h"
 #include "portable/runtime/scoped.h"
 #include "view/layout/metrics.h"
 #include "view/layout/statements.h"

@@ -3,12 +3,15 @@
 #include <algorithm>
 
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
+#include "engine/terms/options.h"
+#include "engine/terms/questions.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/notebook.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
+#include "portable/runtime/error.h"
 #include "view/layout/notation.h"
 #include "view/refresh.h"
 #include "view/view_calls.h"
@@ -20,7 +23,7 @@ void RequireRoomIn(Term parent, int more) {
 }
 
 // What is typed then is a step of the conclusion's derivation.
-bool IsApplying() { return gReplayingDerivation || gViewCalls.isApplyModeArmed(); }
+bool IsApplying() { return gReplayingDerivation || gNotebookCalls.isApplyModeArmed(); }
 
 }  // namespace
 

@@ -6,9 +6,11 @@
 
 #include "engine/numeric/table.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 #include "view/executor.h"
 #include "view/refresh.h"

@@ -176,3 +176,15 @@ void DrawWrappedText(oGraphPort& port, std::string_view text, FontId font, const
     if (text.starts_with('\n')) text.remove_prefix(1);
   }
 }
+
+void DrawHatchOverRect(oGraphPort& port, const BoxRect& box) {
+  constexpr int kHatchPoints = 8;
+  const ScopedClip clip(port, box);
+  const int spacing = std::max(1, kHatchPoints * port.scale / kPointScale);
+  port.beginLineSimple(port.unitsPerPoint);
+  for (int x = box.left - box.height(); x < box.right; x += spacing) {
+    port.moveTo(x, box.bottom);
+    port.lineTo(x + box.height(), box.top);
+  }
+  port.endLine();
+}

@@ -159,3 +159,5 @@ class ScopedClip {
 
 // Breaks the text into lines as wide as the box, at blanks where it can.
 void DrawWrappedText(oGraphPort& port, std::string_view text, FontId font, const BoxRect& box);
+
+void DrawHatchOverRect(oGraphPort& port, const BoxRect& box);

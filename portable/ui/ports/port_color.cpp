@@ -1,5 +1,9 @@
 #include "portable/ui/ports/port_color.h"
 
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
 void SetPortColorRGB(PortColor& color, int value) {
   color = {uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value),
            value == kNoColorValue ? uint8_t{0} : PortColor::kSet};
@@ -17,4 +21,17 @@ PortColor Color332ToRGB(uint8_t index) {
 
 uint8_t RGBToColor332(const PortColor& color) {
   return uint8_t((color.red >> 5) << 5 | (color.green >> 5) << 2 | color.blue >> 6);
+}
+
+PortColor ComplexPhaseColour(double x, double y, bool softer) {
+  constexpr int kFullByte = 255;
+  if (std::isnan(x) || std::isnan(y) || (x == 0 && y == 0)) return kPortWhite;
+  // In sixths of a turn: a primary colour is full within one of its own place, and gone at two.
+  const double hue = std::atan2(y, x) * 3 / std::numbers::pi;
+  const auto primary = [&](double place) {
+    const double share = std::clamp(2 - std::abs(std::remainder(hue - place, 6)), 0.0, 1.0);
+    const int byte = int(std::lround(share * kFullByte));
+    return std::uint8_t(softer ? (byte + kFullByte) / 2 : byte);
+  };
+  return {primary(0), primary(2), primary(4)};
 }

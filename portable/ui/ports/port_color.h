@@ -35,3 +35,6 @@ int PortColorToRGB(const PortColor& color);
 // One byte for a colour: three bits of red, three of green, two of blue.
 PortColor Color332ToRGB(uint8_t index);
 uint8_t RGBToColor332(const PortColor& color);
+
+// The direction of (x, y) on a colour wheel that has red at the right.
+PortColor ComplexPhaseColour(double x, double y, bool softer);

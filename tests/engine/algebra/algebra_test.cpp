@@ -9,7 +9,11 @@
 #include "engine/algebra/polynomial.h"
 #include "engine/algebra/simplify.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/host.h"
 #include "engine/terms/match.h"
+#include "engine/terms/options.h"
+#include "engine/terms/questions.h"
 #include "tests/support/compare.h"
 #include "tests/support/test_root.h"
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/algebra/expand.h"
+#include "portable/runtime/modifiers.h"
 #include "tests/support/compare.h"
 #include "tests/support/test_root.h"
 

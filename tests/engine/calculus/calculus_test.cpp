@@ -3,6 +3,7 @@
 #include "engine/calculus/derivative.h"
 #include "engine/names/dependence.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/special_names.h"
 #include "tests/support/compare.h"
 #include "tests/support/test_root.h"

@@ -10,6 +10,7 @@
 #include "engine/numeric/recognize.h"
 #include "engine/numeric/special_functions.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "tests/support/test_root.h"
 
 namespace {

@@ -9,7 +9,10 @@
 #include "engine/numeric/ode.h"
 #include "engine/numeric/table_text.h"
 #include "engine/terms/build.h"
+#include "engine/terms/host.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
+#include "portable/runtime/poll.h"
 #include "tests/support/test_root.h"
 
 namespace {

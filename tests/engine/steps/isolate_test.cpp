@@ -9,6 +9,7 @@
 #include "engine/numeric/name_values.h"
 #include "engine/steps/isolate_core.h"
 #include "engine/terms/build.h"
+#include "engine/terms/options.h"
 #include "tests/support/scratch_theory.h"
 #include "tests/support/test_root.h"
 

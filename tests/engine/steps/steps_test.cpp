@@ -11,6 +11,9 @@
 #include "engine/steps/macro_steps.h"
 #include "engine/steps/taylor.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/options.h"
+#include "engine/terms/sources.h"
 #include "tests/support/scratch_theory.h"
 #include "tests/support/test_root.h"
 

@@ -8,6 +8,9 @@
 #include <stdexcept>
 #include <vector>
 
+#include "engine/terms/error_term.h"
+#include "engine/terms/host.h"
+#include "engine/terms/questions.h"
 #include "operations.h"
 #include "portable/runtime/floats.h"
 #include "portable/runtime/streams.h"

@@ -24,6 +24,7 @@
 #include "shell/dispatcher.h"
 #include "shell/menu_commands.h"
 #include "tests/driver/program.h"
+#include "tests/driver/temporary_folder.h"
 
 namespace fs = std::filesystem;
 
@@ -143,17 +144,18 @@ class Script {
   void key() { program_.key(rest_.substr(0, rest_.find(" #", 1))); }
   void idle() { program_.idle(); }
 
-  // From the current folder, else from the script's.
+  // What the script has saved, else a file beside the script.
   void open() {
-    const fs::path name = fileName();
-    const fs::path file = fs::exists(name) ? name : path_.parent_path() / name;
-    Require(fs::exists(file), "there is no file " + name.string());
+    const std::string name = fileName();
+    const fs::path saved = saved_ / name;
+    const fs::path file = fs::exists(saved) ? saved : path_.parent_path() / name;
+    Require(fs::exists(file), "there is no file " + name);
     program_.driver.answerFile(fs::absolute(file));
     program_.menu(MenuCommand::OpenNotebook);
   }
 
   void save() {
-    if (!words_.empty()) program_.driver.answerFile(fs::absolute(fileName()));
+    if (!words_.empty()) program_.driver.answerFile(saved_ / fileName());
     program_.menu(words_.empty() ? MenuCommand::Save : MenuCommand::SaveAs);
   }
 
@@ -245,6 +247,7 @@ class Script {
   Words words_;
   std::vector<int> boxes_;
   std::vector<int> questions_;  // these have had their answer, and need not be named
+  const TemporaryFolder saved_;
   Program program_;
 };
 

@@ -1,6 +1,6 @@
-#include "engine/terms/host.h"
+#include "engine/terms/questions.h"
 
-#include "portable/runtime/scoped.h"
+#include "engine/terms/host.h"
 
 namespace {
 
@@ -9,25 +9,6 @@ constexpr int kAnswerMask = 3;
 constexpr int kNewestAnswerShift = 13;
 
 }  // namespace
-
-void RaiseErrorAtTerm(Message id, Term term) {
-  SetErrorTerm(term);
-  oRaiseError(id);
-}
-
-void ReportErrorAtTerm(Message id, Term term) {
-  SetErrorTerm(term);
-  const ScopeExit forget(ClearErrorTerm);
-  gEngineHost.showError(id);
-}
-
-void RecordDependency(Term dependent, Term term) {
-  if (!dependent) dependent = gComputingStatement;
-  if (!HasSourceList(dependent)) return;
-  Term source = EnclosingStatement(term);
-  if (source && !Encloses(source, dependent) && !HasSource(dependent, source))
-    AppendSource(dependent, source);
-}
 
 void RecordDialogAnswer(int answer) {
   const bool full = gDialogAnswers & 1;

@@ -1,0 +1,16 @@
+// Finding the differential "d x" in an integrand.
+#pragma once
+
+#include "engine/terms/owned.h"
+#include "engine/terms/term.h"
+
+// Whether the term is a product whose last two factors are d and a variable.
+bool EndsInDifferential(Term term);
+// The factors before d x; null unless the term ends in a differential and has such factors.
+OwnedTerm FactorsBeforeDifferential(Term term);
+
+// x of the last product in the integrand that ends in d x, not looking into inner integrals; null
+// when there is none.
+Term FindDifferentialVariable(Term integrand);
+// Whether the term is just d x.
+bool IsDifferentialProduct(Term term);
