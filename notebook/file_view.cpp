@@ -2,10 +2,7 @@
 
 #include <utility>
 
-#include "boxes/editor.h"
-#include "notebook/comments.h"
 #include "notebook/files.h"
-#include "notebook/notebook_calls.h"
 #include "platform/text_encoding.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"
@@ -84,44 +81,20 @@ void FileView::updateTitle() {
 
 void FileView::fitContent() {
   if (!hasWindow()) return;
-  const platform::Size size = gNotebookCalls.notebookViewExtent(*this);
+  const platform::Size size = contentExtent();
   if (size.width != contentWidth || size.height != contentHeight)
     setContentSize(size.width, size.height);
 }
 
 void FileView::restoreScrolling() {
   if (!hasWindow()) return;
-  const platform::Size size = gNotebookCalls.notebookViewExtent(*this);
+  const platform::Size size = contentExtent();
   setContentSize(size.width, size.height, BoxPoint{layout_.scroll.x, layout_.scroll.y});
 }
 
 bool FileView::queryClose() {
   return notebook->views.size() > 1 || AgreeToCloseNotebook(*notebook);
 }
-
-void FileView::drawContent(const BoxRect& area) { notebook->draw(*this, area); }
-
-PointDescription FileView::describePoint(BoxPoint point) {
-  oScrollPane::describePoint(point);
-  return gNotebookCalls.describeNotebookPart(*this, point);
-}
-
-void FileView::mouseDown(BoxPoint point) { notebook->mouseDown(*this, point); }
-
-void FileView::rightMouseDown(BoxPoint point) { notebook->rightMouseDown(*this, point); }
-
-bool FileView::keyChar(int code) { return notebook->typeChar(code); }
-
-bool FileView::doubleByteChar(int character) {
-  if (!gEditedComment) return false;
-  const ScopedHiliteOff hiliteOff;
-  TypeDoubleByteChar(character);
-  return true;
-}
-
-void FileView::showHighlight(bool) { gNotebookCalls.drawPageBreakLines(*this); }
-
-void FileView::periodicUpdate() { gNotebookCalls.blinkNotebookCaret(*this); }
 
 bool FileView::idleStep() { return notebook->idle(); }
 

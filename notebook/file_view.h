@@ -1,5 +1,5 @@
-// One view of a notebook: a scrolling pane that hands its events on. It also works without a
-// window, and then only remembers where one would be.
+// One view of a notebook: its window, title and scrolling. What it shows and what keys and presses
+// do in it is `NotebookView`'s. Without a window it only remembers where one would be.
 #pragma once
 
 #include "notebook/notebook.h"
@@ -22,22 +22,14 @@ class FileView : public oScrollPane {
   void updateTitle();
   // Whenever the size of the notebook's root has changed.
   void fitContent();
+  virtual platform::Size contentExtent() { return {}; }
   bool queryClose();
 
-  void drawContent(const BoxRect& area) override;
-  PointDescription describePoint(BoxPoint point) override;
-  void mouseDown(BoxPoint point) override;
-  void rightMouseDown(BoxPoint point) override;
-  bool keyChar(int code) override;
-  bool doubleByteChar(int character) override;
-  void showHighlight(bool shown) override;
-  void periodicUpdate() override;
   bool idleStep() override;
   bool canClose() override { return queryClose(); }
   void becomeActive() override;
 
   Notebook* notebook;
-  int wrappedWidth = 0;  // for which the texts of failed conclusions are broken into lines
 
  private:
   void restoreScrolling();

@@ -20,7 +20,6 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
-#include "portable/ui/application.h"
 #include "portable/ui/file_kinds.h"
 #include "portable/ui/ports/fonts.h"
 
@@ -89,34 +88,6 @@ void Notebook::removeView(FileView* view) {
   if (views.empty()) delete this;
 }
 
-void Notebook::draw(FileView& view, const BoxRect& box) {
-  gNotebookCalls.paintNotebookView(view, box);
-  for (Term graph : std::exchange(runAtFirstDraw, {})) gNotebookCalls.runAnimation(graph);
-}
-
-void Notebook::mouseDown(FileView& view, BoxPoint point) {
-  if (gNotebookCalls.stopAnimationForClick(point)) return;
-  if (gCommandDown && gNotebookCalls.hitTestSelections(point))
-    return gNotebookCalls.beginTermDrag(view, point);
-  gNotebookCalls.endApplyMode();
-  gNotebookCalls.pressInNotebookView(view, point);
-
-  // The saved error invites a click, which brings back the real one.
-  for (const SelectionEntry& entry : SelectedEntries()) {
-    if (HasFailed(entry.term) && ConclusionError(entry.term) == Message::ErrorWhenSaved)
-      MarkConclusionStale(entry.term);
-  }
-}
-
-void Notebook::rightMouseDown(FileView& view, BoxPoint point) {
-  if (!gNotebookCalls.stopAnimationForClick(point))
-    gNotebookCalls.rightPressInNotebookView(view, point);
-}
-
-bool Notebook::typeChar(int keyCode) {
-  return gNotebookCalls.feedTestModeKey(keyCode) || gNotebookCalls.typeKeyInNotebookView(keyCode);
-}
-
 bool Notebook::idle() {
   if (gReplayingDerivation || gNotebookCalls.isUserBusy()) return false;
   // A replayed Apply would end the one that is being typed.
@@ -156,7 +127,8 @@ const std::vector<Notebook*>& OpenNotebooks() { return gNotebooks; }
 Notebook* NewNotebook() { return new Notebook; }
 
 FileView* OpenNotebookWindow(Notebook* notebook, const WindowLayout& layout) {
-  auto* view = new FileView(*notebook, layout);
+  FileView* view = gNotebookCalls.newView(*notebook, layout);
+  if (!view) view = new FileView(*notebook, layout);
   MakeNotebookCurrent(notebook, view);
   gNotebookCalls.openWindow(*view);
   UpdateNotebookMenus();

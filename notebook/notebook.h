@@ -77,10 +77,6 @@ class Notebook {
   // Removing the last view destroys the notebook.
   void removeView(FileView* view);
 
-  void draw(FileView& view, const BoxRect& box);
-  void mouseDown(FileView& view, BoxPoint point);
-  void rightMouseDown(FileView& view, BoxPoint point);
-  bool typeChar(int keyCode);
   // One step of background work; answers whether there was any.
   bool idle();
   bool updatePendingGraphs();

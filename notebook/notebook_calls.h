@@ -16,7 +16,6 @@
 #include "platform/types.h"
 #include "portable/runtime/message.h"
 #include "portable/runtime/upcall.h"
-#include "portable/ui/cursor.h"
 
 class oWidget;
 
@@ -35,16 +34,8 @@ struct Passwords {
 };
 
 struct NotebookCalls {
-  // The view: painting and input.
-  Upcall<void(FileView&, const BoxRect&)> paintNotebookView;
-  Upcall<platform::Size(FileView&)> notebookViewExtent;
-  Upcall<PointDescription(FileView&, BoxPoint)> describeNotebookPart;
-  Upcall<void(FileView&, BoxPoint)> pressInNotebookView;
-  Upcall<void(FileView&, BoxPoint)> rightPressInNotebookView;
-  Upcall<bool(int keyCode)> typeKeyInNotebookView;
-  Upcall<void(FileView&)> blinkNotebookCaret;
-  Upcall<void(FileView&)> drawPageBreakLines;
-  Upcall<bool(BoxPoint)> hitTestSelections;
+  // The view: its panes. Without this row a notebook gets a plain `FileView`, which shows nothing.
+  Upcall<FileView*(Notebook&, const WindowLayout&)> newView;
   Upcall<void(oWidget&, Term)> drawTermCentered;
 
   // The view: highlight and layout.
@@ -70,8 +61,6 @@ struct NotebookCalls {
       reapplySpecialStep;
   Upcall<void()> endApplyMode;
   Upcall<bool()> isApplyModeArmed;
-  Upcall<void(FileView&, BoxPoint)> beginTermDrag;
-  Upcall<bool(int keyCode)> feedTestModeKey;
 
   // Dialogs of the commands and the shell.
   Upcall<std::optional<DeclareAnswer>(Term name, std::span<const Predefined> meanings,
@@ -97,10 +86,8 @@ struct NotebookCalls {
   Upcall<void(Term root)> updateGraphsIn;
   Upcall<void(Term graph)> redrawGraph;
   Upcall<void(Term graph, Term edited)> syncAnimationSettings;
-  Upcall<void(Term graph)> runAnimation;
   Upcall<bool(Notebook&)> animationStep;
   Upcall<void(Notebook&)> stopAnimationOf;
-  Upcall<bool(BoxPoint)> stopAnimationForClick;
   Upcall<void(Term root)> releaseGraphCaches;
   Upcall<bool()> pastePictureIntoComment;
   Upcall<void(Notebook&)> copyPluginObjectTag;

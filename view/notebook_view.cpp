@@ -5,7 +5,6 @@
 #include "engine/terms/host.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
-#include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
@@ -130,21 +129,40 @@ void PressNothing() {
     QueueStaleConclusionsNow();
 }
 
+void Press(FileView& view, BoxPoint point) {
+  EndTypingRun();
+  const std::optional<Hit> hit = HitInView(view, point);
+  if (!hit) return PressNothing();
+
+  const Term statement = EnclosingStatement(hit->entry.term);
+  const StatementHandlers* handlers = HandlersOf(statement);
+  if (handlers && handlers->press(statement, PointIn(statement, point))) return;
+  switch (hit->part) {
+    case HitPart::Button: return PressButton(view, statement, point);
+    case HitPart::Icon:
+    case HitPart::Foreign: return PressIcon(statement);
+    case HitPart::CommentText: return PressComment(view, statement, point);
+    case HitPart::Term: return PressTerm(view, hit->entry, point);
+  }
+}
+
+// The error that was saved with a conclusion invites a click, which brings back the real one.
+void RetrySelectedSavedErrors() {
+  for (const SelectionEntry& entry : SelectedEntries()) {
+    if (HasFailed(entry.term) && ConclusionError(entry.term) == Message::ErrorWhenSaved)
+      MarkConclusionStale(entry.term);
+  }
+}
+
 bool HasObjectSelected() {
   return std::ranges::any_of(SelectedEntries(), [](const auto& entry) { return !IsCaret(entry); });
 }
 
 void ConnectToNotebooks() {
   NotebookCalls& calls = gNotebookCalls;
-  calls.paintNotebookView = PaintNotebookView;
-  calls.notebookViewExtent = NotebookViewExtent;
-  calls.describeNotebookPart = DescribeNotebookPart;
-  calls.pressInNotebookView = PressInNotebookView;
-  calls.rightPressInNotebookView = RightPressInNotebookView;
-  calls.typeKeyInNotebookView = TypeKeyInNotebookView;
-  calls.blinkNotebookCaret = BlinkNotebookCaret;
-  calls.drawPageBreakLines = DrawPageBreakLines;
-  calls.hitTestSelections = HitTestSelections;
+  calls.newView = [](Notebook& notebook, const WindowLayout& layout) {
+    return new NotebookView(notebook, layout);
+  };
   calls.drawTermCentered = [](oWidget& widget, Term term) {
     DrawTermCenteredInBox(widget, term, widget.bounds);
   };
@@ -194,56 +212,60 @@ void PaintNotebook(Notebook& notebook, oNativePort& port, const BoxRect& box) {
   if (&notebook == gCurrentNotebook) DrawHighlight(port);
 }
 
-void PaintNotebookView(FileView& view, const BoxRect& box) {
-  if (std::exchange(view.wrappedWidth, view.bounds.width()) != view.bounds.width())
-    ForEachStatement(view.notebook->root, [](Term statement) {
-      if (HasFailed(statement)) RelayoutTermLater(statement);
-    });
-  PaintNotebook(*view.notebook, view, box);
-}
-
-platform::Size NotebookViewExtent(FileView& view) {
-  EnsureNotebookLayout(view.notebook);
-  const BoxRect& box = Node(view.notebook->root).box;
+platform::Size NotebookView::contentExtent() {
+  EnsureNotebookLayout(notebook);
+  const BoxRect& box = Node(notebook->root).box;
   const int margin = ScreenLayoutPort().scale;
   return {box.right + margin, box.bottom + margin};
 }
 
-PointDescription DescribeNotebookPart(FileView& view, BoxPoint point) {
-  if (const std::optional<Hit> hit = HitInView(view, point)) return hit->description;
+void NotebookView::drawContent(const BoxRect& area) {
+  if (std::exchange(wrappedWidth_, bounds.width()) != bounds.width())
+    ForEachStatement(notebook->root, [](Term statement) {
+      if (HasFailed(statement)) RelayoutTermLater(statement);
+    });
+  PaintNotebook(*notebook, *this, area);
+  for (Term graph : std::exchange(notebook->runAtFirstDraw, {})) gViewCalls.runAnimation(graph);
+}
+
+void NotebookView::showHighlight(bool) { DrawPageBreakLines(*this); }
+
+void NotebookView::periodicUpdate() { BlinkNotebookCaret(*this); }
+
+PointDescription NotebookView::describePoint(BoxPoint point) {
+  oScrollPane::describePoint(point);
+  if (const std::optional<Hit> hit = HitInView(*this, point)) return hit->description;
   return {.box = {point.x, point.y, point.x + 1, point.y + 1}};
 }
 
-void PressInNotebookView(FileView& view, BoxPoint point) {
-  if (!view.notebook || view.notebook != gCurrentNotebook) return;
-  EndTypingRun();
-  const std::optional<Hit> hit = HitInView(view, point);
-  if (!hit) return PressNothing();
-
-  const Term statement = EnclosingStatement(hit->entry.term);
-  const StatementHandlers* handlers = HandlersOf(statement);
-  if (handlers && handlers->press(statement, PointIn(statement, point))) return;
-  switch (hit->part) {
-    case HitPart::Button: return PressButton(view, statement, point);
-    case HitPart::Icon:
-    case HitPart::Foreign: return PressIcon(statement);
-    case HitPart::CommentText: return PressComment(view, statement, point);
-    case HitPart::Term: return PressTerm(view, hit->entry, point);
-  }
+void NotebookView::mouseDown(BoxPoint point) {
+  if (gViewCalls.stopAnimationForClick(point) || notebook != gCurrentNotebook) return;
+  if (gCommandDown && HitTestSelections(point)) return gViewCalls.beginTermDrag(*this, point);
+  gNotebookCalls.endApplyMode();
+  Press(*this, point);
+  RetrySelectedSavedErrors();
 }
 
-void RightPressInNotebookView(FileView& view, BoxPoint point) {
-  if (!view.notebook || view.notebook != gCurrentNotebook) return;
+void NotebookView::rightMouseDown(BoxPoint point) {
+  if (gViewCalls.stopAnimationForClick(point) || notebook != gCurrentNotebook) return;
   EndTypingRun();
-  const std::optional<Hit> hit = HitInView(view, point);
+  const std::optional<Hit> hit = HitInView(*this, point);
   const bool selects = hit && (hit->part == HitPart::Term || hit->part == HitPart::Icon);
   if (selects && hit->entry.term != gEditedComment && !HitTestSelections(point)) Select(hit->entry);
-  UpdateNotebookViews(view.notebook);
+  UpdateNotebookViews(notebook);
   gViewCalls.showContextMenu(HasObjectSelected() ? ContextMenu::Compute : ContextMenu::Edit);
 }
 
-bool TypeKeyInNotebookView(int keyCode) {
+bool NotebookView::keyChar(int keyCode) {
+  if (gViewCalls.feedTestModeKey(keyCode)) return true;
   const int command = KeystrokeCommandOf(keyCode);
   if (command != Command::None) ExecuteCommand(command);
   return command != Command::None;
+}
+
+bool NotebookView::doubleByteChar(int character) {
+  if (!gEditedComment) return false;
+  const ScopedHiliteOff off;
+  TypeDoubleByteChar(character);
+  return true;
 }

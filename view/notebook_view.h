@@ -1,13 +1,28 @@
-// What a notebook's windows hand on to the statement view.
+// The pane in a notebook's window: it paints the statements and takes the keys and presses.
 #pragma once
 
-#include "engine/terms/host.h"
-#include "platform/types.h"
-#include "portable/ui/cursor.h"
+#include "notebook/file_view.h"
 
-class FileView;
-class Notebook;
 class oNativePort;
+
+class NotebookView : public FileView {
+ public:
+  using FileView::FileView;
+
+  platform::Size contentExtent() override;
+  void drawContent(const BoxRect& area) override;
+  void showHighlight(bool shown) override;
+  void periodicUpdate() override;
+  PointDescription describePoint(BoxPoint point) override;
+  void mouseDown(BoxPoint point) override;
+  void rightMouseDown(BoxPoint point) override;
+  // False for a key that has no command.
+  bool keyChar(int keyCode) override;
+  bool doubleByteChar(int character) override;
+
+ private:
+  int wrappedWidth_ = 0;  // for which the texts of failed conclusions are broken into lines
+};
 
 // Fills the view's rows of `NotebookCalls` and `EngineHost` and loads the default metrics. Once,
 // after the library has been started and the notebook's own rows are installed.
@@ -15,10 +30,3 @@ void InstallStatementView();
 
 // A part of the notebook, with the highlight if it is the current one, on a port of the screen.
 void PaintNotebook(Notebook& notebook, oNativePort& port, const BoxRect& box);
-void PaintNotebookView(FileView& view, const BoxRect& box);
-platform::Size NotebookViewExtent(FileView& view);
-PointDescription DescribeNotebookPart(FileView& view, BoxPoint point);
-void PressInNotebookView(FileView& view, BoxPoint point);
-void RightPressInNotebookView(FileView& view, BoxPoint point);
-// False for a key that has no command.
-bool TypeKeyInNotebookView(int keyCode);

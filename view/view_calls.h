@@ -10,6 +10,7 @@
 #include "portable/runtime/upcall.h"
 #include "portable/ui/cursor.h"
 
+class FileView;
 class WinUfo;
 class eExpr;
 
@@ -40,10 +41,12 @@ struct ViewCalls {
   Upcall<void()> requestQuit;
   Upcall<void(ContextMenu)> showContextMenu;  // at the pointer
   Upcall<void(int x, int y)> setImeCompositionPosition;
+  Upcall<bool(int keyCode)> feedTestModeKey;  // whether it took the key
 
   // The Compute menu. `runComputeCommand` gets the derivation code.
   Upcall<void(int code)> runComputeCommand;
   Upcall<void(int code)> applyModeKeyHook;
+  Upcall<void(FileView&, BoxPoint)> beginTermDrag;
   Upcall<void()> getInfo;
   Upcall<void()> generateTable;
   Upcall<bool(InsertIndexParams&)> runInsertIndexDialog;
@@ -63,6 +66,8 @@ struct ViewCalls {
   Upcall<void(int mode, int plotCode)> graphSelectedExpressions;
   Upcall<void()> startAnimating;
   Upcall<void()> stopAnimating;
+  Upcall<void(Term graph)> runAnimation;
+  Upcall<bool(BoxPoint)> stopAnimationForClick;  // whether that used the click up
   Upcall<void()> refreshAllGraphs;
 };
 

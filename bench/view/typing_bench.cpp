@@ -55,7 +55,7 @@ void PointerMove(benchmark::State& state) {
   const Document document(state.range());
   const BoxRect box = ComputeTermScreenRect(FirstSelectedTerm());
   for (auto _ : state)
-    benchmark::DoNotOptimize(DescribeNotebookPart(*gCurrentFileView, {box.left, box.top}));
+    benchmark::DoNotOptimize(gCurrentFileView->describePoint({box.left, box.top}));
 }
 BENCHMARK(PointerMove)->Arg(20)->Arg(2000)->Unit(benchmark::kMicrosecond);
 

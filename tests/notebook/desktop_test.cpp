@@ -16,13 +16,20 @@ namespace {
 
 using platform::testing::Driver;
 
+struct TallView : FileView {
+  using FileView::FileView;
+  platform::Size contentExtent() override { return {300, 5000}; }
+};
+
 class Desktop : public NotebookTest {
  protected:
   void SetUp() override {
     oInitLibrary();
     NotebookTest::SetUp();
     ConnectNotebooksToDesktop();
-    gNotebookCalls.notebookViewExtent = [](FileView&) { return platform::Size{300, 5000}; };
+    gNotebookCalls.newView = [](Notebook& notebook, const WindowLayout& layout) {
+      return new TallView(notebook, layout);
+    };
   }
 
   Driver driver_;

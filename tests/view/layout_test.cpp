@@ -77,7 +77,7 @@ TEST_F(LayoutTest, BracketsAndGapsFollowTheNotation) {
 TEST_F(LayoutTest, EveryTermLiesInItsParentAndShowsInk) {
   for (const std::string name : {"mathematics", "statements"}) {
     OpenFile(name + ".vdn");
-    const auto [width, height] = NotebookViewExtent(*gCurrentFileView);
+    const auto [width, height] = gCurrentFileView->contentExtent();
     const auto picture = Picture({0, 0, width, height});
     if (const char* folder = std::getenv("VIEW_PICTURES"))
       picture->bitmap().savePng(folder + ('/' + name) + ".png");

@@ -31,11 +31,9 @@ TEST_F(MouseTest, APressSelectsWhatIsUnderIt) {
     Click(point);
     EXPECT_EQ(Selection(), selected);
   }
-  EXPECT_EQ(DescribeNotebookPart(*gCurrentFileView, MiddleOf(At(0, {0, 0}))).cursor,
-            CursorKind::IBeam);
-  EXPECT_STREQ(
-      oLoadResString(DescribeNotebookPart(*gCurrentFileView, MiddleOf(At(0, {0, 1, 0}))).helpId),
-      "Click selects this whole operation.");
+  EXPECT_EQ(gCurrentFileView->describePoint(MiddleOf(At(0, {0, 0}))).cursor, CursorKind::IBeam);
+  EXPECT_STREQ(oLoadResString(gCurrentFileView->describePoint(MiddleOf(At(0, {0, 1, 0}))).helpId),
+               "Click selects this whole operation.");
 }
 
 TEST_F(MouseTest, ShiftAddsAndTakesOut) {
@@ -101,7 +99,7 @@ TEST_F(MouseTest, TheMappingOfASurfaceDecidesOnItsColourButtons) {
     const BoxRect box = BoxOf(surface);
     for (int y = box.top; y < box.bottom; ++y)
       for (int x = box.left; x < box.right; ++x) {
-        const BoxRect part = DescribeNotebookPart(*gCurrentFileView, {x, y}).box;
+        const BoxRect part = gCurrentFileView->describePoint({x, y}).box;
         if (part.left == x && part.top == y && part.height() > gIconSize)
           found.push_back({x + 8, y + 8});
       }
