@@ -1,16 +1,9 @@
-// The commands of the Compute menu. Each acts on the selection and raises what goes wrong.
+// The Compute menu: its items, their commands, and the steps that a recompute runs again.
 #pragma once
 
-void DoCalculateCommand();
-void DoSimplifyCommand();
-void DoExpandCommand();
-void DoMiniExpandCommand();
-void DoCollectCommand();
-void DoFactorCommand();
-void DoFactorNiceCommand();
-void DoFactorOverRealsCommand();
-// "Rationalize Denominator"
-void DoMultiplyByOneCommand();
+#include "view/menu_actions.h"
+
+MenuActions ComputeMenuActions();
 
 // Fills this room's rows in the calls of the engine, the notebook and the view.
 void InstallCommands();

@@ -41,7 +41,3 @@ void ChangeNotebookPassword();
 void UnlockNotebook();
 // Raises for a locked notebook; null stands for the current one.
 void RequireUnlockedNotebook(const Notebook* notebook = nullptr);
-
-void ShowNotebookInfo();
-void ShowAboutBox();
-void ShowAboutVersionText();

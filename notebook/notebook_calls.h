@@ -51,7 +51,6 @@ struct NotebookCalls {
   Upcall<void(Notebook&)> invalidateNotebookViews;
 
   // The commands.
-  Upcall<void(Term (*step)(Term), DerivationCode)> applyToSelection;
   // Runs the step function of a derivation code on a part, which it takes over; null, with the part
   // untouched, for a code without one. Transform and UnCalculate never arrive here.
   Upcall<Term(DerivationCode, Term part, std::span<const std::int32_t> words, Term conclusion)>
@@ -73,8 +72,6 @@ struct NotebookCalls {
   Upcall<bool(KeystrokePrefsRecord&)> runKeystrokePrefsDialog;
   Upcall<bool(PrefGroup, NotebookPrefs&)> runPreferenceDialog;
   Upcall<int()> runChooseStarterDialog;
-  Upcall<int()> runAboutDialog;
-  Upcall<void()> runAcknowledgementsDialog;
 
   // The shell.
   // Check marks, key commands and palette follow `gCurrentPrefs`, which may be null.

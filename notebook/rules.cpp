@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/names/names.h"
-#include "engine/numeric/recognize.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -14,15 +13,12 @@
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
-#include "portable/ui/dialogs/dialog.h"
 
 std::vector<Term> gChoiceCandidates;
 int gChoicePage = 0;
 
 namespace {
 
-constexpr int kMoreButton = 3949;
-constexpr int kBackButton = 3950;
 constexpr int kNoCandidate = -1;
 
 struct Candidate {
@@ -110,14 +106,6 @@ Term ReapplyTransform(Term term, StepWords words) {
   return Take(candidates, words.empty() ? 0 : words.front());
 }
 
-void RunTransformCommand() {
-  gNotebookCalls.applyToSelection(TransformStep, DerivationCode::Transform);
-}
-
-void RunUnCalculateCommand() {
-  gNotebookCalls.applyToSelection(UnCalculateTerm, DerivationCode::UnCalculate);
-}
-
 int ChooseTransformCandidate(Term term) {
   for (gChoicePage = 0;;) {
     const int code = gNotebookCalls.runPleaseChooseDialog(term);
@@ -139,14 +127,3 @@ int ChooseResultOfTwo(Term first, Term second, std::string_view label) {
 }
 
 bool ChoiceCandidateExists(int slot) { return gChoicePage + slot < std::ssize(gChoiceCandidates); }
-
-bool DrawChoiceCandidate(oWidget& widget, int slot) {
-  if (!ChoiceCandidateExists(slot)) return false;
-  gNotebookCalls.drawTermCentered(widget, gChoiceCandidates[gChoicePage + slot]);
-  return true;
-}
-
-void UpdateChoicePagingButtons() {
-  oEnableDlgItem(kMoreButton, ChoiceCandidateExists(kChoicesOnPage));
-  oEnableDlgItem(kBackButton, gChoicePage > 0);
-}

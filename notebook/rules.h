@@ -7,16 +7,12 @@
 #include "engine/terms/term.h"
 #include "notebook/cascade.h"
 
-class oWidget;
-
 // The result of the Simplify (1) or Expand (2) rules, or null when none applies; a negative code
 // never asks. With a result the term is freed, unless it has a parent.
 Term ApplyNotebookRules(Term term, int code);
 
 Term TransformStep(Term part);
 Term ReapplyTransform(Term part, StepWords words);
-void RunTransformCommand();
-void RunUnCalculateCommand();
 
 // What the "Please Choose" dialogs show: four candidates from the page's offset on. Not owned.
 inline constexpr int kChoicesOnPage = 4;
@@ -33,5 +29,3 @@ int ChooseTransformCandidate(Term term);
 // 1 or 2, or the dialog's code for neither.
 int ChooseResultOfTwo(Term first, Term second, std::string_view label);
 bool ChoiceCandidateExists(int slot);
-bool DrawChoiceCandidate(oWidget& widget, int slot);
-void UpdateChoicePagingButtons();

@@ -1,4 +1,4 @@
-// What each item of the menu bar does, and which of them carry a check mark.
+// Joins the rooms' lists of menu actions, runs the chosen one and keeps the items' marks.
 #pragma once
 
 // Shows what goes wrong; false for an id that is no command.

@@ -1,4 +1,4 @@
-// The items of resources/menus/main.txt, and the menus that the program addresses.
+// The shell's own items of resources/menus/main.txt, and the menus that the program addresses.
 #pragma once
 
 namespace MenuNumber {
@@ -70,36 +70,5 @@ enum : int {
   LockNotebook = 3842,
   ChangePassword = 3843,
   UnlockNotebook = 3844,
-
-  Calculate = 4097,
-  Simplify = 4098,
-  Expand = 4099,
-  Collect = 4100,
-  UnCalculate = 4101,
-  Transform = 4355,
-  MiniExpand = 4356,
-  Factor = 4609,
-  FactorNice = 4610,
-  FactorOverReals = 4611,
-  Round = 4865,
-  RoundDown = 4866,
-  RoundUp = 4867,
-  RationalizeDenominator = 4872,
-  RealPart = 4874,
-  ImaginaryPart = 4875,
-  Conjugate = 4876,
-  RecomputeNow = 6401,
-  AlwaysRecompute = 6402,
-  BreakCascadeAbove = 6403,
-  BreakCascadeBelow = 6404,
-  DivertCascade = 6405,
-  MakeWorking = 6657,
-  StopWorking = 6658,
-  GuessWorking = 6659,
-  AutoSimplify = 6913,
-  AutoCasing = 6914,
-  AutoCollapsar = 6915,
-  ArbitraryConstants = 6917,
-  NumericIntegration = 6918,
 };
 }  // namespace MenuCommand

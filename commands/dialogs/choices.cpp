@@ -19,6 +19,8 @@ enum Control {
   DontAskAgain = 3690,
   PagedSource = 3943,
   FirstPagedCandidate = 3945,
+  MoreButton = 3949,
+  BackButton = 3950,
   PairLabel = 4199,
   FirstOfPair = 4201,
 };
@@ -31,6 +33,16 @@ void ShowFramedTerm(int control, Term term) {
     if (term) DrawTermCenteredInBox(port, term, port.bounds);
     Frame(port);
   });
+}
+
+void DrawChoiceCandidate(oGraphPort& port, int slot) {
+  if (ChoiceCandidateExists(slot))
+    DrawTermCenteredInBox(port, gChoiceCandidates[gChoicePage + slot], port.bounds);
+}
+
+void UpdateChoicePagingButtons() {
+  oEnableDlgItem(MoreButton, ChoiceCandidateExists(kChoicesOnPage));
+  oEnableDlgItem(BackButton, gChoicePage > 0);
 }
 
 int RunChoice(DialogId dialog, int sourceControl, Term source, int firstSlot, int slotCount) {

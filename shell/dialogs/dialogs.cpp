@@ -3,7 +3,6 @@
 #include "boxes/box_calls.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/term_text.h"
-#include "notebook/files.h"
 #include "notebook/notebook_calls.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/dialogs/dialog.h"
@@ -34,10 +33,4 @@ void InstallShellDialogs() {
   gNotebookCalls.runNotebookFontDialog = RunNotebookFontDialog;
   gNotebookCalls.runKeystrokePrefsDialog = RunKeystrokePrefsDialog;
   gNotebookCalls.runPreferenceDialog = RunPreferenceDialog;
-  gNotebookCalls.runAboutDialog = [] {
-    return oRunModalDialog(DialogId::About, {ShowAboutVersionText});
-  };
-  gNotebookCalls.runAcknowledgementsDialog = [] {
-    oRunModalDialog(DialogId::Acknowledgements, {});
-  };
 }

@@ -10,5 +10,8 @@ bool RunFontSizeStyleDialog(FontRuleDialogRecord& record);
 bool RunKeystrokePrefsDialog(KeystrokePrefsRecord& record);
 bool RunPreferenceDialog(PrefGroup group, NotebookPrefs& prefs);
 
-// Hands these, and the About box, to the rooms that open them.
+void ShowAboutBox();
+void ShowNotebookInfo();
+
+// Hands the dialogs to the rooms that open them.
 void InstallShellDialogs();

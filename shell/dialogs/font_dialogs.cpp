@@ -1,6 +1,6 @@
 #include "portable/ui/dialogs/dialog_widgets.h"
+#include "portable/ui/dialogs/form.h"
 #include "shell/dialogs/dialogs.h"
-#include "shell/dialogs/form.h"
 
 namespace {
 

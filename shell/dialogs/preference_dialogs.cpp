@@ -5,8 +5,8 @@
 #include "engine/terms/owned.h"
 #include "notebook/declaring.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
+#include "portable/ui/dialogs/form.h"
 #include "shell/dialogs/dialogs.h"
-#include "shell/dialogs/form.h"
 #include "view/layout/notation.h"
 
 namespace {

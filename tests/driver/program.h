@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "compute_items.h"
 #include "engine/terms/term.h"
 #include "platform/testing.h"
 #include "shell/app.h"

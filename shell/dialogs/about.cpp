@@ -5,6 +5,7 @@
 #include "notebook/strings.h"
 #include "platform/text_encoding.h"
 #include "portable/ui/dialogs/dialog.h"
+#include "shell/dialogs/dialogs.h"
 
 namespace {
 
@@ -15,6 +16,10 @@ std::string VersionText(int format) {
   // The first release that read the plain format.
   if (format == kPlainFormat) return "2.50";
   return oFormat("%d.%d.%d", format / 100, format / 10 % 10, format % 10);
+}
+
+void ShowAboutVersionText() {
+  oSetDlgText(kVersionControl, oLoadResString(ProductString::Version));
 }
 
 }  // namespace
@@ -28,10 +33,6 @@ void ShowNotebookInfo() {
 }
 
 void ShowAboutBox() {
-  if (gNotebookCalls.runAboutDialog() == kAcknowledgementsCode)
-    gNotebookCalls.runAcknowledgementsDialog();
-}
-
-void ShowAboutVersionText() {
-  oSetDlgText(kVersionControl, oLoadResString(ProductString::Version));
+  if (oRunModalDialog(DialogId::About, {ShowAboutVersionText}) == kAcknowledgementsCode)
+    oRunModalDialog(DialogId::Acknowledgements, {});
 }

@@ -1,4 +1,4 @@
-#include "shell/dialogs/form.h"
+#include "portable/ui/dialogs/form.h"
 
 #include <charconv>
 
