@@ -7,12 +7,13 @@
 
 #include "engine/terms/derivation.h"
 #include "notebook/selection.h"
+#include "portable/runtime/transient.h"
 
 // Takes a copy of the selected part over and returns what replaces it.
 using StepFunction = Term (*)(Term);
 
 // While set, nothing is copied and the statements themselves change. A command takes it from Alt.
-inline bool gInPlaceCompute = false;
+inline bool& gInPlaceCompute = Transient(false);
 
 void ApplyToSelection(StepFunction step, DerivationCode code);
 

@@ -18,6 +18,7 @@
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
+#include "portable/runtime/transient.h"
 
 namespace {
 
@@ -158,14 +159,10 @@ class RecomputeSession {
   Notebook& notebook_ = *gCurrentNotebook;
   const bool declarationsChanged_ = gDeclarationsChanged;
   const ScopedHiliteOff hiliteOff_;
+  const TransientsSetAside transients_;
   const ScopedSet<Term> comment_{gEditedComment, nullptr};
   const ScopedSet<ExprEditor*> editor_{gExprEditor, nullptr};
   const ScopedSet<Term> context_{gNameContextTheory};
-  const ScopedSet<Term> computing_{gComputingStatement, nullptr};
-  const ScopedSet<bool> repeat_{gRepeatSimplify};
-  const ScopedSet<bool> casing_{gAutoCasing};
-  const ScopedSet<std::int32_t> answers_{gDialogAnswers};
-  const ScopedSet<PathWords> words_{gPathWords, {}};
   const ScopedSet<bool> replaying_{gReplayingDerivation, true};
   const ScopedSet<bool> recording_{gUndoRecording, false};
   const ScopedSet<int> suspended_{gCascadeSuspended, gCascadeSuspended + 1};

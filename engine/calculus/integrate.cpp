@@ -23,11 +23,11 @@ using namespace formula;
 namespace {
 
 // An open integral will bring its own constant, so none is added beside it.
-bool gIntegralLeftUnevaluated = false;
+bool& gIntegralLeftUnevaluated = Transient(false);
 // The fingerprint of the integrand last reported, which each pass of Simplify meets again.
-std::uint64_t gLastReportedIntegrand = 0;
+PerComputation<std::uint64_t> gLastReportedIntegrand;
 // A computation says only once that a differential is missing.
-std::uint32_t gSessionWithoutDifferential = 0;
+PerComputation<bool> gReportedNoDifferential;
 
 OwnedTerm Unevaluated(Term x, OwnedTerm f) { return Own(WrapUnevaluatedIntegral(x, f.release())); }
 OwnedTerm Over(OwnedTerm a, OwnedTerm b) { return Own(DivideUnlessOne(a.release(), b.release())); }
@@ -48,8 +48,7 @@ bool HasValue(Term constant, double value) {
 }
 
 OwnedTerm WithoutDifferential(OwnedTerm f) {
-  if (!gMemoSession || std::exchange(gSessionWithoutDifferential, gMemoSession) != gMemoSession)
-    ReportErrorAtTerm(Message::NoDifferential, f);
+  if (!std::exchange(*gReportedNoDifferential, true)) ReportErrorAtTerm(Message::NoDifferential, f);
   return Unevaluated(nullptr, std::move(f));
 }
 
@@ -90,7 +89,7 @@ OwnedTerm IntegrateDerivativeOperator(Term x, OwnedTerm f) {
 
 OwnedTerm IntegrateRelation(Term x, OwnedTerm f) {
   const std::uint64_t integrand = Fingerprint(f);
-  if (std::exchange(gLastReportedIntegrand, integrand) != integrand)
+  if (std::exchange(*gLastReportedIntegrand, integrand) != integrand)
     ReportErrorAtTerm(Message::CannotIntegrate, f);
   return Unevaluated(x, std::move(f));
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 
 #include "engine/terms/term.h"
 
@@ -25,6 +26,20 @@ class MemoSession {
  private:
   static inline std::uint32_t sessions_ = 0;
   bool outermost_;
+};
+
+// A value that starts afresh in each computation, and at every use between computations.
+template <class T>
+class PerComputation {
+ public:
+  T& operator*() {
+    if (std::exchange(session_, gMemoSession) != gMemoSession || !gMemoSession) value_ = {};
+    return value_;
+  }
+
+ private:
+  T value_{};
+  std::uint32_t session_ = 0;
 };
 
 inline bool HasMemo(Term term) { return gMemoSession && Node(term).memo.session == gMemoSession; }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/terms/term.h"
+#include "portable/runtime/transient.h"
 
 // The part of a notebook's preferences that the engine reads; it writes only the counter.
 struct EngineOptions {
@@ -29,5 +30,5 @@ inline EngineOptions gDefaultEngineOptions;
 inline EngineOptions* gEngineOptions = &gDefaultEngineOptions;
 
 inline Term gCurrentNotebookRoot = nullptr;
-inline bool gRepeatSimplify = true;  // "Auto Simplify"
-inline bool gAutoCasing = false;
+inline bool& gRepeatSimplify = Transient(true);  // "Auto Simplify"
+inline bool& gAutoCasing = Transient(false);

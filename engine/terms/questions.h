@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "engine/terms/term.h"
+#include "portable/runtime/transient.h"
 
 enum class BigExpandAnswer : std::uint8_t { No, Yes, Numerically };
 struct BigExpandReply {
@@ -13,7 +14,7 @@ struct BigExpandReply {
 
 inline constexpr std::int32_t kNoDialogAnswers = 0x4000;
 // Two bits an answer, shifted in from above behind a marker bit; in a replay, the step's answers.
-inline std::int32_t gDialogAnswers = kNoDialogAnswers;
+inline std::int32_t& gDialogAnswers = Transient(kNoDialogAnswers);
 inline bool gReplayingDerivation = false;
 
 // An answer is 0 to 3. Those after the seventh are not recorded.
