@@ -58,11 +58,11 @@ class ClientWidget : public QWidget {
   void mousePressEvent(QMouseEvent* event) override { press(*event, EventKind::LeftDown); }
   void mouseDoubleClickEvent(QMouseEvent* event) override { press(*event, EventKind::LeftDouble); }
   void mouseReleaseEvent(QMouseEvent* event) override {
-    if (event->button() == Qt::LeftButton) release(*event);
+    if (event->button() == Qt::LeftButton || event->button() == held_) release(*event);
   }
   void mouseMoveEvent(QMouseEvent* event) override {
     // A release that went elsewhere must still end the drag.
-    if (held_ && !event->buttons().testFlag(Qt::LeftButton)) release(*event);
+    if (held_ && !event->buttons().testFlag(held_)) release(*event);
     if (native_.enabled) PostLatest(mouseEvent(EventKind::MouseMove, *event));
   }
   void leaveEvent(QEvent*) override { Post({EventKind::MouseLeave, &native_.window}); }
@@ -126,14 +126,14 @@ class ClientWidget : public QWidget {
   void press(const QMouseEvent& event, EventKind leftKind) {
     // What a click under the busy cursor aims at may be gone when its turn comes.
     if (!native_.enabled || CurrentCursor() == Cursor::Wait) return;
-    if (event.button() == Qt::RightButton) Post(mouseEvent(EventKind::RightDown, event));
-    if (event.button() != Qt::LeftButton) return;
-    held_ = true;
-    Post(mouseEvent(leftKind, event));
+    const bool left = event.button() == Qt::LeftButton;
+    if (!left && event.button() != Qt::RightButton) return;
+    if (left || native_.kind == WindowKind::Band) held_ = event.button();
+    Post(mouseEvent(left ? leftKind : EventKind::RightDown, event));
   }
 
   void release(const QMouseEvent& event) {
-    held_ = false;
+    held_ = Qt::NoButton;
     Post(mouseEvent(EventKind::LeftUp, event));
   }
 
@@ -147,7 +147,7 @@ class ClientWidget : public QWidget {
   }
 
   Window::Native& native_;
-  bool held_ = false;
+  Qt::MouseButton held_ = Qt::NoButton;
   std::array<int, 2> wheelRest_{};
 };
 

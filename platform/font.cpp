@@ -11,6 +11,7 @@
 
 #include "platform/application.h"
 #include "platform/font_impl.h"
+#include "platform/glyph_outline.h"
 #include "platform/qt_graphics.h"
 
 namespace platform {
@@ -22,8 +23,8 @@ constexpr char kLastResortFace[] = "DejaVu Sans";
 constexpr double kBookAscent = 0.89;
 constexpr double kBookDescent = 0.22;
 
-constexpr int kMeasuringSize = 1000;  // pixels to the em
-constexpr int kLargestEm = 16000;     // the rasteriser refuses much more
+constexpr int kMeasuringSize = kGlyphUnit;  // pixels to the em
+constexpr int kLargestEm = 16000;           // the rasteriser refuses much more
 constexpr int kByteValues = 256;
 
 struct Alias {
@@ -68,6 +69,23 @@ bool HasLetters(const QString& family) {
 
 int Round(double value) { return int(std::lround(value)); }
 
+// One path of cubic segments. The way from its start to each contour is gone there and back, and so
+// encloses nothing.
+std::vector<Point> JoinedContours(const QPainterPath& contours) {
+  std::vector<Point> path;
+  const auto lineTo = [&path](Point end) { path.insert(path.end(), {path.back(), end, end}); };
+  for (int i = 0; i < contours.elementCount(); ++i) {
+    const QPainterPath::Element& element = contours.elementAt(i);
+    const Point point{Round(element.x), Round(element.y)};
+    if (i > 0 && element.isMoveTo()) lineTo(path.front());
+    if (i > 0 && (element.isMoveTo() || element.isLineTo()))
+      lineTo(point);
+    else
+      path.push_back(point);
+  }
+  return path;
+}
+
 }  // namespace
 
 // One face in one style, measured in ems and so for all sizes at once.
@@ -105,8 +123,17 @@ class Typeface {
 
   Glyph& glyph(uint8_t character) {
     std::optional<Glyph>& known = glyphs_[character];
-    if (!known) known = find(character);
+    if (!known)
+      known = find(charset == Charset::Symbol ? UnicodeOfSymbol(character) : UnicodeOf(character));
     return *known;
+  }
+
+  GlyphOutline outline(QChar code) {
+    const Glyph found = find(code);
+    if (found.index == 0) return {};
+    const QPainterPath contours = unhinted(found.source).pathForGlyph(found.index);
+    return {JoinedContours(contours), graphics::FromQt(contours.boundingRect().toRect()),
+            Round(found.advance * kGlyphUnit)};
   }
 
   const QRectF& ink(uint8_t character) {
@@ -132,9 +159,7 @@ class Typeface {
   double leading = 0;
 
  private:
-  Glyph find(uint8_t character) {
-    const QChar code(charset == Charset::Symbol ? UnicodeOfSymbol(character)
-                                                : UnicodeOf(character));
+  Glyph find(QChar code) {
     if (code.category() == QChar::Other_Control) return {};
     for (int source = 0; source < Font::Impl::kSources; ++source) {
       const QRawFont& font = unhinted(source);
@@ -149,6 +174,10 @@ class Typeface {
   std::array<QRawFont, Font::Impl::kSources> unhinted_;
   std::array<std::optional<Glyph>, kByteValues> glyphs_;
 };
+
+GlyphOutline OutlineOfGlyph(const FontRequest& request, char16_t character) {
+  return Typeface::of(request).outline(character);
+}
 
 const std::vector<Family>& Families() {
   static const std::vector<Family> families = [] {

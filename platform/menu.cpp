@@ -1,8 +1,12 @@
 #include "platform/menu.h"
 
+#include <QAbstractButton>
+#include <QGridLayout>
 #include <QMenu>
+#include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOptionMenuItem>
+#include <QWidgetAction>
 
 #include "platform/bitmap.h"
 #include "platform/script.h"
@@ -54,6 +58,48 @@ class PainterStyle : public QProxyStyle {
   Menu menu_;
 };
 
+// An item of a menu in columns, which the toolkit's own menus cannot lay out.
+class ColumnItem : public QAbstractButton {
+ public:
+  ColumnItem(const Menu& menu, const MenuItem& item, const MenuListener& listener)
+      : menu_(menu), item_(item), listener_(listener) {
+    const Size size = menu.painter->measure(menu, item);
+    setFixedSize(size.width, size.height);
+    setEnabled(item.enabled);
+    setAttribute(Qt::WA_Hover);
+    connect(this, &QAbstractButton::clicked, [this] {
+      listener_.chosen(item_.id);
+      window()->close();
+    });
+  }
+
+ private:
+  void enterEvent(QEnterEvent*) override { listener_.hovered(item_.id); }
+  void paintEvent(QPaintEvent*) override {
+    Bitmap bitmap({width(), height()});
+    CallFromToolkit([&] { menu_.painter->draw(menu_, item_, underMouse() || hasFocus(), bitmap); });
+    QPainter painter(this);
+    PaintBitmap(painter, {}, bitmap);
+  }
+
+  const Menu& menu_;
+  const MenuItem& item_;
+  const MenuListener listener_;
+};
+
+void FillColumns(QMenu& native, const Menu& menu, const MenuListener& listener) {
+  auto* sheet = new QWidget;
+  auto* grid = new QGridLayout(sheet);
+  grid->setSpacing(0);
+  grid->setContentsMargins(1, 1, 1, 1);
+  for (int i = 0; i < std::ssize(menu.items); ++i)
+    grid->addWidget(new ColumnItem(menu, menu.items[i], listener), i % menu.itemsPerColumn,
+                    i / menu.itemsPerColumn);
+  auto* action = new QWidgetAction(&native);
+  action->setDefaultWidget(sheet);
+  native.addAction(action);
+}
+
 template <class Test>
 Menu* FindMenu(Menu& menu, const Test& test) {
   if (test(menu)) return &menu;
@@ -87,6 +133,7 @@ void FillMenu(QMenu& native, const Menu& menu, const MenuListener& listener) {
   native.clear();
   qDeleteAll(native.findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
   qDeleteAll(native.findChildren<QStyle*>(Qt::FindDirectChildrenOnly));
+  if (menu.painter && menu.itemsPerColumn > 0) return FillColumns(native, menu, listener);
   if (menu.painter) {
     auto* style = new PainterStyle(menu);
     style->setParent(&native);

@@ -36,6 +36,7 @@ struct Menu {
   int number = 0;
   std::vector<MenuItem> items;
   const MenuPainter* painter = nullptr;
+  int itemsPerColumn = 0;  // for a menu with a painter; 0: one column
 
   // Both search the nested popups too.
   MenuItem* findItem(int id);

@@ -35,7 +35,7 @@ struct Window::Native {
 
   Window& window;
   const WindowKind kind;
-  QPointer<QWidget> outer;  // with caption and border; the view itself unless it is a document
+  QPointer<QWidget> outer;  // with caption and border; for a tool, the view itself
   QWidget* view;            // holds the client area and the bars
   QWidget* client;
   std::array<QScrollBar*, 2> bars;  // by Axis
@@ -52,6 +52,8 @@ struct Window::Native {
 
 // All windows that exist.
 std::vector<Window*>& LiveWindows();
+// Gives the view of a band or strip its place in the frame.
+void DockInFrame(Window::Native& native, QMainWindow& main);
 // The widget that shows the window's pixels and turns its input into events.
 QWidget* NewClientWidget(Window::Native& native, QWidget* parent);
 

@@ -37,9 +37,11 @@ bool CarriesModifiers(EventKind kind) {
 void NoteInput(const Event& event) {
   if (CarriesModifiers(event.kind)) gInput.modifiers = event.modifiers;
   if (!IsMouseEvent(event.kind)) return;
-  if (const auto* window = dynamic_cast<Window*>(event.to))
-    gInput.pointer = window->toScreen(event.point);
-  if (event.kind == EventKind::LeftDown || event.kind == EventKind::LeftDouble)
+  const auto* window = dynamic_cast<Window*>(event.to);
+  if (window) gInput.pointer = window->toScreen(event.point);
+  const bool rightDrags = window && window->kind() == WindowKind::Band;
+  if (event.kind == EventKind::LeftDown || event.kind == EventKind::LeftDouble ||
+      (event.kind == EventKind::RightDown && rightDrags))
     gInput.leftDown = true;
   if (event.kind == EventKind::LeftUp) gInput.leftDown = false;
 }

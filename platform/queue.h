@@ -29,7 +29,7 @@ enum class EventKind {
   MouseLeave,
   LeftDown,
   LeftDouble,  // in place of the second LeftDown
-  LeftUp,
+  LeftUp,      // on a band, also the release of the right button
   RightDown,
   Wheel,      // id: the Axis; value: lines, positive towards the end
   Scroll,     // id: the Axis; value: the position that the user chose on the bar

@@ -88,6 +88,13 @@ QScrollBar* NewBar(Window::Native& native, Axis axis) {
   return bar;
 }
 
+void LayOutNow(QWidget& widget) {
+  if (QLayout* layout = widget.layout()) {
+    layout->invalidate();
+    layout->activate();
+  }
+}
+
 constexpr int kStep = 28;
 
 // Many notebooks are saved at the same place, where one would hide the others.
@@ -135,6 +142,11 @@ void MakeTool(Window::Native& native, std::optional<Rect> clientBox) {
   native.view->setAttribute(Qt::WA_ShowWithoutActivating);
   if (clientBox) native.view->setGeometry(AsQRect(*clientBox));
   if (native.kind == WindowKind::Tool) native.view->setFixedSize(native.view->size());
+}
+
+void MakeTip(Window::Native& native, Rect box) {
+  native.view->setWindowFlags(Qt::ToolTip | Qt::WindowTransparentForInput);
+  native.view->setGeometry(AsQRect(box));
 }
 
 // The document that was in use before the one that has just gone.
@@ -193,10 +205,9 @@ void Window::Native::layOut() {
 }
 
 void Window::Native::settle() {
-  if (QLayout* layout = outer->layout()) {
-    layout->invalidate();
-    layout->activate();
-  }
+  if (kind == WindowKind::Band) LayOutNow(*view->parentWidget());
+  LayOutNow(*outer);
+  if (window.docked()) LayOutNow(*outer->parentWidget());
   // A hidden widget gets no events for its moves.
   if (kind == WindowKind::Document) static_cast<DocumentWindow&>(*outer).noteBox();
   layOut();
@@ -212,8 +223,13 @@ Window::Window(Frame& frame, WindowKind kind, std::string_view title, std::optio
       native_(std::make_unique<Native>(*this, kind, frame.native().main.get())) {
   if (kind == WindowKind::Document)
     MakeDocument(*native_, *frame.native().area, clientBox);
+  else if (kind == WindowKind::Band || kind == WindowKind::Strip)
+    DockInFrame(*native_, *frame.native().main);
+  else if (kind == WindowKind::Tip)
+    MakeTip(*native_, clientBox.value());
   else
     MakeTool(*native_, clientBox);
+  if (docked()) setDockedSize(clientBox.value().size());
   setTitle(title);
   native_->settle();
 }
@@ -230,7 +246,9 @@ Window::~Window() {
   const bool wasActive = frame && frame->activeDocument() == this;
   const bool wasMaximised = wasActive && maximised();
   if (wasActive) frame->native().active = nullptr;
+  const bool tookRoom = frame && docked();
   delete native_->outer;
+  if (tookRoom) LayOutNow(*frame->native().main);
   if (!wasActive) return;
   if (Window* previous = PreviousDocument(*frame->native().area)) {
     if (wasMaximised) previous->show(Show::Maximised);
@@ -286,6 +304,16 @@ void Window::setTitle(std::string_view title) {
 const std::string& Window::title() const { return native_->title; }
 void Window::enable(bool on) { native_->enabled = on; }
 bool Window::enabled() const { return native_->enabled; }
+
+bool Window::docked() const {
+  return (kind() == WindowKind::Band || kind() == WindowKind::Strip) && !native_->outer->isWindow();
+}
+
+void Window::setDockedSize(Size size) {
+  native_->view->setFixedHeight(size.height);
+  if (kind() == WindowKind::Band) native_->view->setFixedWidth(size.width);
+  native_->settle();
+}
 
 Size Window::clientSize() const { return native_->pixels.size(); }
 

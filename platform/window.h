@@ -54,6 +54,9 @@ enum class WindowKind {
   Tool,           // floats above the frame and never takes the keyboard
   ResizableTool,  // the same with a sizing border
   Control,        // part of a dialog
+  Band,           // a tool above the document area, from where the user may pull it out
+  Strip,          // under the menu bar, as wide as the frame
+  Tip,            // a bare note above all else; the mouse goes through it
 };
 enum class Axis { Horizontal, Vertical };
 enum class Show { Normal, Maximised, WithoutActivating };
@@ -62,7 +65,7 @@ enum class Show { Normal, Maximised, WithoutActivating };
 class Window : public Receiver {
  public:
   // Hidden at first. A document's box is its client area within the frame's document area, a
-  // tool's on the screen.
+  // tool's or tip's on the screen; of a band's or strip's only the size counts.
   Window(Frame& frame, WindowKind kind, std::string_view title, std::optional<Rect> clientBox,
          Procedure procedure);
   ~Window() override;
@@ -81,6 +84,11 @@ class Window : public Receiver {
   // A disabled window gets no keys, clicks or close requests.
   void enable(bool on);
   bool enabled() const;
+
+  // Whether it is a band or strip that takes room in the frame, and so covers nothing.
+  bool docked() const;
+  // For a band, and for a strip, which takes only the height.
+  void setDockedSize(Size size);
 
   Size clientSize() const;
   Point toScreen(Point inClient) const;

@@ -30,6 +30,7 @@
 #include "shell/frame.h"
 #include "shell/idle.h"
 #include "shell/keyboard.h"
+#include "shell/palettes/palette_window.h"
 #include "view/notebook_view.h"
 #include "view/view_calls.h"
 
@@ -57,6 +58,7 @@ void InitEngineAndEditorState() {
   InstallShellDialogs();
   InstallDispatcher();
   InitKeyboardTables();
+  InitPalettes();
   gShellCalls.openFile = OpenNotebookOrNew;
   gViewCalls.closeActiveDocument = CloseActiveDocument;
   gViewCalls.requestQuit = [] { RequestQuit(false); };

@@ -12,12 +12,14 @@
 #include "shell/keyboard.h"
 #include "shell/main_menu.h"
 #include "shell/menu_commands.h"
+#include "shell/palettes/palette_window.h"
 #include "view/executor.h"
 
 namespace {
 
 constexpr MenuActions (*kActionLists[])() = {
     ShellMenuActions,
+    PaletteMenuActions,
     ComputeMenuActions,
 };
 
@@ -35,6 +37,7 @@ bool CanAct(const MenuAction& action) { return gCurrentNotebook || !action.needs
 
 void UpdateMenus() {
   LoadReturnKeyCommands();
+  RefreshPaletteWindow();
   for (const auto& [id, action] : Actions()) {
     if (!CanAct(action)) continue;
     if (action.isChecked) oCheckMenuItem(id, action.isChecked());

@@ -48,6 +48,8 @@ enum : int {
   Clarify = 2049,
   ShowRulers = 2058,
   NotebookInfo = 2062,
+  FullPalette = 2561,
+  SmallPalette = 2562,
   FirstPrecision = 2817,
   PageBreak = 3073,
   MathsFont = 3075,

@@ -23,6 +23,9 @@ struct WindowFlags {
   static constexpr int kDocument = 0x02;
   static constexpr int kResizable = 0x04;
   static constexpr int kFloating = 0x08;
+  // With kFloating: where in the frame it is at home.
+  static constexpr int kBand = 0x10;
+  static constexpr int kStrip = 0x20;
   static constexpr int kDocumentView = kDocument | kResizable;
 };
 

@@ -17,6 +17,8 @@ using platform::Show;
 
 platform::WindowKind KindOf(int flags) {
   if (!(flags & WindowFlags::kFloating)) return platform::WindowKind::Document;
+  if (flags & WindowFlags::kBand) return platform::WindowKind::Band;
+  if (flags & WindowFlags::kStrip) return platform::WindowKind::Strip;
   return flags & WindowFlags::kResizable ? platform::WindowKind::ResizableTool
                                          : platform::WindowKind::Tool;
 }
@@ -48,7 +50,7 @@ void oPlaceNewWindow(platform::Window& native) {
   const BoxRect preferred = ToBoxRect(native.outerBox());
 
   std::optional<BoxRect> obstacle;
-  if (gFloatingWindow)
+  if (gFloatingWindow && !gFloatingWindow->nativeWindow()->docked())
     obstacle =
         ToBoxRect(gFloatingWindow->nativeWindow()->outerBox().moved(-onScreen.left, -onScreen.top));
   native.setOuterBox(
@@ -96,7 +98,7 @@ void oWindow::showWindow() {
   hiddenForNow = false;
   if (!gApplication.embedding) oMainFrame().show();
   if (isFloating()) {
-    gFloatingWindow = this;
+    if (!(flags & WindowFlags::kStrip)) gFloatingWindow = this;
     native_->show(Show::WithoutActivating);
   } else {
     const platform::Window* front = oMainFrame().activeDocument();
@@ -248,7 +250,8 @@ void oShowPanesWithFlags(int flags, bool having, bool visible) {
 void oHideFloatingWindow(oWindow* window) {
   constexpr int kTipRest = 1500;
   gShellCalls.hideTip(kTipRest);
-  if (!window) return;
+  // The documents would jump into the room that it leaves.
+  if (!window || window->nativeWindow()->docked()) return;
   window->hiddenForNow = true;
   window->nativeWindow()->hide();
 }

@@ -13,6 +13,7 @@
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
 #include "shell/idle.h"
+#include "shell/palettes/palette_window.h"
 #include "view/executor.h"
 
 namespace {
@@ -59,6 +60,12 @@ void Program::code(int command) {
 
 void Program::menu(int id, bool alt) {
   driver.menu(id, {.alt = alt});
+  driver.runUntilIdle();
+}
+
+void Program::palette(platform::Point press, platform::Point release, bool alt) {
+  if (!gPaletteWindow) throw std::runtime_error("no palette is open");
+  driver.drag(*gPaletteWindow->nativeWindow(), {press, release}, {.alt = alt});
   driver.runUntilIdle();
 }
 

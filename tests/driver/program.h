@@ -22,6 +22,8 @@ class Program {
   void key(std::string_view name);
   void code(int command);
   void menu(int id, bool alt = false);
+  // A press at a pixel of the palette, and the release at the same or another.
+  void palette(platform::Point press, platform::Point release, bool alt = false);
   // Statement `number` of those shown, from 1, or the part of it at a path of child numbers.
   void select(int number, const std::vector<int>& path = {}, bool add = false);
   // Background work until none is pending.

@@ -23,6 +23,7 @@
 #include "portable/ui/window.h"
 #include "shell/dispatcher.h"
 #include "shell/menu_commands.h"
+#include "shell/palettes/palette_window.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 
@@ -64,6 +65,12 @@ int Number(const std::string& word) {
   return static_cast<int>(value);
 }
 
+platform::Point PointOf(const std::string& word) {
+  const std::size_t comma = word.find(',');
+  Require(comma != word.npos, "\"" + word + "\" is not X,Y");
+  return {Number(word.substr(0, comma)), Number(word.substr(comma + 1))};
+}
+
 class Script {
  public:
   Script(const std::string& path, bool timed, std::size_t& lineNumber)
@@ -92,12 +99,12 @@ class Script {
  private:
   void runNextLine() {
     static const std::map<std::string, void (Script::*)()> kVerbs = {
-        {"new", &Script::newNotebook}, {"open", &Script::open},     {"save", &Script::save},
-        {"close", &Script::close},     {"type", &Script::type},     {"key", &Script::key},
-        {"code", &Script::code},       {"menu", &Script::menu},     {"select", &Script::select},
-        {"add", &Script::select},      {"answer", &Script::answer}, {"idle", &Script::idle},
-        {"message", &Script::message}, {"expect", &Script::expect}, {"value", &Script::value},
-        {"picture", &Script::picture}};
+        {"new", &Script::newNotebook}, {"open", &Script::open},      {"save", &Script::save},
+        {"close", &Script::close},     {"type", &Script::type},      {"key", &Script::key},
+        {"code", &Script::code},       {"menu", &Script::menu},      {"select", &Script::select},
+        {"add", &Script::select},      {"answer", &Script::answer},  {"idle", &Script::idle},
+        {"message", &Script::message}, {"expect", &Script::expect},  {"value", &Script::value},
+        {"palette", &Script::palette}, {"picture", &Script::picture}};
     const std::string& line = lines_[next_++];
     const std::size_t start = line.find_first_not_of(kBlanks);
     if (start == std::string::npos || line[start] == '#') return;
@@ -170,6 +177,13 @@ class Script {
     program_.menu(id, words_.size() > 1);
   }
 
+  void palette() {
+    const bool alt = !words_.empty() && oSameTextNoCase(words_.back(), "alt");
+    const std::size_t points = words_.size() - alt;
+    Require(points == 1 || points == 2, "the line must read: palette X,Y [X,Y] [alt]");
+    program_.palette(PointOf(word(0)), PointOf(word(points - 1)), alt);
+  }
+
   void select() {
     std::vector<int> path;
     std::istringstream steps(words_.size() > 1 ? word(1) : "");
@@ -231,10 +245,12 @@ class Script {
   }
 
   void picture() {
-    Require(gApplication.activeDocument, "no notebook is open");
-    Require(
-        platform::testing::SaveSnapshot(*gApplication.activeDocument->nativeWindow(), fileName()),
-        "the picture could not be written");
+    const bool ofPalette = words_.size() > 1 && word(0) == "palette";
+    if (ofPalette) words_.erase(words_.begin());
+    const oWindow* window = ofPalette ? gPaletteWindow : gApplication.activeDocument;
+    Require(window, ofPalette ? "no palette is open" : "no notebook is open");
+    Require(platform::testing::SaveSnapshot(*window->nativeWindow(), fileName()),
+            "the picture could not be written");
   }
 
   const fs::path path_;
