@@ -92,7 +92,7 @@ void SetClipboardText(std::string_view text, std::string_view expressionCode) {
 void ConnectNotebooksToDesktop() {
   NotebookCalls& calls = gNotebookCalls;
   calls.openWindow = [](FileView& view) { view.openWindow(); };
-  // Following the mouse switches the poll off.
+  // Polling is off while the mouse is being followed, so that counts as busy too.
   calls.isUserBusy = [] { return oDialogIsUp() || gPollingOff; };
   calls.showError = oShowErrorMessage;
   calls.showInformation = [](const std::string& text) { oMessageBox(text); };

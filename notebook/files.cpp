@@ -79,7 +79,7 @@ bool AskAndSave(Notebook& notebook, char kind) {
   for (std::optional<std::string> chosen; (chosen = gNotebookCalls.askSaveFileName(path));) {
     path = *chosen;
     oSetFileExtension(path, kind);
-    // The dialog has asked about replacing only the name that it saw.
+    // With the extension added the name may be another file's, which nobody agreed to replace.
     if (path == *chosen || !oFileExists(path)) return SaveNotebookTo(notebook, path);
   }
   return false;

@@ -176,7 +176,7 @@ void MakeNotebookCurrent(Notebook* notebook, FileView* activeView) {
   gNotebookCalls.endApplyMode();
   EndCommentEdit();
   ClearNameContext();
-  // The marks are the engine's, and said nothing of this notebook.
+  // The engine has one set of "changed" marks for all notebooks, so it must check this one anew.
   MarkDeclarationsChanged();
 
   gCurrentNotebook = notebook;

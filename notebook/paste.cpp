@@ -130,7 +130,7 @@ void PasteText(std::string_view text, std::string_view math) {
   if (trimmed.empty()) return;
   if (trimmed.starts_with(kRootRecord)) return PasteStatements(std::string(trimmed) + '\n');
   if (IsTableData(math)) return PasteTable(math);
-  // Our own tables write infinity with its code in names.
+  // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(trimmed);
   if (const Term formula = ParseTermText(LinearNotationOf(WithoutContinuations(math))).term)
     return PasteFormula(OwnedTerm(formula));

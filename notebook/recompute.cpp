@@ -35,7 +35,7 @@ std::vector<Term> StatementsBeingTyped() {
   std::vector<Term> typed;
   for (const SelectionEntry& entry : SelectedEntries()) {
     const Term statement = StatementOfSelection(entry);
-    // Typing would have made a conclusion an assumption.
+    // Conclusions need no look: typing into one turns it into an assumption.
     const bool hasFormula = Is(statement, Kind::Assumption) || Is(statement, Kind::Rule) ||
                             Is(statement, Kind::Independence);
     if (hasFormula && IsTypingPlace(entry) && !std::ranges::count(typed, statement))

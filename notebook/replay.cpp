@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr std::int32_t kUnknownShape = -1;  // in the paths of old files
 constexpr std::int32_t kApplyOnTwoSelections = 0x8002;
 
 int TakeSelectionCode(StepWords& words) {

@@ -71,14 +71,16 @@ Term Take(std::vector<Candidate>& candidates, int index) {
 
 }  // namespace
 
-Term ApplyNotebookRules(Term term, int code) {
-  std::vector<Candidate> candidates = RuleResults(term, RuleChoice(std::abs(code)));
+Term ApplyNotebookRules(Term term, RuleSet rules) {
+  std::vector<Candidate> candidates =
+      RuleResults(term, rules == RuleSet::Simplify ? RuleChoice::Simplify : RuleChoice::Expand);
   if (candidates.empty()) return nullptr;
+  const bool mustChoose = candidates.size() > 1 && rules != RuleSet::ExpandQuietly;
   int index = 0;
-  if (candidates.size() > 1 && code > 0 && gReplayingDerivation) {
+  if (mustChoose && gReplayingDerivation) {
     index = NextRecordedAnswer();
-  } else if (candidates.size() > 1 && code > 0) {
-    // A recorded answer has room for four.
+  } else if (mustChoose) {
+    // A recorded answer has two bits, so only the first four candidates are offered.
     index = AskAmong(term,
                      std::span(candidates).first(std::min<int>(candidates.size(), kChoicesOnPage)));
     if (index == kNoCandidate) return nullptr;

@@ -4,12 +4,13 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/terms/host.h"
 #include "engine/terms/term.h"
 #include "notebook/cascade.h"
 
-// The result of the Simplify (1) or Expand (2) rules, or null when none applies; a negative code
-// never asks. With a result the term is freed, unless it has a parent.
-Term ApplyNotebookRules(Term term, int code);
+// The result of the rules, or null when none applies. With a result the term is freed, unless it
+// has a parent.
+Term ApplyNotebookRules(Term term, RuleSet rules);
 
 Term TransformStep(Term part);
 Term ReapplyTransform(Term part, StepWords words);

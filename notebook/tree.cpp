@@ -287,7 +287,7 @@ void UnbindNamesOutOfSight(Term root) {
     const Term home = Parent(DeclarationOf(name));
     return !home || !Encloses(home, name);
   });
-  // An undeclared name may be set differently.
+  // A name that has lost its declaration may be typeset differently now.
   if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
 }
 

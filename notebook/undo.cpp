@@ -49,7 +49,7 @@ bool MakeRoomFor(Term statement) {
   const Notebook* notebook = NotebookOfTerm(statement);
   if (!gUndoRecording || !notebook || !Parent(statement)) return false;
   if (gUndo.owner != notebook) ResetUndoList();
-  // Half a command must never be undone.
+  // A command with too many changes cannot be undone at all, rather than by half.
   if (gUndo.entries.size() >= kMaxUndoEntries && !gUndoing) {
     ResetUndoList();
     gUndo.overflow = true;
@@ -179,7 +179,7 @@ void RecordUndoDelete(Term statement) {
   if (kept)
     gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
   else if (!gUndo.overflow)
-    ResetUndoList();  // what it holds may have been made from the statement
+    ResetUndoList();  // the statements in the list may have been derived from the deleted one
 }
 
 void RecordUndoMove(Term statement) {

@@ -94,10 +94,6 @@ std::optional<std::string> ReadSetting(std::string_view key) {
   return ValueIn(UserSettings(), FromBytes(key));
 }
 
-void WriteSetting(std::string_view key, std::string_view value) {
-  UserSettings().setValue(FromBytes(key), FromBytes(value));
-}
-
 std::optional<std::string> ReadIniValue(const std::string& path, std::string_view section,
                                         std::string_view key) {
   return ValueIn(QSettings(FromBytes(path), QSettings::IniFormat),

@@ -38,7 +38,6 @@ std::string UserDataFolder();  // may not exist yet
 
 // The user's settings, kept from run to run; '/' in a key makes groups.
 std::optional<std::string> ReadSetting(std::string_view key);
-void WriteSetting(std::string_view key, std::string_view value);
 std::optional<std::string> ReadIniValue(const std::string& path, std::string_view section,
                                         std::string_view key);
 

@@ -122,36 +122,34 @@ constexpr Direct kStatementCommands[] = {
 
 struct GraphCommand {
   int code;
-  int mode;
-  int plotCode = 0;
+  GraphMode mode;
+  GraphType type = GraphType::None;
 };
 
-constexpr int kNewGraph = 2;
-
 constexpr GraphCommand kGraphCommands[] = {
-    {Command::GraphCurve, kNewGraph, 0x81},
-    {Command::GraphSurface, kNewGraph, 0xD9},
-    {Command::GraphScatter, kNewGraph, 0xA1},
-    {Command::GraphContour, kNewGraph, 0x16},
-    {Command::GraphSpherical, kNewGraph, 0x45A},
-    {Command::GraphCylindrical, kNewGraph, 0x45B},
-    {Command::GraphParametric, kNewGraph, 0xB1},
-    {Command::GraphSpaceCurve, kNewGraph, 0xF2},
-    {Command::GraphImplicit, kNewGraph, 0xB4},
-    {Command::GraphVectorField, kNewGraph, 0x9C},
-    {Command::GraphPolar, kNewGraph, 0x485},
-    {Command::GraphScatter3D, kNewGraph, 0xE6},
-    {Command::GraphVectorField3D, kNewGraph, 0x72},
-    {Command::GraphScatterPolar, kNewGraph, 0x4A5},
-    {Command::AddCurve, 3},
-    {Command::AddSurface, 4},
-    {Command::AddContour, 5},
-    {Command::AddImplicit, 0x5F},
-    {Command::AddScatter, 6},
-    {Command::AddVectorField, 9},
-    {Command::AddAxes, 7},
-    {Command::AddGrid, 8},
-    {Command::AddTitle, 10},
+    {Command::GraphCurve, GraphMode::NewGraph, GraphType::Linear},
+    {Command::GraphSurface, GraphMode::NewGraph, GraphType::Illuminated},
+    {Command::GraphScatter, GraphMode::NewGraph, GraphType::Scatter},
+    {Command::GraphContour, GraphMode::NewGraph, GraphType::Contour},
+    {Command::GraphSpherical, GraphMode::NewGraph, GraphType::Spherical},
+    {Command::GraphCylindrical, GraphMode::NewGraph, GraphType::Cylindrical},
+    {Command::GraphParametric, GraphMode::NewGraph, GraphType::Parametric},
+    {Command::GraphSpaceCurve, GraphMode::NewGraph, GraphType::ParametricThreeD},
+    {Command::GraphImplicit, GraphMode::NewGraph, GraphType::Implicit},
+    {Command::GraphVectorField, GraphMode::NewGraph, GraphType::Field},
+    {Command::GraphPolar, GraphMode::NewGraph, GraphType::Polar},
+    {Command::GraphScatter3D, GraphMode::NewGraph, GraphType::ScatThreeD},
+    {Command::GraphVectorField3D, GraphMode::NewGraph, GraphType::FieldThreeD},
+    {Command::GraphScatterPolar, GraphMode::NewGraph, GraphType::ScatPolar},
+    {Command::AddCurve, GraphMode::AddLine},
+    {Command::AddSurface, GraphMode::AddSurface},
+    {Command::AddContour, GraphMode::AddContour},
+    {Command::AddImplicit, GraphMode::AddImplicit},
+    {Command::AddScatter, GraphMode::AddScatter},
+    {Command::AddVectorField, GraphMode::AddField},
+    {Command::AddAxes, GraphMode::AddAxes},
+    {Command::AddGrid, GraphMode::AddGrids},
+    {Command::AddTitle, GraphMode::AddTag},
 };
 
 void RedrawGraphs() {
@@ -221,7 +219,7 @@ bool RunNotebookCommand(int code) {
   if (statementCommand)
     statementCommand->run();
   else if (graphCommand)
-    gViewCalls.graphSelectedExpressions(graphCommand->mode, graphCommand->plotCode);
+    gViewCalls.graphSelectedExpressions(graphCommand->mode, graphCommand->type);
   else
     gViewCalls.runComputeCommand(Command::ArgumentOf(code));
   return true;

@@ -30,7 +30,7 @@ void BeginStatement() {
 void Run(int given) {
   if (gCurrentNotebook) gViewCalls.applyModeKeyHook(given);
   const int code = PlainCode(given);
-  // Recorded codes come from files: whatever key they stand for, they only type and select.
+  // Recorded codes come from files, so they may only type and select, whatever their key does.
   if (gReplayingDerivation && !Command::Types(code) && !IsSelectionCommand(code)) return;
   if (!Command::Types(code) && code != Command::DeleteBack) EndTypingRun();
   if (RunProgramCommand(code) || !gCurrentNotebook || RunNotebookCommand(code)) return;

@@ -9,6 +9,7 @@
 #include "engine/terms/term.h"
 #include "portable/runtime/upcall.h"
 #include "portable/ui/cursor.h"
+#include "view/graph_types.h"
 
 class FileView;
 class WinUfo;
@@ -63,7 +64,7 @@ struct ViewCalls {
   Upcall<PicturePtr(Term)> copyPictureOfStatement;
   // On a transparent white ground.
   Upcall<WinUfo*(eExpr&)> newPictureOfExpr;
-  Upcall<void(int mode, int plotCode)> graphSelectedExpressions;
+  Upcall<void(GraphMode, GraphType)> graphSelectedExpressions;
   Upcall<void()> startAnimating;
   Upcall<void()> stopAnimating;
   Upcall<void(Term graph)> runAnimation;

@@ -273,23 +273,26 @@ OwnedTerm ExpandBetweenBounds(Term body, std::span<const Term> bounds, Kind oper
   return failure == Message::NoValue ? RepeatConstantBody(body, bounds, operation) : OwnedTerm();
 }
 
-constexpr auto kExpandKindTable = KindTable<Rule>(Unchanged)
-                                      .with({Kind::Sum, Kind::Negation}, ExpandSum)
-                                      .with(Kind::Product, ExpandProduct)
-                                      .with(Kind::Quotient, ExpandQuotient)
-                                      .with(Kind::Power, ExpandPower)
-                                      .with({Kind::SquareRoot, Kind::Root}, ExpandRoot)
-                                      .with(Kind::AbsoluteValue, ExpandAbsoluteValue)
-                                      .with(Kind::Application, ExpandFunctionReference)
-                                      .with(Kind::Subscript, ExpandOperands)
-                                      .with(Kind::DotProduct, ExpandDotProduct)
-                                      .with(Kind::CrossProduct, ExpandCrossProduct)
-                                      .with(Kind::Adjoint, ExpandAdjoint)
-                                      .with(Kind::IteratedProduct, ExpandPiProduct)
-                                      .with(Kind::Integral, ExpandIntegral)
-                                      .with(Kind::Numeral, ExpandNumeral)
-                                      .with(kRelationKinds, ExpandChildren)
-                                      .with("!(),:lmps{", ExpandChildren);
+constexpr auto kExpandKindTable =
+    KindTable<Rule>(Unchanged)
+        .with({Kind::Sum, Kind::Negation}, ExpandSum)
+        .with(Kind::Product, ExpandProduct)
+        .with(Kind::Quotient, ExpandQuotient)
+        .with(Kind::Power, ExpandPower)
+        .with({Kind::SquareRoot, Kind::Root}, ExpandRoot)
+        .with(Kind::AbsoluteValue, ExpandAbsoluteValue)
+        .with(Kind::Application, ExpandFunctionReference)
+        .with(Kind::Subscript, ExpandOperands)
+        .with(Kind::DotProduct, ExpandDotProduct)
+        .with(Kind::CrossProduct, ExpandCrossProduct)
+        .with(Kind::Adjoint, ExpandAdjoint)
+        .with(Kind::IteratedProduct, ExpandPiProduct)
+        .with(Kind::Integral, ExpandIntegral)
+        .with(Kind::Numeral, ExpandNumeral)
+        .with(kRelationKinds, ExpandChildren)
+        .with({Kind::Factorial, Kind::Parentheses, Kind::Range, Kind::List, Kind::Matrix,
+               Kind::Conditional, Kind::Derivative, Kind::Summation, Kind::Limit, Kind::EvaluateAt},
+              ExpandChildren);
 
 }  // namespace
 

@@ -12,6 +12,7 @@
 #include "engine/numeric/complex.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/host.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
@@ -104,8 +105,6 @@ std::optional<Fraction> AsFraction(Term term);
 std::size_t NodeCount(Term term);
 bool Contains(Term term, bool (*test)(Term));
 
-// Which notebook rules a computation asks for.
-enum class RuleSet { Simplify = 1, Expand = 2, ExpandQuietly = -2 };
 // Replaces the term by what the notebook's rules make of it; false when none applies.
 bool ApplyRules(OwnedTerm& term, RuleSet rules);
 

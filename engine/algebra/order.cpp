@@ -15,21 +15,73 @@ namespace {
 using Rank = std::uint8_t;
 constexpr Rank kUnranked = 255;
 
-// The kinds from first to last; those in one string rank alike.
-constexpr KindTable<Rank> Ranked(std::initializer_list<std::string_view> groups) {
+// The kinds from first to last; those in one set rank alike.
+constexpr KindTable<Rank> Ranked(std::initializer_list<KindSet> groups) {
   KindTable<Rank> table(kUnranked);
   Rank rank = 0;
-  for (std::string_view kinds : groups) table = table.with(kinds, rank++);
+  for (const KindSet& kinds : groups) table = table.with(kinds, rank++);
   return table;
 }
 
-constexpr auto kSumOrderRank =
-    Ranked({"^", "!",   "_", "+", "-", ":", "(|", ",", "/", "?", "$%", ";",
-            "*", "inr", "v", "'", "`", "]", "\\", "[", ">", "=", "<",  "p"});
+constexpr auto kSumOrderRank = Ranked({{Kind::Power},
+                                       {Kind::Factorial},
+                                       {Kind::Subscript},
+                                       {Kind::Sum},
+                                       {Kind::Negation},
+                                       {Kind::Range},
+                                       {Kind::AbsoluteValue, Kind::Parentheses},
+                                       {Kind::List},
+                                       {Kind::Quotient},
+                                       {Kind::Placeholder},
+                                       {Kind::SquareRoot, Kind::Root},
+                                       {Kind::Application},
+                                       {Kind::Product},
+                                       {Kind::Integer, Kind::Real, Kind::Numeral},
+                                       {Kind::DeclaredName},
+                                       {Kind::Name},
+                                       {Kind::Wildcard},
+                                       {Kind::GreaterOrEqual},
+                                       {Kind::NotEqual},
+                                       {Kind::LessOrEqual},
+                                       {Kind::Greater},
+                                       {Kind::Equal},
+                                       {Kind::Less},
+                                       {Kind::Derivative}});
 
-constexpr auto kProductOrderRank = Ranked(
-    {"i", "n", "r", "^", "!",  "_", "+", "-", ":", "%", "$(|", ",", "/", "?", "v", "'", "`",
-     "d", "c", "a", "]", "\\", "[", ">", "=", "<", "m", "j",   "l", ";", "x", "s", "p", "*"});
+constexpr auto kProductOrderRank = Ranked({{Kind::Integer},
+                                           {Kind::Numeral},
+                                           {Kind::Real},
+                                           {Kind::Power},
+                                           {Kind::Factorial},
+                                           {Kind::Subscript},
+                                           {Kind::Sum},
+                                           {Kind::Negation},
+                                           {Kind::Range},
+                                           {Kind::SquareRoot},
+                                           {Kind::Root, Kind::AbsoluteValue, Kind::Parentheses},
+                                           {Kind::List},
+                                           {Kind::Quotient},
+                                           {Kind::Placeholder},
+                                           {Kind::DeclaredName},
+                                           {Kind::Name},
+                                           {Kind::Wildcard},
+                                           {Kind::DotProduct},
+                                           {Kind::CrossProduct},
+                                           {Kind::Adjoint},
+                                           {Kind::GreaterOrEqual},
+                                           {Kind::NotEqual},
+                                           {Kind::LessOrEqual},
+                                           {Kind::Greater},
+                                           {Kind::Equal},
+                                           {Kind::Less},
+                                           {Kind::Matrix},
+                                           {Kind::Integral},
+                                           {Kind::Limit},
+                                           {Kind::Application},
+                                           {Kind::IteratedProduct},
+                                           {Kind::Summation},
+                                           {Kind::Derivative},
+                                           {Kind::Product}});
 
 template <class T>
 Order Ascending(const T& a, const T& b) {
@@ -98,16 +150,23 @@ Order ByDeclaredName(Term a, Term b) {
   return CompareTexts(NameText(a), NameText(b));
 }
 
-constexpr auto kOrderKindTable = KindTable<Comparator>(Undecided)
-                                     .with(")*jmsx", ByChildrenBackwards)
-                                     .with(Kind::Sum, BySummands)
-                                     .with("!$%(-ap{|", ByFirstChild)
-                                     .with("/:;^_cdl", ByChildren)
-                                     .with(kRelationKinds, ByChildren)
-                                     .with("'`n", ByText)
-                                     .with(Kind::Integer, LargerIntegerFirst)
-                                     .with(Kind::Real, SmallerRealFirst)
-                                     .with(Kind::DeclaredName, ByDeclaredName);
+constexpr auto kOrderKindTable =
+    KindTable<Comparator>(Undecided)
+        .with({Kind::Product, Kind::Matrix, Kind::Summation, Kind::IteratedProduct, Kind::Integral,
+               Kind::EvaluateAt},
+              ByChildrenBackwards)
+        .with(Kind::Sum, BySummands)
+        .with({Kind::Negation, Kind::SquareRoot, Kind::Root, Kind::Factorial, Kind::AbsoluteValue,
+               Kind::Parentheses, Kind::Conditional, Kind::Adjoint, Kind::Derivative},
+              ByFirstChild)
+        .with({Kind::Quotient, Kind::Power, Kind::Subscript, Kind::Application, Kind::Range,
+               Kind::CrossProduct, Kind::DotProduct, Kind::Limit},
+              ByChildren)
+        .with(kRelationKinds, ByChildren)
+        .with({Kind::Numeral, Kind::Name, Kind::Wildcard}, ByText)
+        .with(Kind::Integer, LargerIntegerFirst)
+        .with(Kind::Real, SmallerRealFirst)
+        .with(Kind::DeclaredName, ByDeclaredName);
 
 Order CompareKindsOfEqualRank(Term a, Term b) {
   Order order = Order::Equal;

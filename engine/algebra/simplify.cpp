@@ -123,14 +123,21 @@ OwnedTerm AdjointOfName(OwnedTerm name) {
 // x'' -> x
 OwnedTerm AdjointOfAdjoint(OwnedTerm adjoint) { return Take(adjoint, 0); }
 
-constexpr auto kAdjointKindTable = KindTable<Rule>(Adjoint)
-                                       .with("$%'+-/:<=>[]^cdjp", AdjointOfChildren)
-                                       .with(Kind::IteratedProduct, AdjointOfIteratedProduct)
-                                       .with("!?irs|", Unchanged)
-                                       .with(Kind::Product, AdjointOfProduct)
-                                       .with(Kind::Application, AdjointOfApplication)
-                                       .with(Kind::DeclaredName, AdjointOfName)
-                                       .with(Kind::Adjoint, AdjointOfAdjoint);
+constexpr auto kAdjointKindTable =
+    KindTable<Rule>(Adjoint)
+        .with({Kind::Name, Kind::Sum, Kind::Negation, Kind::Quotient, Kind::Power, Kind::SquareRoot,
+               Kind::Root, Kind::Range, Kind::CrossProduct, Kind::DotProduct, Kind::Equal,
+               Kind::Less, Kind::Greater, Kind::LessOrEqual, Kind::GreaterOrEqual, Kind::Derivative,
+               Kind::Integral},
+              AdjointOfChildren)
+        .with(Kind::IteratedProduct, AdjointOfIteratedProduct)
+        .with({Kind::Integer, Kind::Real, Kind::Placeholder, Kind::Factorial, Kind::AbsoluteValue,
+               Kind::Summation},
+              Unchanged)
+        .with(Kind::Product, AdjointOfProduct)
+        .with(Kind::Application, AdjointOfApplication)
+        .with(Kind::DeclaredName, AdjointOfName)
+        .with(Kind::Adjoint, AdjointOfAdjoint);
 
 OwnedTerm SimplifyAdjoint(OwnedTerm term) {
   if (ChildCount(term) == 0 || !Child(term, 0)) return term;
@@ -297,25 +304,28 @@ OwnedTerm SimplifyEvaluateAt(OwnedTerm term) {
   return f;
 }
 
-constexpr auto kSimplifyKindTable = KindTable<Rule>(Unchanged)
-                                        .with({Kind::Sum, Kind::Negation}, SimplifySum)
-                                        .with(Kind::Product, SimplifyProduct)
-                                        .with(Kind::Quotient, SimplifyQuotient)
-                                        .with(Kind::Power, SimplifyPower)
-                                        .with({Kind::SquareRoot, Kind::Root}, SimplifyRoot)
-                                        .with(Kind::AbsoluteValue, SimplifyAbsoluteValue)
-                                        .with(Kind::Adjoint, SimplifyAdjoint)
-                                        .with(Kind::Parentheses, SimplifyParentheses)
-                                        .with(Kind::Application, SimplifyFunctionReference)
-                                        .with(Kind::Factorial, SimplifyFactorial)
-                                        .with(Kind::Subscript, SimplifySubscript)
-                                        .with(Kind::Conditional, SimplifyConditional)
-                                        .with(Kind::EvaluateAt, SimplifyEvaluateAt)
-                                        .with(Kind::Integral, SimplifyIntegral)
-                                        .with(Kind::Derivative, SimplifyDerivative)
-                                        .with({Kind::Numeral, Kind::Name}, SimplifyLeaf)
-                                        .with(kRelationKinds, SimplifyChildren)
-                                        .with(":cdlmsx", SimplifyChildren);
+constexpr auto kSimplifyKindTable =
+    KindTable<Rule>(Unchanged)
+        .with({Kind::Sum, Kind::Negation}, SimplifySum)
+        .with(Kind::Product, SimplifyProduct)
+        .with(Kind::Quotient, SimplifyQuotient)
+        .with(Kind::Power, SimplifyPower)
+        .with({Kind::SquareRoot, Kind::Root}, SimplifyRoot)
+        .with(Kind::AbsoluteValue, SimplifyAbsoluteValue)
+        .with(Kind::Adjoint, SimplifyAdjoint)
+        .with(Kind::Parentheses, SimplifyParentheses)
+        .with(Kind::Application, SimplifyFunctionReference)
+        .with(Kind::Factorial, SimplifyFactorial)
+        .with(Kind::Subscript, SimplifySubscript)
+        .with(Kind::Conditional, SimplifyConditional)
+        .with(Kind::EvaluateAt, SimplifyEvaluateAt)
+        .with(Kind::Integral, SimplifyIntegral)
+        .with(Kind::Derivative, SimplifyDerivative)
+        .with({Kind::Numeral, Kind::Name}, SimplifyLeaf)
+        .with(kRelationKinds, SimplifyChildren)
+        .with({Kind::Range, Kind::Matrix, Kind::CrossProduct, Kind::DotProduct, Kind::Summation,
+               Kind::IteratedProduct, Kind::Limit},
+              SimplifyChildren);
 
 void RunOnePass(OwnedTerm& term) {
   const Rule rule = kSimplifyKindTable[KindOf(term)];

@@ -34,13 +34,13 @@ OwnedTerm PopExactValue() {
 
 // True when arithmetic leads to a name of the user's, so that evaluating constants must fail.
 bool NeedsUserName(Term term) {
-  constexpr auto kArithmetic = KindTable<bool>(false).with("+*-/^%$(!|", true);
   if (Is(term, Kind::DeclaredName)) return Is(term, Predefined::None);
   return Remembered(term, &TermMemo::needsUserName, [&] {
     if (Is(term, Kind::Application))
       return InverseFunctionNumber(PredefinedNumberOfTerm(Child(term, 0))) != Predefined::None &&
              NeedsUserName(Child(term, 1));
-    return kArithmetic[KindOf(term)] && std::ranges::any_of(Children(term), NeedsUserName);
+    return kArithmeticKinds.contains(KindOf(term)) &&
+           std::ranges::any_of(Children(term), NeedsUserName);
   });
 }
 

@@ -84,16 +84,20 @@ bool FreeDerivative(Term term, Term x) {
   return ChildCount(term) < 2 || IsPlaceholderTerm(Child(term, 1)) || IsFreeOf(Child(term, 1), x);
 }
 
-constexpr auto kDependsKindTable = KindTable<Test>(Never)
-                                       .with("!$%()*+,-/:^acdjmx{|", AllChildren<IsFreeOf>)
-                                       .with(kRelationKinds, AllChildren<IsFreeOf>)
-                                       .with(kNumberKinds, Always)
-                                       .with(Kind::Derivative, FreeDerivative)
-                                       .with(Kind::Wildcard, FreeWildcard)
-                                       .with(Kind::DeclaredName, FreeDeclaredName)
-                                       .with(Kind::Name, FreeName)
-                                       .with(Kind::Subscript, FreeSubscript)
-                                       .with(Kind::Application, FreeApplication);
+constexpr auto kDependsKindTable =
+    KindTable<Test>(Never)
+        .with(kArithmeticKinds | KindSet{Kind::Range, Kind::List, Kind::Matrix, Kind::Conditional,
+                                         Kind::Adjoint, Kind::CrossProduct, Kind::DotProduct,
+                                         Kind::IteratedProduct, Kind::Integral, Kind::EvaluateAt},
+              AllChildren<IsFreeOf>)
+        .with(kRelationKinds, AllChildren<IsFreeOf>)
+        .with(kNumberKinds, Always)
+        .with(Kind::Derivative, FreeDerivative)
+        .with(Kind::Wildcard, FreeWildcard)
+        .with(Kind::DeclaredName, FreeDeclaredName)
+        .with(Kind::Name, FreeName)
+        .with(Kind::Subscript, FreeSubscript)
+        .with(Kind::Application, FreeApplication);
 
 // ---- Linear in x
 
@@ -140,7 +144,9 @@ bool LinearSubscript(Term term, Term x) {
 
 constexpr auto kLinearKindTable =
     KindTable<Test>(Never)
-        .with("+,-:am(", AllChildren<IsLinearIn>)
+        .with({Kind::Sum, Kind::Negation, Kind::Parentheses, Kind::Range, Kind::List, Kind::Matrix,
+               Kind::Adjoint},
+              AllChildren<IsLinearIn>)
         .with({Kind::Product, Kind::CrossProduct, Kind::DotProduct}, LinearProduct)
         .with(Kind::Quotient, LinearOverConstant)
         .with(Kind::Power, LinearPower)

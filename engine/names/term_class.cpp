@@ -123,7 +123,10 @@ NameClass OfWildcard(Term term) {
 
 constexpr auto kClassKindTable =
     KindTable<NameClass (*)(Term)>(Always<NameClass::None>)
-        .with("+-<=>/^$%a!(", HighestChild<kConstant>)
+        .with({Kind::Sum, Kind::Negation, Kind::Quotient, Kind::Power, Kind::SquareRoot, Kind::Root,
+               Kind::Factorial, Kind::Parentheses, Kind::Adjoint, Kind::Equal, Kind::Less,
+               Kind::Greater},
+              HighestChild<kConstant>)
         .with({Kind::Matrix, Kind::CrossProduct}, HighestChild<kMatrix>)
         .with({Kind::AbsoluteValue, Kind::DotProduct}, OfScalarResult)
         .with({Kind::LessOrEqual, Kind::GreaterOrEqual, Kind::NotEqual}, Always<kConstant>)

@@ -1,7 +1,6 @@
 #include "engine/terms/derivation.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
 
 #include "engine/names/declarations.h"
@@ -16,18 +15,68 @@
 
 namespace {
 
-// The string that names each derivation code, from 0 on; 0 for none.
-constexpr std::array<int, 50> kStepNameIds = {
-    0,   152, 153, 154, 155, 156, 157, 158, 0,   159, 160, 161, 162, 163, 164, 196, 201,
-    202, 167, 165, 166, 168, 169, 170, 171, 172, 173, 174, 176, 178, 180, 181, 182, 183,
-    184, 184, 177, 185, 186, 187, 188, 189, 190, 191, 192, 193, 197, 198, 199, 200};
+struct StepName {
+  DerivationCode code;
+  int stringId;
+};
+
+constexpr StepName kStepNameIds[] = {
+    {DerivationCode::Simplify, 152},
+    {DerivationCode::Expand, 153},
+    {DerivationCode::Transform, 154},
+    {DerivationCode::Calculate, 155},
+    {DerivationCode::MiniExpand, 156},
+    {DerivationCode::Collect, 157},
+    {DerivationCode::Factor, 158},
+    {DerivationCode::Isolate, 159},
+    {DerivationCode::MoveOver, 160},
+    {DerivationCode::Commute, 161},
+    {DerivationCode::TaylorSeries, 162},
+    {DerivationCode::Apply, 163},
+    {DerivationCode::UnCalculate, 164},
+    {DerivationCode::IntegrateByParts, 196},
+    {DerivationCode::Substitute, 201},
+    {DerivationCode::Take, 202},
+    {DerivationCode::FactorNice, 167},
+    {DerivationCode::FactorRootBase, 165},
+    {DerivationCode::MultiplyByOne, 166},
+    {DerivationCode::FactorOverReals, 168},
+    {DerivationCode::Round, 169},
+    {DerivationCode::RoundUp, 170},
+    {DerivationCode::RoundDown, 171},
+    {DerivationCode::RealPart, 172},
+    {DerivationCode::ImaginaryPart, 173},
+    {DerivationCode::CompleteSquare, 174},
+    {DerivationCode::IsolateEachFactor, 176},
+    {DerivationCode::SolveByNewton, 178},
+    {DerivationCode::LimitViaSubstitution, 180},
+    {DerivationCode::LimitViaLHopital, 181},
+    {DerivationCode::GrabLeftSide, 182},
+    {DerivationCode::GrabRightSide, 183},
+    {DerivationCode::GrabExpression, 184},
+    {DerivationCode::GrabNextExpression, 184},
+    {DerivationCode::FactorPair, 177},
+    {DerivationCode::SystemToMatrix, 185},
+    {DerivationCode::MatrixToSystem, 186},
+    {DerivationCode::RowEchelon, 187},
+    {DerivationCode::ReducedRowEchelon, 188},
+    {DerivationCode::DeterminantViaRowReduction, 189},
+    {DerivationCode::Eigenvalues, 190},
+    {DerivationCode::Eigenvectors, 191},
+    {DerivationCode::MatrixDiagonalization, 192},
+    {DerivationCode::MatrixExponential, 193},
+    {DerivationCode::IntegrateBySubstitution, 197},
+    {DerivationCode::UnionList, 198},
+    {DerivationCode::SortList, 199},
+    {DerivationCode::TableToList, 200},
+};
 constexpr std::size_t kLongestStepNames = 44;
 constexpr int kCodeMask = 0x3FF;
 
 const char* NameOfStep(const DerivationStep& step) {
-  const std::size_t code = static_cast<int>(step.code) & kCodeMask;
-  const char* name =
-      code < kStepNameIds.size() && kStepNameIds[code] ? oLoadResString(kStepNameIds[code]) : "";
+  const DerivationCode code{static_cast<int>(step.code) & kCodeMask};
+  const auto row = std::ranges::find(kStepNameIds, code, &StepName::code);
+  const char* name = row != std::end(kStepNameIds) ? oLoadResString(row->stringId) : "";
   return name ? name : "";
 }
 
@@ -67,7 +116,6 @@ constexpr int kLastVersionWithoutAnswers = 160;
 constexpr int kLastVersionWithoutShapes = 161;
 constexpr int kAlwaysYes = 0x5555;
 constexpr int kShortestOldPath = 4;
-constexpr int kUnknownShape = -1;
 
 bool AtEndOfStep(oIStream& stream) {
   const int next = stream.readChar();

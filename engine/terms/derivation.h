@@ -117,6 +117,7 @@ void AttachDerivationStep(DerivationCode code, Term statement);
 
 // What a replay checks at each level of a path: the kind and the number of children.
 std::int32_t TermShapeWord(Term term);
+inline constexpr std::int32_t kUnknownShape = -1;  // in the paths of old files
 // A range that covers the whole term becomes the code for the whole term.
 std::int32_t NormalizeSelectionPosition(Term term, std::int32_t position);
 

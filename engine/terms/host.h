@@ -10,6 +10,9 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/upcall.h"
 
+// Which notebook rules a computation asks for. Quietly: of several results the first, unasked.
+enum class RuleSet { Simplify, Expand, ExpandQuietly };
+
 // Where the headless defaults leave the message that a person would have seen.
 inline Message gLastShownMessage = Message::None;
 
@@ -20,9 +23,9 @@ struct EngineHost {
   // Draws gErrorTerm below an error's text.
   ErrorDisplayHook drawErrorTerm = nullptr;
 
-  // The result of the notebook's Simplify (1) or Expand (2) rules, or null when none applies; a
-  // negative code never asks. With a result the term is freed, unless it has a parent.
-  Upcall<Term(Term term, int code)> applyNotebookRules;
+  // The result of the notebook's rules, or null when none applies. With a result the term is freed,
+  // unless it has a parent.
+  Upcall<Term(Term term, RuleSet rules)> applyNotebookRules;
 
   // Beeps and asks "Big Expand?".
   Upcall<BigExpandReply(Term term, bool allowsNumeric)> askBigExpand;

@@ -73,14 +73,49 @@ enum class Kind : char {
   Graph3D = 'Z',
 };
 
-// Families of kinds, for KindTable::with.
-inline constexpr std::string_view kLeafKinds = "'?`inrv";
-inline constexpr std::string_view kNumberKinds = "inr";
-inline constexpr std::string_view kRelationKinds = "=<>[]\\";
-inline constexpr std::string_view kPlotKinds = "DFLORSXY";
-inline constexpr std::string_view kGraphKinds = "GZ";
-inline constexpr std::string_view kTheoryKinds = "GMTZ";
-inline constexpr std::string_view kStatementKinds = "ABCDFGHILMNOPQRSTVXYZ";
+// Kinds are printable characters, and each has its place in a set or a table.
+inline constexpr std::size_t kKindPlaces = '~' - ' ' + 1;
+constexpr std::size_t PlaceOfKind(Kind kind) { return static_cast<char>(kind) - ' '; }
+
+class KindSet {
+ public:
+  constexpr KindSet(std::initializer_list<Kind> kinds) {
+    for (Kind kind : kinds) members_[PlaceOfKind(kind)] = true;
+  }
+
+  constexpr bool contains(Kind kind) const { return members_[PlaceOfKind(kind)]; }
+  constexpr KindSet operator|(KindSet other) const {
+    for (std::size_t place = 0; place < kKindPlaces; ++place)
+      other.members_[place] |= members_[place];
+    return other;
+  }
+
+ private:
+  template <class Entry>
+  friend class KindTable;
+
+  std::array<bool, kKindPlaces> members_{};
+};
+
+inline constexpr KindSet kArithmeticKinds = {
+    Kind::Sum,        Kind::Product, Kind::Negation,  Kind::Quotient,      Kind::Power,
+    Kind::SquareRoot, Kind::Root,    Kind::Factorial, Kind::AbsoluteValue, Kind::Parentheses};
+inline constexpr KindSet kLeafKinds = {Kind::Integer,    Kind::Real,         Kind::Numeral,
+                                       Kind::Name,       Kind::DeclaredName, Kind::Wildcard,
+                                       Kind::Placeholder};
+inline constexpr KindSet kNumberKinds = {Kind::Integer, Kind::Real, Kind::Numeral};
+inline constexpr KindSet kRelationKinds = {Kind::Equal,       Kind::Less,           Kind::Greater,
+                                           Kind::LessOrEqual, Kind::GreaterOrEqual, Kind::NotEqual};
+inline constexpr KindSet kPlotKinds = {Kind::SurfacePlot, Kind::VectorFieldPlot, Kind::CurvePlot,
+                                       Kind::ContourPlot, Kind::GridPlot,        Kind::ScatterPlot,
+                                       Kind::AxisPlot,    Kind::TagPlot};
+inline constexpr KindSet kGraphKinds = {Kind::Graph2D, Kind::Graph3D};
+inline constexpr KindSet kTheoryKinds = {Kind::Graph2D, Kind::MainTheory, Kind::CaseTheory,
+                                         Kind::Graph3D};
+inline constexpr KindSet kStatementKinds =
+    kPlotKinds | kTheoryKinds | KindSet{Kind::Assumption, Kind::PageBreak,    Kind::Conclusion,
+                                        Kind::Rule,       Kind::Independence, Kind::Table,
+                                        Kind::Picture,    Kind::Comment,      Kind::Declaration};
 
 // One entry for each kind:
 //   constexpr auto kTable = KindTable<Term (*)(Term)>(Unchanged)
@@ -93,55 +128,56 @@ class KindTable {
  public:
   constexpr explicit KindTable(Entry rest) { entries_.fill(rest); }
 
-  constexpr KindTable with(Kind kind, Entry entry) const { return with({kind}, entry); }
-  constexpr KindTable with(std::initializer_list<Kind> kinds, Entry entry) const {
+  constexpr KindTable with(Kind kind, Entry entry) const { return with(KindSet{kind}, entry); }
+  constexpr KindTable with(const KindSet& kinds, Entry entry) const {
     KindTable table = *this;
-    for (Kind kind : kinds) table.entries_[placeOf(kind)] = entry;
-    return table;
-  }
-  constexpr KindTable with(std::string_view characters, Entry entry) const {
-    KindTable table = *this;
-    for (char character : characters) table.entries_[placeOf(Kind{character})] = entry;
+    for (std::size_t place = 0; place < kKindPlaces; ++place)
+      if (kinds.members_[place]) table.entries_[place] = entry;
     return table;
   }
 
-  constexpr const Entry& operator[](Kind kind) const { return entries_[placeOf(kind)]; }
+  constexpr const Entry& operator[](Kind kind) const { return entries_[PlaceOfKind(kind)]; }
 
  private:
-  static constexpr std::size_t placeOf(Kind kind) { return static_cast<char>(kind) - ' '; }
-
-  std::array<Entry, '~' - ' ' + 1> entries_{};
+  std::array<Entry, kKindPlaces> entries_{};
 };
 
 enum class KindShape : std::uint8_t { None, Leaf, Unary, Binary, ThreeOperand, Nary };
 
-inline constexpr auto kKindClassTable = KindTable<KindShape>(KindShape::None)
-                                            .with(kLeafKinds, KindShape::Leaf)
-                                            .with("!%(-ajp{|", KindShape::Unary)
-                                            .with("/:;^_cd", KindShape::Binary)
-                                            .with(kRelationKinds, KindShape::Binary)
-                                            .with(")lsx", KindShape::ThreeOperand)
-                                            .with("+*", KindShape::Nary);
+inline constexpr auto kKindClassTable =
+    KindTable<KindShape>(KindShape::None)
+        .with(kLeafKinds, KindShape::Leaf)
+        .with(
+            {Kind::Negation, Kind::SquareRoot, Kind::Factorial, Kind::AbsoluteValue,
+             Kind::Parentheses, Kind::Conditional, Kind::Adjoint, Kind::Derivative, Kind::Integral},
+            KindShape::Unary)
+        .with({Kind::Quotient, Kind::Power, Kind::Subscript, Kind::Application, Kind::Range,
+               Kind::CrossProduct, Kind::DotProduct},
+              KindShape::Binary)
+        .with(kRelationKinds, KindShape::Binary)
+        .with({Kind::Summation, Kind::IteratedProduct, Kind::Limit, Kind::EvaluateAt},
+              KindShape::ThreeOperand)
+        .with({Kind::Sum, Kind::Product}, KindShape::Nary);
 
 struct KindFlag {
   enum : std::uint8_t {
     Number = 0x01,
     Relation = 0x02,
     Text = 0x08,
-    Row = 0x10,  // the children stand side by side
     PictureCached = 0x40,
   };
 };
 
 inline constexpr auto kKindFlagTable =
     KindTable<std::uint8_t>(0)
-        .with("ir", KindFlag::Number)
-        .with("n", KindFlag::Number | KindFlag::Text)
-        .with("'`", KindFlag::Text)
-        .with("*+,:;_", KindFlag::Row)
-        .with(kRelationKinds, KindFlag::Relation | KindFlag::Row)
-        .with("ACHINPV", KindFlag::Row | KindFlag::PictureCached)
-        .with(kPlotKinds, KindFlag::Row | KindFlag::PictureCached)
+        .with({Kind::Integer, Kind::Real}, KindFlag::Number)
+        .with(Kind::Numeral, KindFlag::Number | KindFlag::Text)
+        .with({Kind::Name, Kind::Wildcard}, KindFlag::Text)
+        .with(kRelationKinds, KindFlag::Relation)
+        .with({Kind::Assumption, Kind::Conclusion, Kind::Rule, Kind::Independence, Kind::Table,
+               Kind::Picture, Kind::Declaration},
+              KindFlag::PictureCached)
+        .with(kPlotKinds, KindFlag::PictureCached)
         .with(kGraphKinds, KindFlag::PictureCached);
 
 // The first slot that holds a term; the slots before it are payload.

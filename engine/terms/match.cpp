@@ -18,7 +18,6 @@ namespace {
 using Mode = Matcher::Mode;
 
 MatchResult gLastMatch;
-Term gFirstDifference = nullptr;
 
 // ---- Mathematics
 
@@ -79,15 +78,10 @@ bool MatchDeclaredNames(Matcher& m, Term a, Term b) {
 
 // ---- Statements
 
-bool DifferAt(Term part) {
-  if (!gFirstDifference) gFirstDifference = part;
-  return false;
-}
-
 bool MatchStatements(Matcher& m, Term a, Term b) {
-  if (ChildCount(a) != ChildCount(b)) return DifferAt(a);
+  if (ChildCount(a) != ChildCount(b)) return false;
   for (int i = FirstBodyChild(a); i < ChildCount(a); ++i)
-    if (!m.match(Child(a, i), Child(b, i))) return DifferAt(Child(a, i));
+    if (!m.match(Child(a, i), Child(b, i))) return false;
   return true;
 }
 
@@ -114,23 +108,29 @@ bool MatchGraphs3D(Matcher& m, Term a, Term b) {
          std::ranges::equal(ViewMatrixOf(a), ViewMatrixOf(b), near) && MatchGraphs(m, a, b);
 }
 
-constexpr auto kMatchKindTable = KindTable<bool (*)(Matcher&, Term, Term)>(NeverEqual)
-                                     .with("!$%),-/:;^_acdpsx{|", MatchChildren)
-                                     .with(kRelationKinds, MatchChildren)
-                                     .with({Kind::Sum, Kind::Product}, MatchSumOrProduct)
-                                     .with(Kind::Integral, MatchIntegrals)
-                                     .with(Kind::Limit, MatchLimits)
-                                     .with(Kind::Matrix, MatchMatrices)
-                                     .with(Kind::Placeholder, MatchPlaceholders)
-                                     .with(Kind::Integer, MatchIntegers)
-                                     .with(Kind::Real, MatchReals)
-                                     .with({Kind::Name, Kind::Wildcard}, MatchTexts)
-                                     .with(Kind::DeclaredName, MatchDeclaredNames)
-                                     .with(kStatementKinds, MatchStatements)
-                                     .with(Kind::Declaration, MatchDeclarations)
-                                     .with(kPlotKinds, MatchPlots)
-                                     .with(Kind::Graph2D, MatchGraphs)
-                                     .with(Kind::Graph3D, MatchGraphs3D);
+constexpr auto kMatchKindTable =
+    KindTable<bool (*)(Matcher&, Term, Term)>(NeverEqual)
+        .with(
+            {Kind::Negation, Kind::Quotient, Kind::Power, Kind::SquareRoot, Kind::Root,
+             Kind::Factorial, Kind::AbsoluteValue, Kind::Subscript, Kind::Application, Kind::Range,
+             Kind::List, Kind::Conditional, Kind::Adjoint, Kind::CrossProduct, Kind::DotProduct,
+             Kind::Derivative, Kind::Summation, Kind::IteratedProduct, Kind::EvaluateAt},
+            MatchChildren)
+        .with(kRelationKinds, MatchChildren)
+        .with({Kind::Sum, Kind::Product}, MatchSumOrProduct)
+        .with(Kind::Integral, MatchIntegrals)
+        .with(Kind::Limit, MatchLimits)
+        .with(Kind::Matrix, MatchMatrices)
+        .with(Kind::Placeholder, MatchPlaceholders)
+        .with(Kind::Integer, MatchIntegers)
+        .with(Kind::Real, MatchReals)
+        .with({Kind::Name, Kind::Wildcard}, MatchTexts)
+        .with(Kind::DeclaredName, MatchDeclaredNames)
+        .with(kStatementKinds, MatchStatements)
+        .with(Kind::Declaration, MatchDeclarations)
+        .with(kPlotKinds, MatchPlots)
+        .with(Kind::Graph2D, MatchGraphs)
+        .with(Kind::Graph3D, MatchGraphs3D);
 
 Term Normalized(Term term) {
   term = SkipParentheses(term);
@@ -209,8 +209,6 @@ bool SumsEqualTermwise(Term a, Term b) {
   return Is(a, Kind::Sum) && Is(b, Kind::Sum) &&
          std::ranges::equal(Children(a), Children(b), areOpposite);
 }
-
-Term TakeFirstDifference() { return std::exchange(gFirstDifference, nullptr); }
 
 bool MatchPattern(Term term, Term pattern) {
   ClearPatternBindings();

@@ -11,10 +11,6 @@ bool TermsEqualNumerically(Term a, Term b);
 // Whether both are sums, and each summand of one is the negation of the other's at that place.
 bool SumsEqualTermwise(Term a, Term b);
 
-// The first part of a statement at which comparisons of statements failed since the last call.
-// Call it before a comparison too: what it returns is good only while the compared terms live.
-Term TakeFirstDifference();
-
 // Sums and products match in any order that commuting allows; the outermost one may have a rest
 // that the pattern does not cover. Bindings and rest stay until the next match.
 bool MatchPattern(Term term, Term pattern);

@@ -18,8 +18,6 @@ constexpr std::int32_t kMaxInt = std::numeric_limits<std::int32_t>::max();
 constexpr std::int32_t kMinInt = std::numeric_limits<std::int32_t>::min();
 constexpr std::size_t kMostIntegerDigits = 9;
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
 std::string WithDigits(double x, int digits) {
   char text[40];
   return {text, std::to_chars(text, std::end(text), x, std::chars_format::general, digits).ptr};

@@ -15,6 +15,8 @@ inline constexpr int gMaxPrecision = 15;
 
 // ---- Text
 
+constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
 // Never fails: "?" is NaN, unreadable text is 0, a dangling exponent is ignored.
 double ParseNumeralText(std::string_view text);
 inline double NumeralTermValue(Term numeral) { return ParseNumeralText(LeafText(numeral)); }

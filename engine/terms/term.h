@@ -104,7 +104,6 @@ inline bool HasKindFlag(Term term, std::uint8_t flag) {
 inline bool IsNumberTerm(Term term) { return HasKindFlag(term, KindFlag::Number); }
 inline bool IsRelationTerm(Term term) { return HasKindFlag(term, KindFlag::Relation); }
 inline bool HasTextPayload(Term term) { return HasKindFlag(term, KindFlag::Text); }
-inline bool IsRowTerm(Term term) { return HasKindFlag(term, KindFlag::Row); }
 inline bool IsPictureCachedKind(Term term) { return HasKindFlag(term, KindFlag::PictureCached); }
 
 inline bool IsPlaceholderTerm(Term term) { return Is(term, Kind::Placeholder); }
@@ -120,9 +119,7 @@ inline bool IsTheoryTerm(Term term) {
   return Is(term, Kind::MainTheory) || Is(term, Kind::CaseTheory) || IsGraphTerm(term);
 }
 inline bool HasSourceList(Term term) { return Is(term, Kind::Conclusion) || IsGraphTerm(term); }
-inline bool IsPlotStatement(Term term) {
-  return term && kPlotKinds.find(static_cast<char>(KindOf(term))) != std::string_view::npos;
-}
+inline bool IsPlotStatement(Term term) { return term && kPlotKinds.contains(KindOf(term)); }
 
 // What typed parentheses enclose; any other term itself.
 inline Term SkipParentheses(Term term) {

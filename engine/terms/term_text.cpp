@@ -69,7 +69,6 @@ constexpr Word kWords[] = {
     {"Times", Kind::Product, 0, kMaxChildren},
 };
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 
 bool IsNameOrWildcard(Term term) {

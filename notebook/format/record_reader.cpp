@@ -301,7 +301,8 @@ class RecordReader {
   void addDamaged(std::string_view text) {
     const bool isRecord = text.size() >= 2 && text[0] == kRecordMark;
     if (isRecord) numbered_.push_back(nullptr);
-    if (isRecord && std::string_view("GTZ").find(text[1]) != text.npos) {
+    constexpr KindSet kContainers = kGraphKinds | KindSet{Kind::CaseTheory};
+    if (isRecord && IsKindCharacter(text[1]) && kContainers.contains(Kind{text[1]})) {
       const bool fits = open_.size() <= kDeepestNesting;
       open_.push_back(fits ? append(NewCaseTheoryNode()) : open_.back());
     }

@@ -35,7 +35,7 @@ void LinkSizeFields(FontSizeField changed) {
   const FontSizes typed{oGetDlgInt(MainSize), oGetDlgInt(SmallerSize), oGetDlgInt(SmallestSize)};
   const std::optional<FontSizes> linked = LinkNotebookFontSizes(typed, changed);
   if (!linked) return;
-  // A field that is set loses its caret.
+  // Setting a field moves its caret, so only the fields that differ are set.
   if (linked->main != typed.main) oSetDlgInt(MainSize, linked->main);
   if (linked->smaller != typed.smaller) oSetDlgInt(SmallerSize, linked->smaller);
   if (linked->smallest != typed.smallest) oSetDlgInt(SmallestSize, linked->smallest);

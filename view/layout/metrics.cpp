@@ -140,7 +140,7 @@ FontId StyleFont(NotebookStyle style) { return gLooks.styles[static_cast<int>(st
 
 int DrawStyledText(NotebookStyle style, std::string_view text, const BoxRect& box) {
   const Figure figure = StyledText(style, text);
-  // Its callers need not be drawing terms.
+  // Outside the drawing of terms the clip box is stale, and would hide the text.
   const ScopedSet unclipped(gTermClipBox, gDrawPort->bounds);
   figure.drawMarks(box.left, box.baseline(), gDrawPort->foreground);
   return figure.width;

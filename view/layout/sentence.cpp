@@ -96,24 +96,44 @@ enum : int {
 };
 }
 
+// What fills a gap in a sentence's wording: one of the statement's children or of its buttons.
+struct Filling {
+  enum { None, Formula, Button } kind = None;
+  int index = 0;
+};
+constexpr Filling Formula(int child) { return {Filling::Formula, child}; }
+constexpr Filling Button(int setting) { return {Filling::Button, setting}; }
+
 struct SentenceForm {
+  static constexpr int kMostGaps = 9;
   int templateId = 0;
-  // A digit is a child, a letter a button: 'a' the first of the statement's settings.
-  std::string_view items;
+  Filling fillings[kMostGaps];
 };
 
-constexpr SentenceForm kGradientSurface{Wording::GradientSurface, "1234abcde"};
-constexpr auto kSentenceKindTable = KindTable<SentenceForm>({})
-                                        .with(Kind::Declaration, {Wording::Declaration, "a0b"})
-                                        .with(Kind::Rule, {Wording::Rule, "a01"})
-                                        .with(Kind::Independence, {Wording::Independence, "0a"})
-                                        .with(Kind::CurvePlot, {Wording::Curve, "12ab"})
-                                        .with(Kind::ScatterPlot, {Wording::Scatter, "123ab"})
-                                        .with(Kind::SurfacePlot, {Wording::Surface, "1234abcd"})
-                                        .with(Kind::ContourPlot, {Wording::Contours, "4123abced"})
-                                        .with(Kind::VectorFieldPlot, {Wording::Field, "123abcde"})
-                                        .with(Kind::AxisPlot, {Wording::Axis, "123ab"})
-                                        .with(Kind::GridPlot, {Wording::Grid, "1234a"});
+constexpr SentenceForm kGradientSurface{Wording::GradientSurface,
+                                        {Formula(1), Formula(2), Formula(3), Formula(4), Button(0),
+                                         Button(1), Button(2), Button(3), Button(4)}};
+constexpr auto kSentenceKindTable =
+    KindTable<SentenceForm>({})
+        .with(Kind::Declaration, {Wording::Declaration, {Button(0), Formula(0), Button(1)}})
+        .with(Kind::Rule, {Wording::Rule, {Button(0), Formula(0), Formula(1)}})
+        .with(Kind::Independence, {Wording::Independence, {Formula(0), Button(0)}})
+        .with(Kind::CurvePlot, {Wording::Curve, {Formula(1), Formula(2), Button(0), Button(1)}})
+        .with(Kind::ScatterPlot,
+              {Wording::Scatter, {Formula(1), Formula(2), Formula(3), Button(0), Button(1)}})
+        .with(Kind::SurfacePlot, {Wording::Surface,
+                                  {Formula(1), Formula(2), Formula(3), Formula(4), Button(0),
+                                   Button(1), Button(2), Button(3)}})
+        .with(Kind::ContourPlot, {Wording::Contours,
+                                  {Formula(4), Formula(1), Formula(2), Formula(3), Button(0),
+                                   Button(1), Button(2), Button(4), Button(3)}})
+        .with(Kind::VectorFieldPlot, {Wording::Field,
+                                      {Formula(1), Formula(2), Formula(3), Button(0), Button(1),
+                                       Button(2), Button(3), Button(4)}})
+        .with(Kind::AxisPlot,
+              {Wording::Axis, {Formula(1), Formula(2), Formula(3), Button(0), Button(1)}})
+        .with(Kind::GridPlot,
+              {Wording::Grid, {Formula(1), Formula(2), Formula(3), Formula(4), Button(0)}});
 
 // The buttons of a surface, and the values of its colour mapping.
 constexpr int kMappingButton = 2;
@@ -234,12 +254,11 @@ StatementSentence::StatementSentence(Term statement) : statement_(statement) {
 
   templateId_ = form.templateId;
   items_.emplace_back(IconOfStatement(statement));
-  for (const char item : form.items) {
-    if (item >= 'a')
-      items_.emplace_back(&buttons_[item - 'a']);
-    else
-      items_.emplace_back(item - '0' < ChildCount(statement) ? Child(statement, item - '0')
-                                                             : nullptr);
+  for (const auto [kind, index] : form.fillings) {
+    if (kind == Filling::Button)
+      items_.emplace_back(&buttons_[index]);
+    else if (kind == Filling::Formula)
+      items_.emplace_back(index < ChildCount(statement) ? Child(statement, index) : nullptr);
   }
   box_ = LayoutSentence(0, templateId_, 0, {}, items_);
 }

@@ -34,7 +34,7 @@ void Edit::startUndo() {
 void Edit::begin(const Formula& formula) {
   startUndo();
   if (!gReplayingDerivation) RecordUndoReplace(formula.statement);
-  // Its steps no longer lead to its text, which the next recompute would throw away.
+  // An edited conclusion no longer follows from its steps: a recompute would discard the edit.
   if (Is(formula.statement, Kind::Conclusion) && !IsApplying())
     ConclusionToAssumption(formula.statement);
   changed_.push_back(formula);
@@ -67,7 +67,7 @@ Term Edit::insert(Term parent, int index, Term child) {
 
 Term Edit::wrap(Term term, const std::function<Term(Term)>& build) {
   RequireRoomToNest(term, term);
-  // A collapsed term may well stay so inside something new.
+  // A change unfolds a collapsed term; being wrapped is no reason for that.
   const bool collapsed = HasFlag(term, TermFlag::Collapsed);
   willChange(term);
   SetFlag(term, TermFlag::Collapsed, collapsed);

@@ -205,8 +205,8 @@ TEST_F(Algebra, WhatOneCommandLearntDoesNotOutliveIt) {
 }
 
 TEST_F(Algebra, NotebookRulesApplyInsideATerm) {
-  gEngineHost.applyNotebookRules = [](Term term, int code) {
-    if (code != 2 || !MatchPattern(term, ReadCaseTerm(";(f,`p)"))) return Term{};
+  gEngineHost.applyNotebookRules = [](Term term, RuleSet rules) {
+    if (rules != RuleSet::Expand || !MatchPattern(term, ReadCaseTerm(";(f,`p)"))) return Term{};
     FreeTermIfOrphan(term);
     return InstantiatePattern(ReadCaseTerm("^(+(`p,1),2)").release());
   };
