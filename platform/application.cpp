@@ -65,6 +65,8 @@ QtMessageHandler gDefaultMessageHandler = nullptr;
 void DropNoise(QtMsgType type, const QMessageLogContext& context, const QString& text) {
   // The toolkit has said which display it could not open, and would now abort with bad advice.
   if (type == QtFatalMsg && text.contains("no Qt platform plugin")) std::_Exit(EXIT_FAILURE);
+  // The toolkit offers the keyboard to a band that was pulled out, which declines.
+  if (text.contains("WindowDoesNotAcceptFocus")) return;
   // These say nothing that a user could act on, and come with every run that has no desktop.
   if (!text.startsWith("This plugin does not support") && !text.contains("XDG_RUNTIME_DIR not set"))
     gDefaultMessageHandler(type, context, text);

@@ -1,10 +1,13 @@
 // The windows that have their place between the menu bar and the document area.
+#include <qdrawutil.h>
+
 #include <QBoxLayout>
 #include <QCloseEvent>
 #include <QDockWidget>
 #include <QPainter>
 #include <QToolBar>
 #include <QToolButton>
+#include <QWindow>
 
 #include "platform/native_window.h"
 #include "platform/toolkit.h"
@@ -45,6 +48,7 @@ class Grip : public QWidget {
 class BandWidget : public QDockWidget {
  public:
   explicit BandWidget(Window::Native& native) : native_(native) {
+    constexpr int kMargin = 3;
     setAllowedAreas(Qt::TopDockWidgetArea);
     setFeatures(features() | DockWidgetVerticalTitleBar);
     setAttribute(Qt::WA_ShowWithoutActivating);
@@ -52,7 +56,7 @@ class BandWidget : public QDockWidget {
     setWidget(new QWidget);
     widget()->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     auto* row = new QHBoxLayout(widget());
-    row->setContentsMargins({});
+    row->setContentsMargins(0, kMargin, kMargin, kMargin);
     row->addWidget(native.view, 0, Qt::AlignLeft);
     // In the frame it was as wide as that.
     connect(this, &QDockWidget::topLevelChanged, [this](bool floats) {
@@ -66,11 +70,15 @@ class BandWidget : public QDockWidget {
     if (native_.enabled) Post({EventKind::Close, &native_.window});
   }
 
-  // The keyboard stays with the notebook.
-  void changeEvent(QEvent* event) override {
-    if (event->type() == QEvent::ActivationChange && QWidget::isActiveWindow() && isFloating())
-      parentWidget()->activateWindow();
-    QDockWidget::changeEvent(event);
+  // The keyboard stays with the notebook. The toolkit sets the flags anew for each stage of a drag.
+  void showEvent(QShowEvent*) override {
+    if (isFloating()) windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus);
+  }
+
+  void paintEvent(QPaintEvent*) override {
+    if (!isFloating()) return;
+    QPainter painter(this);
+    qDrawPlainRect(&painter, rect(), palette().mid().color());
   }
 
   Window::Native& native_;

@@ -7,6 +7,7 @@
 #include <QProxyStyle>
 #include <QStyleOptionMenuItem>
 #include <QWidgetAction>
+#include <algorithm>
 
 #include "platform/bitmap.h"
 #include "platform/script.h"
@@ -173,8 +174,13 @@ int RunPopupMenu(const Menu& menu, Point onScreen) {
 
   int choice = 0;
   QMenu native(QuestionParent());
-  const auto hovered = [](int id) {
-    if (CurrentFrame()) PostLatest({EventKind::MenuHover, CurrentFrame(), id});
+  const auto hovered = [&menu](int id) {
+    const auto item = std::ranges::find(menu.items, id, &MenuItem::id);
+    if (CurrentFrame())
+      PostLatest({.kind = EventKind::MenuHover,
+                  .to = CurrentFrame(),
+                  .id = id,
+                  .text = item != menu.items.end() ? item->help : ""});
   };
   FillMenu(native, menu, {.chosen = [&choice](int id) { choice = id; }, .hovered = hovered});
   native.popup(AsQPoint(onScreen));

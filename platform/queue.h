@@ -34,7 +34,7 @@ enum class EventKind {
   Wheel,      // id: the Axis; value: lines, positive towards the end
   Scroll,     // id: the Axis; value: the position that the user chose on the bar
   Command,    // id: a menu item (to the frame) or a control (to a dialog; value: the Notify)
-  MenuHover,  // to the frame; id: the item under the pointer, 0 for none
+  MenuHover,  // to the frame; id: the item under the pointer, 0 for none; text: a popup's help
   Timer,
   OpenFile,  // to the frame; text: a path that another instance handed over
 };

@@ -311,8 +311,12 @@ bool Window::docked() const {
 
 void Window::setDockedSize(Size size) {
   native_->view->setFixedHeight(size.height);
-  if (kind() == WindowKind::Band) native_->view->setFixedWidth(size.width);
+  if (kind() == WindowKind::Band)
+    native_->view->setFixedWidth(size.width);
+  else
+    native_->outer->setFixedHeight(size.height);
   native_->settle();
+  if (!docked()) native_->outer->adjustSize();
 }
 
 Size Window::clientSize() const { return native_->pixels.size(); }

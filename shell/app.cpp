@@ -30,7 +30,9 @@
 #include "shell/frame.h"
 #include "shell/idle.h"
 #include "shell/keyboard.h"
+#include "shell/palettes/hover_tips.h"
 #include "shell/palettes/palette_window.h"
+#include "shell/palettes/toolbars.h"
 #include "view/notebook_view.h"
 #include "view/view_calls.h"
 
@@ -59,6 +61,7 @@ void InitEngineAndEditorState() {
   InstallDispatcher();
   InitKeyboardTables();
   InitPalettes();
+  InitHoverTips();
   gShellCalls.openFile = OpenNotebookOrNew;
   gViewCalls.closeActiveDocument = CloseActiveDocument;
   gViewCalls.requestQuit = [] { RequestQuit(false); };
@@ -147,6 +150,7 @@ bool CQVApp::fInitApplication(std::span<const std::string> arguments) {
     oLoadMainMenu();
     InitEngineAndEditorState();
     CreateMainFrame();
+    CreateToolbars();
     ShowSplash();
     WaitAndCloseSplash();
     OpenPendingFiles();
@@ -179,6 +183,7 @@ CQVApp::~CQVApp() {
   if (!started_) return;
   if (!RequestQuit(false)) RequestQuit(true);
   StopTickTimer();
+  FreeHoverTips();
   FreeExprState();
   oFreeMenus();
   oShutdownLibrary();

@@ -13,6 +13,7 @@
 #include "shell/main_menu.h"
 #include "shell/menu_commands.h"
 #include "shell/palettes/palette_window.h"
+#include "shell/palettes/toolbars.h"
 #include "view/executor.h"
 
 namespace {
@@ -20,6 +21,7 @@ namespace {
 constexpr MenuActions (*kActionLists[])() = {
     ShellMenuActions,
     PaletteMenuActions,
+    ToolbarMenuActions,
     ComputeMenuActions,
 };
 

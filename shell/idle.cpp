@@ -12,6 +12,7 @@
 #include "portable/ui/dialogs/message_box.h"
 #include "portable/ui/window.h"
 #include "shell/app.h"
+#include "shell/palettes/hover_tips.h"
 
 namespace {
 
@@ -40,6 +41,7 @@ void RunIdleWork() {
   gPollCount = 0;
   oEndBusyCursor();
   if (gActiveWindow) oRunShowingErrors([] { gActiveWindow->throttledPeriodicUpdate(); });
+  oRunShowingErrors(TrackHoverTip);
 }
 
 void StartTickTimer() {

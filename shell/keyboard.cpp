@@ -10,6 +10,7 @@
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/services.h"
 #include "portable/ui/window.h"
+#include "shell/palettes/hover_tips.h"
 #include "view/view_calls.h"
 
 using platform::Key;
@@ -105,6 +106,7 @@ std::string KeyCodeName(int keyCode) {
 }
 
 bool PreTranslateKeyMessage(const KeyPress& press) {
+  DismissHoverTip();
   if (oDialogIsUp() || !gActiveWindow) return false;
   if (IsHelpKey(press)) {
     ShowHelpTopicWithoutVersion(press.modifiers.shift ? "userslib" : "faq");

@@ -30,7 +30,8 @@ void DestroyAllWindows() {
   while (oWindow* window = gPaneList.first()) window->destroy();
 }
 
-void ShowMenuHelp(int id) {
+void ShowMenuHelp(int id, const std::string& ownHelp) {
+  if (!ownHelp.empty()) return SetStatusText(ownHelp);
   const platform::MenuItem* item = gMainMenu && id != 0 ? gMainMenu->findItem(id) : nullptr;
   if (item && !item->help.empty())
     SetStatusText(item->help);
@@ -49,7 +50,7 @@ void MainFrameWndProc(const platform::Event& event) {
   switch (event.kind) {
     case Close: oRunShowingErrors(gShellCalls.closeFrame); break;
     case Command: RunMenuCommand(event.id); break;
-    case MenuHover: ShowMenuHelp(event.id); break;
+    case MenuHover: ShowMenuHelp(event.id, event.text); break;
     case ActivateApp: OnActivateApp(event.value != 0); break;
     case OpenFile:
       gFrame->raise();

@@ -34,7 +34,6 @@ struct ShellCalls {
   // Hover tips; times are the rest before the next tip, in milliseconds.
   Upcall<void(int rest)> hideTip;
   Upcall<void(int rest)> setTipRest;
-  Upcall<void(BoxPoint local)> pointerMoved;
   Upcall<void(oWindow&, bool begins)> paneClick;
   Upcall<void()> tipTrackStart;
   Upcall<void(BoxPoint client)> tipTrackMove;

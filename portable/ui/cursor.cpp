@@ -40,7 +40,6 @@ void TrackPointerMove(oWindow& window, BoxPoint client) {
       gShellCalls.hideTip(kRestAfterNewPart);
       gPointerInfo.part = window.describePoint(gPointerInfo.point);
     }
-    gShellCalls.pointerMoved(gPointerInfo.point);
   }
   ShowCursorOfPart();
 }

@@ -13,6 +13,7 @@
 #include "shell/palettes/face_art.h"
 #include "shell/palettes/layouts.h"
 #include "view/cells.h"
+#include "view/layout/term_layout.h"
 
 namespace {
 
@@ -121,6 +122,29 @@ void DrawTypesetCell(oGraphPort& port, int code, BoxRect box, double zoom) {
     DrawWildcardCell(port, box, kText, code);
 }
 
+// Set large, and with its top left square shrunk into the box.
+void DrawShrunkFormula(oGraphPort& port, Term formula, const BoxRect& box) {
+  constexpr int kLargeScale = 64;
+  oGraphPort measuring(kLargeScale);
+  const DrawScope scope(measuring, gCurrentNotebook);
+  const OwnedTerm copy(CopyTerm(formula));
+  LayoutTerm(copy, 0);
+  const int side = std::min(Node(copy).box.width(), Node(copy).box.height());
+  const auto large = NewPixMap({0, 0, side, side}, kLargeScale, PixelKind::Screen);
+  DrawTermCenteredInBox(*large, formula, large->bounds);
+  port.drawPixMapInBox(box, *large);
+}
+
+void DrawPictureCell(oGraphPort& port, int code, BoxRect box) {
+  const PalettePicture* picture = FindPaletteItem(code);
+  if (!picture) return;
+  InsetBoxRect(box, 2, 2);
+  if (picture->formula)
+    DrawShrunkFormula(port, picture->formula, box);
+  else
+    port.drawResourceImage(picture->icon, box, kInk, kPaper);
+}
+
 int LineWidth(double zoom) { return std::max(1, int(zoom)); }
 
 }  // namespace
@@ -150,6 +174,7 @@ void DrawCellFace(oGraphPort& port, const PaletteCell& cell, const BoxRect& box,
     case Command::Style: return DrawStyleSample(s, argument);
     case Command::Colour: return DrawSwatch(s, Color332ToRGB(argument));
     case Command::Label: return DrawLabel(s, argument, box.width() / zoom);
+    case Command::PaletteItem: return DrawPictureCell(port, cell.code, box);
     case Command::CommentFont:
     case Command::DeclaredName:
     case Command::Wildcard: return DrawTypesetCell(port, cell.code, box, zoom);

@@ -206,7 +206,8 @@ int ImageOfMatrix(int code) {
 int ImageOfCode(int code) {
   constexpr int kFirstKeyImage = 17504;
   if (FamilyOf(code) == Matrix) return ImageOfMatrix(code);
-  if (FamilyOf(code) == KeypadCell) return kFirstKeyImage + kImageStep * (ArgumentOf(code) / 2);
+  if (code >= KeypadCell && code <= kInfinityAndPointKey)
+    return kFirstKeyImage + kImageStep * (ArgumentOf(code) / 2);
   const PaletteCommandEntry* row = RowOfCode(kPaletteCommandTable, code);
   return row ? row->image : 0;
 }
@@ -226,3 +227,8 @@ int TipOfCode(int code) {
 std::span<const PaletteToggle> PaletteToggles() { return kPaletteToggles; }
 
 const PaletteToggle* FindToggle(int code) { return RowOfCode(kPaletteToggles, code); }
+
+const PalettePicture* FindPaletteItem(int code) {
+  const auto found = gPaletteItems.find(code);
+  return found != gPaletteItems.end() ? &found->second : nullptr;
+}

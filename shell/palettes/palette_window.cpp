@@ -3,6 +3,7 @@
 #include <memory>
 #include <utility>
 
+#include "boxes/box_calls.h"
 #include "boxes/editor.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
@@ -18,6 +19,7 @@
 #include "shell/menu_commands.h"
 #include "shell/palettes/cell_drawing.h"
 #include "shell/palettes/cell_table.h"
+#include "shell/palettes/toolbars.h"
 #include "view/executor.h"
 
 namespace {
@@ -137,13 +139,8 @@ void PalettePane::mouseDown(BoxPoint point) {
   const std::optional<CellHit> hit = hitAt(point);
   if (!hit || hit->code == Command::None) return;
   window()->updateNow();
-  const int code = FindSubPalette(hit->code) ? trackPopup(*hit) : trackCell(*hit);
-  if (code == Command::None) return;
-
-  // Where the desktop keeps Alt+click for itself, Alt can still join a press that has begun.
-  if (!gOptionDown) ReadModifierKeys();
   // Last of all, since the command may close this window.
-  ExecuteCommand(code);
+  RunCellCommand(FindSubPalette(hit->code) ? trackPopup(*hit) : trackCell(*hit));
 }
 
 int PalettePane::trackCell(const CellHit& cell) {
@@ -216,6 +213,11 @@ void OpenPaletteWindow(PaletteKind kind) {
   gPalettePane->showWindow();
 }
 
+void RedrawPalettesAndToolbars() {
+  if (gPalettePane) gPalettePane->redrawToggleCells();
+  UpdateVisibleToolbars();
+}
+
 MenuAction PaletteAction(int id, PaletteKind kind) {
   return {.id = id,
           .run = [kind] { SelectPaletteKind(kind); },
@@ -231,10 +233,18 @@ MenuActions PaletteMenuActions() {
 
 void InitPalettes() {
   RegisterPaletteImages();
-  gNotebookCalls.redrawPalettes = RefreshPaletteWindow;
+  gNotebookCalls.redrawPalettes = RedrawPalettesAndToolbars;
+  gBoxCalls.updateVisibleToolbars = UpdateVisibleToolbars;
+  gShellCalls.documentActivated = UpdateVisibleToolbars;
   gShellCalls.refreshPalette = [] {
     if (gPaletteWindow) gPaletteWindow->updateNow();
   };
+}
+
+void RunCellCommand(int code) {
+  // Where the desktop keeps Alt+click for itself, Alt can still join a press that has begun.
+  if (!gOptionDown) ReadModifierKeys();
+  if (code != Command::None) ExecuteCommand(code);
 }
 
 void SelectPaletteKind(PaletteKind kind) {

@@ -13,6 +13,9 @@ inline oWindow* gPaletteWindow = nullptr;
 void InitPalettes();
 MenuActions PaletteMenuActions();
 
+// For the release of a cell or a toolbar's button; 0 does nothing.
+void RunCellCommand(int code);
+
 // For the current notebook; choosing the palette that it has leaves it with none.
 void SelectPaletteKind(PaletteKind kind);
 // Makes the window and its switches follow the current notebook.

@@ -23,6 +23,7 @@
 #include "shell/idle.h"
 #include "shell/keyboard.h"
 #include "shell/menu_commands.h"
+#include "shell/palettes/palette_window.h"
 #include "tests/driver/invariants.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
@@ -185,13 +186,13 @@ class RandomUser {
     };
     static constexpr Habit kHabits[] = {
         {20, 6, &RandomUser::typeFormula},    {0, 10, &RandomUser::typeCharacters},
-        {6, 16, &RandomUser::pressKey},       {0, 6, &RandomUser::pressAnyKey},
+        {6, 13, &RandomUser::pressKey},       {0, 6, &RandomUser::pressAnyKey},
         {0, 6, &RandomUser::sendCode},        {0, 2, &RandomUser::writeComment},
-        {4, 16, &RandomUser::useMouse},       {38, 9, &RandomUser::compute},
+        {2, 12, &RandomUser::useMouse},       {38, 9, &RandomUser::compute},
         {4, 12, &RandomUser::chooseAnyItem},  {0, 4, &RandomUser::paste},
         {10, 8, &RandomUser::rest},           {1, 1, &RandomUser::reopen},
         {1, 1, &RandomUser::openDamagedCopy}, {8, 2, &RandomUser::retypePart},
-        {8, 1, &RandomUser::fillTemplate}};
+        {8, 1, &RandomUser::fillTemplate},    {2, 7, &RandomUser::usePalette}};
     // Each notebook first grows some mathematics, so that the wild steps have something to break.
     const int age = steps_++ % kStepsInOneNotebook;
     const bool careful = age < kStepsInOneNotebook / 2;
@@ -367,6 +368,22 @@ class RandomUser {
     if (way > 4) return;
     driver.mouse(window(), EventKind::LeftDouble, point, held);
     driver.mouse(window(), EventKind::LeftUp, point, held);
+  }
+
+  // Presses a cell or drags through its sub-palette, in whichever palette the notebook has.
+  void usePalette() {
+    if (!gPaletteWindow || dice_.oneIn(8))
+      choose(dice_.oneIn(2) ? MenuCommand::FullPalette : MenuCommand::SmallPalette);
+    if (dice_.oneIn(6)) dice_.pick(OpenNotebooks())->views.front()->activateWindow();
+    if (!gPaletteWindow) return;
+    if (dice_.oneIn(2)) selectPart();
+    const Point press{dice_.below(gPaletteWindow->width), dice_.below(gPaletteWindow->height)};
+    const Point release =
+        dice_.oneIn(2) ? press : press + Point{dice_.below(161) - 100, dice_.below(81) - 30};
+    const bool alt = dice_.oneIn(6);
+    note(oFormat("palette %d,%d %d,%d%s", press.x, press.y, release.x, release.y,
+                 alt ? " alt" : ""));
+    program_.palette(press, release, alt);
   }
 
   void compute() {
