@@ -100,13 +100,14 @@ void MoveEntryOntoSource(SelectionEntry& entry, const StatementCopy& copy) {
 template <class Test>
 void DiscardCopiesIf(StatementCopies& copies, std::span<SelectionEntry> entries, Test doomed) {
   const auto gone = std::ranges::stable_partition(copies, std::not_fn(doomed));
-  if (!gone.empty()) ResetUndoList();
   for (const StatementCopy& copy : gone) {
     for (SelectionEntry& entry : entries)
       if (StatementOfSelection(entry) == copy.conclusion) MoveEntryOntoSource(entry, copy);
+    WithdrawUndoInsert(copy.conclusion);
     FreeTerm(LiftStatement(copy.conclusion));
   }
   copies.erase(gone.begin(), gone.end());
+  SettleTentativeUndoList();
 }
 
 // Leaves the result selected in the entry.
@@ -130,20 +131,11 @@ void ComputeSelectedItem(StepFunction step, SelectionEntry& entry, DerivationCod
 
 }  // namespace
 
-Term MapTermToCopy(Term sourceRoot, Term term, Term copyRoot) {
-  std::vector<int> path;
-  for (; term != sourceRoot; term = Parent(term)) path.push_back(IndexInParent(term));
-  Term image = copyRoot;
-  for (; !path.empty() && path.back() < ChildCount(image); path.pop_back())
-    image = Child(image, path.back());
-  return image;
-}
-
 StatementCopies PrepareSelectedStatements(std::span<SelectionEntry> entries,
                                           std::span<const Term> extraSources, bool keepAsIs) {
   std::ranges::for_each(entries, RequireComputableStatement);
   EndTypingRun();
-  ResetUndoList();
+  BeginTentativeUndoList();
   StatementCopies copies;
   for (SelectionEntry& entry : entries) {
     Term statement = StatementOfSelection(entry);

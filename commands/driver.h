@@ -33,6 +33,3 @@ StatementCopies PrepareSelectedStatements(std::span<SelectionEntry> entries,
 // Both move the entries that lie in a discarded copy back onto its source.
 void DiscardUnchangedCopies(StatementCopies& copies, std::span<SelectionEntry> entries);
 void DiscardStatementCopies(StatementCopies& copies, std::span<SelectionEntry> entries);
-
-// The term of the copy at the same path; where the copy has another shape, as far as the path goes.
-Term MapTermToCopy(Term sourceRoot, Term term, Term copyRoot);

@@ -82,7 +82,8 @@ std::string NotebookTextOfTerm(Term term) { return TextOf(term, false); }
 std::string NotebookTextOfSelectedStatements() {
   const OwnedTerm theory(NewMainTheory());
   Copies copies;
-  for (const SelectionEntry& entry : SelectedEntries()) {
+  for (const SelectionEntry& selected : SelectedEntries()) {
+    const SelectionEntry entry = MeantEntry(selected);
     if (!IsStatementTerm(entry.term))
       AppendChild(theory, NewAssumption(CopyOrPlaceholder(entry)));
     else if (Parent(entry.term))
@@ -93,7 +94,8 @@ std::string NotebookTextOfSelectedStatements() {
 }
 
 std::string SelectionAsNotebookText() {
-  const std::span<SelectionEntry> entries = SelectedEntries();
+  std::vector<SelectionEntry> entries;
+  std::ranges::transform(SelectedEntries(), std::back_inserter(entries), MeantEntry);
   if (entries.empty()) return {};
   RequireUnlockedNotebook();
   if (std::ranges::any_of(entries, IsStatementTerm, &SelectionEntry::term))

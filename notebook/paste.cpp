@@ -57,7 +57,7 @@ void PasteIntoComment(std::string_view text) {
 void PasteStatements(std::string_view text) {
   const OwnedTerm theory = ReadTheoryText(text);
   const std::vector<Term> statements(BodyStatements(theory).begin(), BodyStatements(theory).end());
-  StatementPlace place = SelectionPlace();
+  StatementPlace place = NewStatementPlace();
   for (Term statement : statements) RequireNestingRoom(place.container, statement);
 
   ClearSelection();

@@ -215,6 +215,26 @@ std::vector<SelectionEntry> CopySelectionList() {
 
 Term StatementOfSelection(const SelectionEntry& entry) { return EnclosingStatement(entry.term); }
 
+Term FormulaOfStatement(Term statement) {
+  const bool hasOne = IsAssumptionOrConclusion(statement) || Is(statement, Kind::Declaration) ||
+                      Is(statement, Kind::Independence) || Is(statement, Kind::Rule);
+  return hasOne ? Child(statement, 0) : nullptr;
+}
+
+SelectionEntry MeantEntry(const SelectionEntry& entry) {
+  const Term formula = entry.code == kSelectFormula ? FormulaOfStatement(entry.term) : nullptr;
+  return formula ? SelectionEntry{formula} : entry;
+}
+
+Term MapTermToCopy(Term sourceRoot, Term term, Term copyRoot) {
+  std::vector<int> path;
+  for (; term != sourceRoot; term = Parent(term)) path.push_back(IndexInParent(term));
+  Term image = copyRoot;
+  for (; !path.empty() && path.back() < ChildCount(image); path.pop_back())
+    image = Child(image, path.back());
+  return image;
+}
+
 void ShowSelection() {
   if (gEditedComment)
     ScrollTo({gEditedComment});

@@ -48,6 +48,15 @@ std::vector<SelectionEntry> CopySelectionList();
 
 Term StatementOfSelection(const SelectionEntry& entry);
 
+// The code of a statement that is selected for the sake of its formula, not with its group.
+inline constexpr int kSelectFormula = kSelectWholeToo;
+// The formula that typing over the statement replaces; null when it has none.
+Term FormulaOfStatement(Term statement);
+// The formula for a statement that is selected for its sake; any other entry itself.
+SelectionEntry MeantEntry(const SelectionEntry& entry);
+// The term of the copy at the same path; where the copy has another shape, as far as the path goes.
+Term MapTermToCopy(Term sourceRoot, Term term, Term copyRoot);
+
 // Scrolls the active view to the first entry or the edited comment.
 void ShowSelection();
 void ShowTermAndRepaint(Term term, int code = kSelectWhole);

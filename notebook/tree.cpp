@@ -33,6 +33,16 @@ int ShownLevelOf(Term statement) {
   return head ? std::min(LevelOf(head) + 1, kDeepestOutlineLevel) : 0;
 }
 
+// The statement under which a result, or a graph or table that was made from one, stands; else
+// null.
+Term OriginOf(Term statement) {
+  const Term head = HeadAbove(statement);
+  if (Is(statement, Kind::Conclusion))
+    return head || !Is(Parent(statement), Kind::CaseTheory) ? head : Parent(statement);
+  const bool isMade = IsGraphTerm(statement) || Is(statement, Kind::Table);
+  return isMade && !Is(head, Kind::Comment) ? head : nullptr;
+}
+
 int DepthOf(Term term) {
   int depth = 0;
   while ((term = Parent(term))) ++depth;
@@ -232,6 +242,15 @@ StatementPlace SelectionPlace(Term anchor) {
   return {container, OutlineGroupEnd(container, IndexInParent(statement)), ShownLevelOf(statement)};
 }
 
+StatementPlace NewStatementPlace() {
+  const Term selected = gEditedComment ? gEditedComment : FirstSelectedTerm();
+  if (!selected) return SelectionPlace();
+  Term anchor = EnclosingStatement(selected);
+  if (!OriginOf(anchor)) return SelectionPlace();
+  while (const Term origin = OriginOf(anchor)) anchor = origin;
+  return SelectionPlace(anchor);
+}
+
 void InsertAtSelectionPlace(Term statement, Term anchor) {
   const StatementPlace place = SelectionPlace(anchor);
   PlaceStatement(statement, place.container, place.index, place.level);
@@ -256,13 +275,11 @@ void InsertStatementIntoContainer(Term statement, Term container) {
 }
 
 Term InsertNewStatement(Term statement, Depth depth) {
-  const Term anchor = FirstSelectedTerm();
+  StatementPlace place = depth == Depth::Same ? NewStatementPlace() : SelectionPlace();
+  if (depth == Depth::Deeper) place.level = std::min(place.level + 1, kDeepestOutlineLevel);
   ClearSelection();
   ResetUndoList();
-  if (depth == Depth::Same)
-    InsertAtSelectionPlace(statement, anchor);
-  else
-    InsertAtSelectionPlaceIndented(statement, anchor);
+  PlaceStatement(statement, place.container, place.index, place.level);
   RecordUndoInsert(statement);
   return statement;
 }

@@ -9,6 +9,7 @@
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "notebook/cascade.h"
@@ -41,6 +42,9 @@ struct UndoList {
 
 // Never destroyed: freeing a statement looks into the list, also while the program ends.
 UndoList& gUndo = *new UndoList;
+// The list before a tentative one; without an owner when there is none.
+UndoList& gEarlierUndo = *new UndoList;
+std::uint64_t gUndoListNumber = 0;
 // The entries that Undo has still to put back, while it fills the list with their inverses.
 std::vector<UndoEntry>* gUndoing = nullptr;
 
@@ -62,6 +66,20 @@ bool Holds(Change change, Term statement) {
   return std::ranges::any_of(gUndo.entries, [&](const UndoEntry& entry) {
     return entry.change == change && entry.statement == statement;
   });
+}
+
+bool RefersTo(const UndoList& list, Term statement) {
+  return std::ranges::any_of(list.entries, [&](const UndoEntry& entry) {
+    return entry.statement == statement || entry.place.container == statement;
+  });
+}
+
+void ForgetEarlierList() { const UndoList old = std::exchange(gEarlierUndo, {}); }
+
+bool IsWithoutEffect(const UndoEntry& entry) {
+  return entry.change == Change::Replaced && IsAssumptionOrConclusion(entry.statement) &&
+         KindOf(entry.statement) == KindOf(entry.held) &&
+         TermsEqual(StatementBody(entry.statement), StatementBody(entry.held));
 }
 
 StatementPlace PlaceOf(Term statement) {
@@ -153,7 +171,29 @@ std::vector<Term> InvertList() {
 void ResetUndoList() {
   // Freeing the held statements looks into the list again, which must be empty by then.
   const UndoList old = std::exchange(gUndo, {});
+  ForgetEarlierList();
+  ++gUndoListNumber;
 }
+
+void BeginTentativeUndoList() {
+  ForgetEarlierList();
+  gEarlierUndo = std::exchange(gUndo, {.owner = gCurrentNotebook});
+  ++gUndoListNumber;
+}
+
+void WithdrawUndoInsert(Term statement) {
+  std::erase_if(gUndo.entries, [&](const UndoEntry& entry) {
+    return entry.change == Change::Inserted && entry.statement == statement;
+  });
+}
+
+void SettleTentativeUndoList() {
+  if (!gUndo.overflow && std::ranges::all_of(gUndo.entries, IsWithoutEffect))
+    std::swap(gUndo, gEarlierUndo);
+  ForgetEarlierList();
+}
+
+std::uint64_t UndoListNumber() { return gUndoListNumber; }
 
 void RecordUndoReplace(Term term) {
   const Term statement = EnclosingStatement(term);
@@ -202,8 +242,10 @@ void StartUndoWithSavedCopy(Term statement, Term copy) {
 }
 
 void ShiftUndoIndexes(Term container, int index) {
-  for (UndoEntry& entry : gUndo.entries)
-    if (entry.place.container == container && entry.place.index >= index) ++entry.place.index;
+  for (UndoList* list : {&gUndo, &gEarlierUndo}) {
+    for (UndoEntry& entry : list->entries)
+      if (entry.place.container == container && entry.place.index >= index) ++entry.place.index;
+  }
 }
 
 void UndoLastChange() {
@@ -213,6 +255,7 @@ void UndoLastChange() {
   const ScopedHiliteOff hiliteOff;
   ClearSelection();
   ClearErrorTerm();
+  ForgetEarlierList();
   std::vector<Term> touched = InvertList();
   std::erase_if(touched, [](Term statement) { return !NotebookOfTerm(statement); });
 
@@ -230,18 +273,17 @@ void UndoLastChange() {
 bool CanUndo() { return gUndo.owner == gCurrentNotebook && !gUndo.entries.empty(); }
 
 void ForgetUndoOf(const Notebook& notebook) {
+  if (gEarlierUndo.owner == &notebook) ForgetEarlierList();
   if (gUndo.owner == &notebook) ResetUndoList();
 }
 
 void ForgetUndoOf(Term statement) {
-  if (std::ranges::any_of(gUndo.entries, [&](const UndoEntry& entry) {
-        return entry.statement == statement || entry.place.container == statement;
-      }))
-    ResetUndoList();
+  if (RefersTo(gEarlierUndo, statement)) ForgetEarlierList();
+  if (RefersTo(gUndo, statement)) ResetUndoList();
 }
 
 void ForEachTermHeldForUndo(const std::function<void(Term)>& visit) {
-  for (const std::vector<UndoEntry>* entries : {&gUndo.entries, gUndoing}) {
+  for (const std::vector<UndoEntry>* entries : {&gUndo.entries, &gEarlierUndo.entries, gUndoing}) {
     if (!entries) continue;
     for (const UndoEntry& entry : *entries)
       if (entry.held) visit(entry.held);

@@ -32,7 +32,8 @@ void Run(int given) {
   const int code = PlainCode(given);
   // Recorded codes come from files, so they may only type and select, whatever their key does.
   if (gReplayingDerivation && !Command::Types(code) && !IsSelectionCommand(code)) return;
-  if (!Command::Types(code) && code != Command::DeleteBack) EndTypingRun();
+  if (!Command::Types(code) && code != Command::DeleteBack && code != Command::NewMatrixRow)
+    EndTypingRun();
   if (RunProgramCommand(code) || !gCurrentNotebook || RunNotebookCommand(code)) return;
 
   if (!gExprEditor && !FirstSelectedTerm()) {

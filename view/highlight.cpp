@@ -11,6 +11,7 @@
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
+#include "notebook/tree.h"
 #include "portable/runtime/error.h"
 #include "view/layout/leaf_runs.h"
 #include "view/layout/metrics.h"
@@ -53,6 +54,24 @@ BoxRect BoxOfChildren(const SelectionEntry& entry, const BoxRect& whole) {
   return *all;
 }
 
+// Brackets that are only drawn lie outside the term's box, and so does a caret beside them.
+BoxRect CaretBeside(const SelectionEntry& caret, const BoxRect& box) {
+  const int bracket = IsBracketed(caret.term) ? gTextSize / 3 : 0;
+  return CaretBar(box, caret.code == kCaretBefore ? box.left - bracket : box.right + bracket);
+}
+
+// A selected statement is lit with the whole group that would go with it.
+std::vector<SelectionEntry> LitEntries() {
+  std::vector<SelectionEntry> lit;
+  for (const SelectionEntry& entry : SelectedEntries()) {
+    if (!IsStatementTerm(entry.term) || entry.code == kSelectFormula || !Parent(entry.term))
+      lit.push_back(entry);
+    else
+      for (const Term statement : OutlineGroup(entry.term)) lit.push_back({statement});
+  }
+  return lit;
+}
+
 // Where the text of the comment being edited stands in the notebook.
 std::optional<BoxPoint> EditedTextOrigin() {
   const std::optional<BoxRect> box = gEditedComment ? PlacedBox(gEditedComment) : std::nullopt;
@@ -83,7 +102,7 @@ std::vector<BoxRect> CaretBoxes() {
 void LightUp() {
   EnsureNotebookLayout(gCurrentNotebook);
   gCaretLit = true;
-  for (const SelectionEntry& entry : SelectedEntries())
+  for (const SelectionEntry& entry : LitEntries())
     if (const std::optional<BoxRect> box = EntryBox(entry))
       InvalidateNotebookBox(gCurrentNotebook, *box);
   InvalidateTermDisplay(gEditedComment);
@@ -137,12 +156,11 @@ std::optional<BoxRect> EntryBox(const SelectionEntry& given) {
   const DrawScope scope(ScreenLayoutPort(), NotebookOfTerm(given.term));
   if (given.term == gEditedComment) return CommentCaretBox();
 
-  const SelectionEntry entry = Simplified(given);
+  const SelectionEntry entry = Simplified(MeantEntry(given));
   const std::optional<BoxRect> box = PlacedBox(entry.term);
   if (!box) return std::nullopt;
   if (IsTextEntry(entry)) return BoxOfText(entry, *box);
-  if (IsCaretCode(entry.code))
-    return CaretBar(*box, entry.code == kCaretBefore ? box->left : box->right);
+  if (IsCaretCode(entry.code)) return CaretBeside(entry, *box);
   return BoxOfChildren(entry, *box);
 }
 
@@ -156,7 +174,7 @@ bool HitTestSelections(BoxPoint point) {
 
 void DrawHighlightGround(oNativePort& port) {
   if (!gHighlightOn) return;
-  for (const SelectionEntry& entry : SelectedEntries()) {
+  for (const SelectionEntry& entry : LitEntries()) {
     const std::optional<BoxRect> box = EntryBox(entry);
     if (box && !IsCaret(entry) && !CoversItsGround(entry.term))
       port.fillRect(*box, kSelectionColour);
@@ -165,10 +183,10 @@ void DrawHighlightGround(oNativePort& port) {
 
 void DrawHighlight(oNativePort& port) {
   if (!gHighlightOn) return;
-  for (const SelectionEntry& entry : SelectedEntries()) {
+  for (const SelectionEntry& entry : LitEntries()) {
     const std::optional<BoxRect> box = EntryBox(entry);
     if (!box) continue;
-    NoteLit(*box);
+    if (BoxRect seen; IntersectBoxRect(*box, gTermClipBox, seen)) NoteLit(*box);
     if (IsCaret(entry) && gCaretLit) port.invertBoxDc(*box);
     if (CoversItsGround(entry.term)) port.tintAsSelected(*box);
   }

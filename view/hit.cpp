@@ -4,12 +4,16 @@
 #include <ranges>
 
 #include "engine/terms/payload.h"
+#include "notebook/tree.h"
+#include "view/highlight.h"
 #include "view/layout/leaf_runs.h"
 #include "view/layout/metrics.h"
 #include "view/layout/sentence.h"
 #include "view/layout/statements.h"
 #include "view/layout/term_layout.h"
 #include "view/typing/entries.h"
+#include "view/typing/lines.h"
+#include "view/typing/select.h"
 
 namespace {
 
@@ -88,6 +92,47 @@ std::optional<Hit> HitStatement(Term statement, BoxPoint point) {
   return std::nullopt;
 }
 
+// ---- From here on points are the notebook's.
+
+// The innermost statement at that height, which a graph is also for its details; or null.
+Term StatementAtHeight(Term container, int y) {
+  const int inside = y - Node(container).box.top;
+  for (const Term statement : StatementsBetween(container, inside, inside)) {
+    const BoxRect& box = Node(statement).box;
+    if (!IsPlaced(statement) || inside < box.top || inside >= box.bottom) continue;
+    const Term inner =
+        Is(statement, Kind::CaseTheory) ? StatementAtHeight(statement, inside) : nullptr;
+    return inner ? inner : statement;
+  }
+  return nullptr;
+}
+
+std::optional<Hit> HitBeside(Term root, BoxPoint point) {
+  const Term statement = StatementAtHeight(root, point.y);
+  const Term formula =
+      statement && IsAssumptionOrConclusion(statement) ? StatementBody(statement) : nullptr;
+  const std::optional<BoxRect> box = formula ? PlacedBox(formula) : std::nullopt;
+  if (!box || (point.x >= box->left && point.x < box->right)) return std::nullopt;
+  return Hit{point.x < box->left ? FirstStop(formula) : LastStop(formula),
+             HitPart::Beside,
+             {CursorKind::IBeam, 0, BoxOfPoint(point)}};
+}
+
+// A sign stands for its whole operation only in a click. A drag takes the operand that it passes.
+SelectionEntry EndOfDrag(const Hit& hit, BoxPoint point, bool isLeftEnd) {
+  const Term term = hit.entry.term;
+  if (hit.part != HitPart::Term || !IsLineOperation(term) || Is(term, Kind::Negation))
+    return hit.entry;
+  const int x = point.x - PlacedBox(term)->left;
+  const std::span<const Term> operands = Children(term);
+  if (isLeftEnd) {
+    const auto next = std::ranges::find_if(operands, [x](Term t) { return Node(t).box.right > x; });
+    return next != operands.end() ? FirstStop(*next) : hit.entry;
+  }
+  const auto next = std::ranges::find_if(operands, [x](Term t) { return Node(t).box.left >= x; });
+  return next != operands.begin() ? LastStop(*(next - 1)) : hit.entry;
+}
+
 // The index of the child of `outer` that holds the term.
 int BranchOf(Term outer, Term term) {
   while (Parent(term) != outer) term = Parent(term);
@@ -111,6 +156,29 @@ SelectionEntry Join(const SelectionEntry& a, const SelectionEntry& b) {
   return Simplified({outer, MatrixBlockCode(outer, block)});
 }
 
+SelectionEntry JoinEnds(const Hit& left, BoxPoint leftPoint, const Hit& right,
+                        BoxPoint rightPoint) {
+  const SelectionEntry from = EndOfDrag(left, leftPoint, true);
+  const SelectionEntry to = EndOfDrag(right, rightPoint, false);
+  // Both ends are still on one sign, or the hand has only trembled.
+  if (left.entry == right.entry &&
+      (rightPoint.x - leftPoint.x < gTextSize / 4 || ComesBeforeInNotebook(to.term, from.term)))
+    return left.entry;
+  return Join(from, to);
+}
+
+// The heads of the groups that reach from one statement to the other.
+std::vector<SelectionEntry> StatementsFromTo(Term a, Term b) {
+  if (const Term outer = OuterOfNestedTerms(a, b)) return {{outer}};
+  Term container = Parent(a);
+  while (!Encloses(container, b)) container = Parent(container);
+  const auto [first, last] = std::minmax({BranchOf(container, a), BranchOf(container, b)});
+  std::vector<SelectionEntry> heads;
+  for (int i = first; i <= last; i = OutlineGroupEnd(container, i))
+    heads.push_back({Child(container, i)});
+  return heads;
+}
+
 }  // namespace
 
 std::optional<Hit> HitTestTerm(Term term, BoxPoint point) {
@@ -124,12 +192,27 @@ std::optional<Hit> HitTestTerm(Term term, BoxPoint point) {
   return hit;
 }
 
-std::optional<Hit> HitTestTerm(Term term, BoxPoint point, BoxPoint pressed) {
-  std::optional<Hit> hit = HitTestTerm(term, point);
-  const std::optional<Hit> start = HitTestTerm(term, pressed);
-  if (!hit || !start) return hit;
-  if (EnclosingStatement(hit->entry.term) != EnclosingStatement(start->entry.term))
-    return std::nullopt;
-  hit->entry = Join(hit->entry, start->entry);
-  return hit;
+std::optional<Hit> HitTestPress(Term root, BoxPoint point) {
+  const std::optional<Hit> hit = HitTestTerm(root, point);
+  return hit ? hit : HitBeside(root, point);
+}
+
+std::vector<SelectionEntry> HitTestDrag(Term root, BoxPoint point, BoxPoint pressed) {
+  const std::optional<Hit> start = HitTestPress(root, pressed);
+  const std::optional<Hit> hit = HitTestPress(root, point);
+  if (!start) return {};
+  const Term origin = EnclosingStatement(start->entry.term);
+  const Term reached = hit ? EnclosingStatement(hit->entry.term) : StatementAtHeight(root, point.y);
+  if (!reached || (reached == origin && !hit)) return {};
+  if (reached != origin) return StatementsFromTo(origin, reached);
+  if (IsStatementTerm(start->entry.term)) return {start->entry};
+
+  // A drag to the left passes the icon on its way to the margin.
+  Hit end = *hit;
+  if (IsStatementTerm(end.entry.term)) {
+    if (end.part != HitPart::Icon) return {};
+    end = {FirstStop(WholeFormula(start->entry.term)), HitPart::Beside};
+  }
+  return {point.x < pressed.x ? JoinEnds(end, point, *start, pressed)
+                              : JoinEnds(*start, pressed, end, point)};
 }

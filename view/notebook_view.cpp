@@ -21,16 +21,20 @@
 #include "view/print.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
+#include "view/typing/run.h"
 
 namespace {
 
-// A plain press, or with a second point a drag from there.
-template <class... Points>
-std::optional<Hit> HitInView(FileView& view, Points... points) {
-  if (!view.notebook || view.notebook->root == gRootBeingPrinted) return std::nullopt;
+std::optional<Hit> HitInView(FileView& view, BoxPoint point) {
+  if (view.notebook->root == gRootBeingPrinted) return std::nullopt;
   EnsureNotebookLayout(view.notebook);
   const DrawScope scope(ScreenLayoutPort(), view.notebook);
-  return HitTestTerm(view.notebook->root, points...);
+  return HitTestPress(view.notebook->root, point);
+}
+
+std::vector<SelectionEntry> DraggedOver(FileView& view, BoxPoint point, BoxPoint pressed) {
+  const DrawScope scope(ScreenLayoutPort(), view.notebook);
+  return HitTestDrag(view.notebook->root, point, pressed);
 }
 
 BoxPoint PointIn(Term term, BoxPoint point) {
@@ -53,6 +57,21 @@ void Select(const SelectionEntry& entry) {
   const ScopedHiliteOff off;
   if (!gShiftDown || gEditedComment) ClearSelection();
   AddToSelection(entry.term, entry.code);
+}
+
+// Selects the entry, and in its place what the pointer is then dragged over.
+void SelectAndDrag(FileView& view, const SelectionEntry& entry, BoxPoint pressed) {
+  Select(entry);
+  std::vector<SelectionEntry> dragged{entry};
+  FollowDrag(view, [&](BoxPoint point) {
+    std::vector<SelectionEntry> now = DraggedOver(view, point, pressed);
+    if (now.empty() || now == dragged) return;
+    const ScopedHiliteOff off;
+    for (const SelectionEntry& old : dragged) RemoveFromSelection(old.term);
+    dragged = std::move(now);
+    for (const SelectionEntry& fresh : dragged)
+      if (SelectedEntries().size() < kMaxSelections) AddToSelection(fresh.term, fresh.code);
+  });
 }
 
 void PressButton(FileView& view, Term statement, BoxPoint point) {
@@ -109,17 +128,9 @@ void DoubleClickLeaf(Term leaf) {
   Select({leaf});
 }
 
-void PressTerm(FileView& view, SelectionEntry entry, BoxPoint pressed) {
+void PressTerm(FileView& view, const SelectionEntry& entry, BoxPoint pressed) {
   if (gListBoxDoubleClicked && IsAtomTerm(entry.term)) return DoubleClickLeaf(entry.term);
-  Select(entry);
-  FollowDrag(view, [&](BoxPoint point) {
-    const std::optional<Hit> hit = HitInView(view, point, pressed);
-    if (!hit || hit->entry == entry) return;
-    const ScopedHiliteOff off;
-    RemoveFromSelection(entry.term);
-    entry = hit->entry;
-    AddToSelection(entry.term, entry.code);
-  });
+  SelectAndDrag(view, entry, pressed);
 }
 
 void PressNothing() {
@@ -137,11 +148,14 @@ void Press(FileView& view, BoxPoint point) {
   const Term statement = EnclosingStatement(hit->entry.term);
   const StatementHandlers* handlers = HandlersOf(statement);
   if (handlers && handlers->press(statement, PointIn(statement, point))) return;
+  if (hit->part == HitPart::Icon && !gListBoxDoubleClicked)
+    return SelectAndDrag(view, hit->entry, point);
   switch (hit->part) {
     case HitPart::Button: return PressButton(view, statement, point);
     case HitPart::Icon:
     case HitPart::Foreign: return PressIcon(statement);
     case HitPart::CommentText: return PressComment(view, statement, point);
+    case HitPart::Beside: return SelectAndDrag(view, hit->entry, point);
     case HitPart::Term: return PressTerm(view, hit->entry, point);
   }
 }
@@ -211,6 +225,8 @@ void PaintNotebook(Notebook& notebook, oNativePort& port, const BoxRect& box) {
   DrawTerm(notebook.root);
   if (&notebook == gCurrentNotebook) DrawHighlight(port);
 }
+
+NotebookView::~NotebookView() { TypingRun::endBoth(); }
 
 platform::Size NotebookView::contentExtent() {
   EnsureNotebookLayout(notebook);

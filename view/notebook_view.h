@@ -8,6 +8,7 @@ class oNativePort;
 class NotebookView : public FileView {
  public:
   using FileView::FileView;
+  ~NotebookView() override;
 
   platform::Size contentExtent() override;
   void drawContent(const BoxRect& area) override;

@@ -26,6 +26,8 @@ TEST_F(MouseTest, APressSelectsWhatIsUnderIt) {
       {MiddleOf(At(0, {0, 1, 0})), "a/b"},
       {MiddleOf(At(0, {0, 1, 1})), "?"},
       {IconOf(0), "A"},
+      {{BoxOf(At(0, {0})).left - 2, MiddleOf(At(0)).y}, "12@0"},
+      {{300, MiddleOf(At(0)).y}, "?"},
       {{300, 200}, ""}};
   for (const auto& [point, selected] : cases) {
     Click(point);
@@ -69,6 +71,38 @@ TEST_F(MouseTest, ADragSelectsARangeThatCanBeEdited) {
   Drag(MiddleOf(At(2, {0})), {BoxOf(At(2, {0})).left, MiddleOf(At(2)).y});
   Keys("x");
   EXPECT_EQ(Formula(2), "xcd");
+}
+
+TEST_F(MouseTest, ADragMayBeginAnywhereAndReachOtherStatements) {
+  Open("~A : a + b + c = 12\n~A1 : d\n~A : e\n~A : f\n");
+  const auto term = [](int index) { return At(0, {0, 0, index}); };
+  const int y = MiddleOf(At(0)).y;
+  const auto signAfter = [&](int index) { return BoxPoint{BoxOf(term(index)).right + 6, y}; };
+  const std::tuple<BoxPoint, BoxPoint, const char*> cases[] = {
+      {{300, y}, {BoxOf(At(0, {0, 1})).left + 1, y}, "12@0:2"},
+      {{300, y}, IconOf(0), "a + b + c = 12"},
+      {signAfter(0), MiddleOf(term(2)), "a + b + c@1:3"},
+      {signAfter(1), signAfter(0), "b@0:1"},
+      {signAfter(0), {signAfter(0).x + 1, y}, "a + b + c"},
+      {MiddleOf(term(0)), {300, MiddleOf(At(2)).y}, "A & A"},
+      {IconOf(3), IconOf(1), "A & A & A"}};
+  for (const auto& [from, to, selected] : cases) {
+    Drag(from, to);
+    EXPECT_EQ(Selection(), selected);
+  }
+  Keys("«Back»");
+  EXPECT_EQ(Outline(), "A0:a + b + c = 12");
+}
+
+TEST_F(MouseTest, AnIconLightsTheGroupThatWouldGoWithIt) {
+  Open("~A : a\n~A1 : b\n~A : c\n");
+  const auto picture = [](int index) { return Picture(BoxOf(At(index)))->readPixels(); };
+  const auto child = picture(1), next = picture(2);
+  Click(IconOf(0));
+  EXPECT_NE(picture(1), child);
+  EXPECT_EQ(picture(2), next);
+  Keys("«Expression»");
+  EXPECT_EQ(picture(1), child);
 }
 
 TEST_F(MouseTest, APopupButtonChangesItsStatement) {

@@ -130,8 +130,8 @@ TEST_F(TypingTest, Deleting) {
       {"a/«Back»", "a", "a@1"},
       {"2+\\«Back»", "2 + ?"},
       {"sin(2?x«Back»", "sin(2*?)"},
-      {"(a)«Back»", "Group[a]", "Group[a]"},
-      {"a+b«Left»«Back»", "a + b", "a@1"},
+      {"(a)«Back»", "Group[a]", "a@1"},
+      {"a+b«Left»«Back»", "a*b", "b@0"},
       {"a+b«Clear»", "a + b"},
       {"(1,2,«Back»", "Group[[1, 2]]", "2@1"},
       {"(1,«Back»", "Group[1]"},
@@ -139,6 +139,134 @@ TEST_F(TypingTest, Deleting) {
       // The first deletion takes the second selected placeholder with it.
       {"1+«4303»«Out»«In»«Back»", "1 + ?", "?"},
   });
+}
+
+// Any wrong key at any place, Backspace, and the rest of the keys give the formula that was meant.
+TEST_F(TypingTest, BackspaceTakesBackEverySlip) {
+  constexpr std::string_view kFormulas[] = {
+      "y=2x^2-5x+6", "(a+b)/(c-1)<=3",    "sin(2x)+f(x,y)", "|x-1|=sqrt(y+2)",
+      "P=(1,2;3,4)", "x_1 = -1.5e3 * 'p", "\\(x+1)^n!",     "log_2(?x)>e^(i'p)"};
+  const auto state = [] { return Formula(2) + " with " + Selection(); };
+  Open("~V (2 0) : x\n~V (5 0) : f\n~A : ?\n");
+  const auto begin = [](std::string_view keys) {
+    ClearSelection();
+    AddToSelection(At(2, {0}));
+    Keys("?«Right»" + std::string(keys));
+  };
+  for (const std::string_view keys : kFormulas) {
+    begin(keys);
+    const std::string meant = state();
+    for (std::size_t place = 0; place <= keys.size(); ++place) {
+      for (const char slip : std::string_view("+-*/^_=<(),;|\\ '?.ey7")) {
+        begin(keys.substr(0, place));
+        const std::pair before(state(), FirstSelectedTerm());
+        Keys({&slip, 1});
+        if (std::pair(state(), FirstSelectedTerm()) != before) Keys("«Back»");
+        Keys(keys.substr(place));
+        ASSERT_EQ(state(), meant) << keys.substr(0, place) << " then " << slip;
+      }
+    }
+  }
+}
+
+TEST_F(TypingTest, BackspaceGoesBackThroughTheRun) {
+  Check({
+      {"y=(a-b)/2«Back»«Back»«Back»«Back»«Back»+c", "y = Group[a + c]"},
+      {"x+«4304»«1270»«Back»«Back»", "x + ?", "?"},
+      {"x+1«Expression»z«Back»", "x + 1"},
+      {"a+b«Left»«Left»«Left»2/«Back»«Back»", "a + b", "a@0"},
+      {"1e3«Back»^x", "1*e^x"},
+  });
+  Open("~A : 2\n~C1 <1> : 2 = 2\n%d\n^ _\n");
+  AddToSelection(At(1, {0, 1}), RangeCode(1, 1));
+  Keys("+1«Back»«Back»");
+  EXPECT_EQ(Outline(), "A0:2 C1:2 = 2");
+  EXPECT_EQ(Selection(), "2@1");
+}
+
+TEST_F(TypingTest, ASignCanBeTakenOutAndAnotherPutIn) {
+  Check({
+      {"x^2+3x+2«Left»«Back»-", "x^2 + 3*x - 2", "2@0"},
+      {"x+1=5«Left»«Back»<", "x + 1 < 5"},
+      {"x+1=5«Left»«Back»<=", "x + 1 <= 5"},
+      {"x^2-5x+6«Left»«Left»«Left»«Left»«Left»«Back»+", "x^2 + 5*x + 6"},
+      {"y=-x+1«Left»«Left»«Left»«Back»", "y = x + 1", "x@0"},
+      {"y=-x«Left»«Left»«Back»>", "y > -x"},
+      {"x-(a+b)«Left»«Left»«Left»«Left»«Left»«Back»/", "x/Group[a + b]"},
+      {"x+1/2«Left»«Left»«Left»«Back»-", "x - 1/2"},
+      {"2x^3«Left»«Back»_", "2*x_3"},
+      {"1/2«Left»«Back»«Back»", "12", "12@1"},
+      {"f(a,b)«Left»«Left»«Left»«Back»+", "f(a + b)"},
+      {"f(a+b)«Left»«Left»«Back»,", "f(a, b)"},
+      {"x-5«Last»«Back»«Back»+5", "x + 5"},
+      {"2x«Left»«Back»3", "3*x"},
+      {"x^2«Last»«Back»3", "x^3"},
+      {"n!«Last»«Back»", "n"},
+  });
+}
+
+TEST_F(TypingTest, WhatIsTypedAtACaretJoinsTheLine) {
+  Check({
+      {"2x«Left»+", "2 + x", "x@0"},
+      {"2x«Left»«Left»-", "2 - x"},
+      {"2x«Left»«Left»^3", "2^3*x"},
+      {"x^2+1«First»y=", "y = x^2 + 1"},
+      {"x^2«First»3«First»-", "-3*x^2"},
+      {"(a+b)^2«First»2", "2*Group[a + b]^2"},
+      {"-x«First»5", "5 - x"},
+      {"x+1«Left»«Left»=y", "x = y + 1"},
+      {"x+1«Left»=", "x + ? = 1", "?"},
+      {"x+1«First»«Last»", "x + 1", "1@1"},
+      // Over a selected factor it stays one operand.
+      {"2x«Out»«Out»«First»a+b", "(a + b)*x"},
+  });
+}
+
+TEST_F(TypingTest, BackspaceAtTheStartOfAnEnclosureKeepsItsContent) {
+  Check({
+      {"\\x«Left»«Back»", "x", "x@0"},
+      {"2|x|«Left»«Left»«Back»", "2*x"},
+      {"2(a+b)«Left»«Left»«Left»«Left»«Back»", "2*a + b", "a@0"},
+      {"(a+b)^2«First»«Right»«Back»", "a + b^2"},
+      {"(a+b)«Last»«Back»«Back»", "Group[a + ?]"},
+  });
+  // Computing leaves brackets that are only drawn.
+  Open("~A : 2*(a + b)\n");
+  AddToSelection(At(0, {0, 1, 1}), RangeCode(1, 1));
+  Keys("+c«Last»+1");
+  EXPECT_EQ(Formula(0), "2*(a + b + c) + 1");
+  Keys("«First»«Right»«Right»«Right»«Back»");
+  EXPECT_EQ(Formula(0), "2*a + b + c + 1");
+}
+
+TEST_F(TypingTest, WhatIsTypedMeansWhatItSays) {
+  Check({
+      {"(1,2;3,4;5,6)", "Group[[1, 2; 3, 4; 5, 6]]"},
+      {"«5222»1,2;3,4,5", "[1, 2, ?; 3, 4, 5]"},
+      {"«4814»x«Tab»2x^3+2x-1=y", "DOverDx[x]*(2*x^3 + 2*x - 1) = y"},
+      {"«4814»x«Tab»x«Right»+1", "DOverDx[x]*x + 1"},
+      {"«4814»x«Tab»(x)+1", "DOverDx[x]*Group[x] + 1"},
+      {"«480A»k«Tab»1«Tab»9«Tab»k-1", "Summation[k, 1, 9]*(k - 1)"},
+      {"«4800»2x+1«Tab»x", "Integral[(2*x + 1)*d*x]"},
+      {"x<=5", "x <= 5"},
+      {"x >= 5", "x >= 5"},
+      {"x^1e3", "x^#1\\903"},
+      {"2*e3+2e-3", "2*e*3 + 2*e - 3"},
+      {"2.5.3", "2.53"},
+      {"sqrt(x+1)+2", "Sqrt[x + 1] + 2"},
+      {"e^(i'p)+'pr", "e^Group[i*\\B9] + \\B9*r"},
+  });
+}
+
+TEST_F(TypingTest, BackspaceKeepsToItsStatement) {
+  Open("~A : a\n~A1 : b\n~A : c\n");
+  AddToSelection(At(2, {0}), RangeCode(0, 0));
+  Keys("«Back»«Back»");
+  EXPECT_EQ(Selection(), "c@0");
+  Keys("«Up»«Up»«Expression»«Back»«Back»z");
+  EXPECT_EQ(Outline(), "A0:z A1:b A0:c");
+  Keys("«Undo»«Expression»«6113»«Down»«Out»«6115»");
+  EXPECT_EQ(Outline(), "A0:? A1:a A0:c");
 }
 
 TEST_F(TypingTest, DeletingAStatementTakesItsGroup) {

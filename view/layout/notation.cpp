@@ -9,25 +9,18 @@
 
 namespace {
 
-bool IsDifferentialName(Term term) {
-  if (Is(term, Kind::DeclaredName))
-    return NumberOfDeclaration(DeclarationOf(term)) == Predefined::Differential;
-  return Is(term, Kind::Name) && LeafText(term) == "d";
-}
-
 // The kinds that reach to the right as far as they can.
 bool IsOpenEnded(Term term) {
   constexpr std::string_view kOpenEnded = "jlx){";
   return kOpenEnded.find(static_cast<char>(KindOf(term))) != std::string_view::npos;
 }
 
+// Without brackets, the square of a root would look almost like the root of a square.
+bool IsRadical(Term term) { return Is(term, Kind::SquareRoot) || Is(term, Kind::Root); }
+
 // sin^2, as in sin^2(x)
 bool IsPowerOfName(Term term) {
   return Is(term, Kind::Power) && IsAnyName(Child(term, 0)) && IsIntegerTerm(Child(term, 1));
-}
-
-bool IsBracketed(Term term) {
-  return Parent(term) && NeedsBrackets(Parent(term), IndexInParent(term), term);
 }
 
 // What the eye meets at one end of a factor. Wide things want some air beside them.
@@ -113,6 +106,12 @@ bool IsItalicName(Term name) {
   return IsRomanLetter(first) || IsSmallGreekLetter(first);
 }
 
+bool IsDifferentialName(Term term) {
+  if (Is(term, Kind::DeclaredName))
+    return NumberOfDeclaration(DeclarationOf(term)) == Predefined::Differential;
+  return Is(term, Kind::Name) && LeafText(term) == "d";
+}
+
 bool IsRowMatrix(Term term) { return Is(term, Kind::Matrix) && GetMatrixDims(term).rows == 1; }
 
 bool NeedsBrackets(Term parent, int index, Term child) {
@@ -131,7 +130,7 @@ bool NeedsBrackets(Term parent, int index, Term child) {
              !(index == 0 && Is(child, Kind::Negation));
     case Kind::Power:
     case Kind::Factorial:
-    case Kind::Adjoint: return index == 0 && isNoStrongerThan(Kind::Power);
+    case Kind::Adjoint: return index == 0 && (isNoStrongerThan(Kind::Power) || IsRadical(child));
     case Kind::Subscript: return index == 0 && isWeakerThan(Kind::Subscript);
     case Kind::Application:
       return index == 0 && isWeakerThan(Kind::Subscript) && !IsPowerOfName(child);
@@ -144,6 +143,10 @@ bool NeedsBrackets(Term parent, int index, Term child) {
     case Kind::Limit: return index == 2 && isNoStrongerThan(Kind::Sum);
     default: return false;
   }
+}
+
+bool IsBracketed(Term term) {
+  return Parent(term) && NeedsBrackets(Parent(term), IndexInParent(term), term);
 }
 
 Gap FactorGap(Term left, Term right) {

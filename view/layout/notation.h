@@ -22,9 +22,12 @@ bool IsAnyName(Term term);
 bool IsFunctionName(Term term);
 // One Roman or small Greek letter, with or without primes, that names no function.
 bool IsItalicName(Term name);
+bool IsDifferentialName(Term term);
 bool IsRowMatrix(Term term);
 
 bool NeedsBrackets(Term parent, int index, Term child);
+// Whether it needs them where it stands.
+bool IsBracketed(Term term);
 
 enum class Gap { None, Thin, Dot };
 // Between two neighbours in a product.

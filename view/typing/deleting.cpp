@@ -1,25 +1,24 @@
 // What Backspace does at each place in a formula.
 #include <algorithm>
+#include <optional>
+#include <string>
 
 #include "engine/terms/build.h"
+#include "notebook/tree.h"
 #include "view/typing/edit.h"
 #include "view/typing/entries.h"
+#include "view/typing/lines.h"
 #include "view/typing/select.h"
 
 namespace {
 
 SelectionEntry Blank(Edit& edit, Term term) { return {edit.replace(term, NewPlaceholderTerm())}; }
 
-Term KeepOnly(Edit& edit, Term parent, int index) {
-  edit.willChange(parent);
-  return edit.replace(parent, DetachChild(parent, index));
-}
-
 // After children of a row have gone from before `index`.
 SelectionEntry CloseGap(Edit& edit, Term row, int index) {
   if (ChildCount(row) == 0) return Blank(edit, row);
   Term neighbour = Child(row, std::max(0, index - 1));
-  if (ChildCount(row) == 1) neighbour = KeepOnly(edit, row, 0);
+  if (ChildCount(row) == 1) neighbour = edit.keepOnly(row, 0);
   return index > 0 ? LastStop(neighbour) : FirstStop(neighbour);
 }
 
@@ -54,20 +53,26 @@ bool IsVector(Term term) {
          (GetMatrixDims(term).rows == 1 || GetMatrixDims(term).columns == 1);
 }
 
+// One that has others under it is not empty: they would go with it.
+bool IsEmptyStatement(Term statement) {
+  return !IsTheoryTerm(statement) && std::ranges::all_of(Children(statement), IsPlaceholderTerm) &&
+         OutlineGroup(statement).size() == 1;
+}
+
 SelectionEntry RemovePlaceholder(Edit& edit, Term placeholder) {
   constexpr int kUpperLimit = 2;
   const Term parent = Parent(placeholder);
   const int index = IndexInParent(placeholder);
   if (IsStatementTerm(parent)) {
-    if (IsTheoryTerm(parent) || !std::ranges::all_of(Children(parent), IsPlaceholderTerm))
-      return {placeholder};
+    if (!IsEmptyStatement(parent)) return {placeholder};
     edit.deleteStatement(parent);
     return {};
   }
+  if (IsSubtracted(parent)) return RemovePlaceholder(edit, Blank(edit, parent).term);
   if (IsNaryTerm(parent) || (Is(parent, Kind::EvaluateAt) && index == kUpperLimit))
     return RemoveChildren(edit, parent, index, index + 1);
   if (IsBinaryTerm(parent)) {
-    const Term other = KeepOnly(edit, parent, 1 - index);
+    const Term other = edit.keepOnly(parent, 1 - index);
     return index > 0 ? LastStop(other) : FirstStop(other);
   }
   // Backspace after a comma takes back the comma, not the whole list.
@@ -80,6 +85,118 @@ SelectionEntry RemovePlaceholder(Edit& edit, Term placeholder) {
   return Blank(edit, parent);
 }
 
+// ---- At a caret before a term
+
+SelectionEntry StepLeft(const SelectionEntry& entry) {
+  const SelectionEntry stop = NextStop(entry, -1);
+  return EnclosingStatement(stop.term) == EnclosingStatement(entry.term) ? stop : entry;
+}
+
+bool IsAllDigits(const std::string& text) {
+  return text.find_first_not_of("0123456789") == text.npos;
+}
+
+// Where a dot shows, that is what Backspace is after; only two numbers can do without it.
+SelectionEntry DeleteBetweenFactors(Edit& edit, Term right) {
+  const Term product = Parent(right);
+  const Term left = Child(product, IndexInParent(right) - 1);
+  if (FactorGap(left, right) != Gap::Dot) return DeleteAtEntry(edit, LastStop(left));
+  if (!IsNumberTerm(left) || !IsNumberTerm(right)) return LastStop(left);
+  const std::string first = ShownText(left);
+  const std::string second = ShownText(right);
+  if (!IsAllDigits(first) && !IsAllDigits(second)) return LastStop(left);
+  edit.setText(left, first + second);
+  RemoveChildren(edit, product, IndexInParent(right), IndexInParent(right) + 1);
+  return CaretIn(left, static_cast<int>(first.size()));
+}
+
+// x^2 -> x 2, and likewise for an index, a denominator and an argument
+SelectionEntry MakeFactorsOf(Edit& edit, Term operation) {
+  const Term product = edit.replace(
+      operation, MakeProduct(CopyTerm(Child(operation, 0)), CopyTerm(Child(operation, 1))));
+  const Term second = Child(product, 1);
+  if (Is(Parent(product), Kind::Product)) edit.dissolve(product);
+  return FirstStop(second);
+}
+
+SelectionEntry RemoveCommaBefore(Edit& edit, Term element) {
+  const Term list = Parent(element);
+  const SelectionEntry caret = AppendToLine(edit, Child(list, IndexInParent(element) - 1), element);
+  RemovePlaceholder(edit, Blank(edit, element).term);
+  return caret;
+}
+
+// A sum cannot stand in an integrand without brackets, nor under a limit sign.
+bool CanSpillOver(Term bracketed) {
+  const Term parent = Parent(bracketed);
+  if (!IsLineOperation(parent)) return IsBase(bracketed);
+  return !std::ranges::any_of(Children(parent), EndsIntegrand);
+}
+
+SelectionEntry RemoveTypedBrackets(Edit& edit, Term brackets) {
+  return CanSpillOver(brackets) ? RemoveBrackets(edit, brackets)
+                                : FirstStop(edit.keepOnly(brackets, 0));
+}
+
+// What stands left of the term in its parent goes; nothing when the parent begins with the term.
+std::optional<SelectionEntry> DeleteLeftOf(Edit& edit, Term term, const SelectionEntry& caret) {
+  const Term parent = Parent(term);
+  const bool isFirst = IndexInParent(term) == 0;
+  if (IsStatementTerm(parent)) return caret;
+  if (IsSubtracted(term)) return StepLeft(caret);
+  if (Is(parent, Kind::Negation)) return RemoveSignBefore(edit, term);
+  if (isFirst && (IsLineOperation(parent) || IsBase(term) || Is(parent, Kind::Quotient)))
+    return std::nullopt;
+
+  switch (KindOf(parent)) {
+    case Kind::Product: return DeleteBetweenFactors(edit, term);
+    case Kind::Parentheses: return RemoveTypedBrackets(edit, parent);
+    case Kind::AbsoluteValue:
+    case Kind::SquareRoot:
+    case Kind::Root: return isFirst ? FirstStop(edit.keepOnly(parent, 0)) : StepLeft(caret);
+    case Kind::Power:
+    case Kind::Subscript:
+    case Kind::Quotient:
+    case Kind::Application: return MakeFactorsOf(edit, parent);
+    default: break;
+  }
+  if (IsLineOperation(parent)) return RemoveSignBefore(edit, term);
+  const bool followsComma = IsVector(parent) && IsRowMatrix(parent) && !isFirst;
+  return followsComma ? RemoveCommaBefore(edit, term) : StepLeft(caret);
+}
+
+SelectionEntry DeleteBefore(Edit& edit, const SelectionEntry& caret) {
+  for (Term term = caret.term;; term = Parent(term)) {
+    if (term != caret.term && IsBracketed(term))
+      return IsLineOperation(term) && CanSpillOver(term) ? RemoveBrackets(edit, term)
+                                                         : StepLeft(caret);
+    if (const std::optional<SelectionEntry> result = DeleteLeftOf(edit, term, caret))
+      return *result;
+  }
+}
+
+// ---- At a caret after a term
+
+// After a closing bracket, or the end of a large operator, the caret only goes inside.
+SelectionEntry DeleteAfter(Edit& edit, Term term) {
+  if (IsAtomTerm(term)) return Blank(edit, term);
+  if (HasFlag(term, TermFlag::Collapsed) || ChildCount(term) == 0) return {term};
+  const Term last = LastChild(term);
+  if (IsBracketed(term)) return LastStop(last);
+  switch (KindOf(term)) {
+    case Kind::Factorial:
+    case Kind::Adjoint: return LastStop(edit.keepOnly(term, 0));
+    case Kind::Power:
+    case Kind::Subscript:
+    case Kind::Quotient:
+    case Kind::SquareRoot: return DeleteAtEntry(edit, LastStop(last));
+    default: break;
+  }
+  if (IsLineOperation(term)) return DeleteAtEntry(edit, LastStop(last));
+  return Is(last, Kind::Matrix) && !Is(term, Kind::Matrix) ? DeleteAfter(edit, last)
+                                                           : LastStop(last);
+}
+
 }  // namespace
 
 SelectionEntry DeleteAtEntry(Edit& edit, const SelectionEntry& entry) {
@@ -87,8 +204,8 @@ SelectionEntry DeleteAtEntry(Edit& edit, const SelectionEntry& entry) {
   if (IsPlaceholderTerm(term)) return RemovePlaceholder(edit, term);
   if (IsMatrixBlock(entry)) return DeleteBlock(edit, entry);
   if (IsWholeCode(entry.code)) return Blank(edit, term);
-  if (entry == CaretBefore(term)) return NextStop(entry, -1);
-  if (entry.code == kCaretAfter) return IsAtomTerm(term) ? Blank(edit, term) : SelectionEntry{term};
+  if (entry == CaretBefore(term)) return DeleteBefore(edit, entry);
+  if (entry.code == kCaretAfter) return DeleteAfter(edit, term);
 
   const EntryRange range(entry);
   if (IsChildRange(entry)) return RemoveChildren(edit, term, range.first, range.end);

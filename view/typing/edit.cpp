@@ -14,6 +14,7 @@
 #include "portable/runtime/error.h"
 #include "view/layout/notation.h"
 #include "view/refresh.h"
+#include "view/typing/entries.h"
 #include "view/view_calls.h"
 
 namespace {
@@ -41,8 +42,7 @@ void Edit::begin(const Formula& formula) {
 }
 
 void Edit::willChange(Term term) {
-  Term top = term;
-  while (!IsStatementTerm(Parent(top))) top = Parent(top);
+  const Term top = WholeFormula(term);
   const Formula formula{Parent(top), IndexInParent(top)};
   if (std::ranges::find(changed_, formula) == changed_.end()) begin(formula);
   for (; term != formula.statement; term = Parent(term))
@@ -80,6 +80,11 @@ Term Edit::wrap(Term term, const std::function<Term(Term)>& build) {
 void Edit::remove(Term child) {
   willChange(child);
   removed_.emplace_back(RemoveChild(Parent(child), IndexInParent(child)));
+}
+
+Term Edit::keepOnly(Term parent, int index) {
+  willChange(parent);
+  return replace(parent, DetachChild(parent, index));
 }
 
 void Edit::setText(Term leaf, std::string_view text) {

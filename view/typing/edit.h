@@ -24,6 +24,8 @@ class Edit {
   Term wrap(Term term, const std::function<Term(Term)>& build);
   // For a parent that can do with one child less.
   void remove(Term child);
+  // The child takes the place of its parent.
+  Term keepOnly(Term parent, int index);
   // A number becomes a numeral, and a declared name an undeclared one.
   void setText(Term leaf, std::string_view text);
   // Moves the children of a sum or product into its parent, which is of the same kind.

@@ -13,6 +13,12 @@ inline SelectionEntry CaretIn(Term term, int position) {
   return {term, RangeCode(position, position)};
 }
 
+// The formula of a statement in which the term lies.
+inline Term WholeFormula(Term term) {
+  while (!IsStatementTerm(Parent(term))) term = Parent(term);
+  return term;
+}
+
 // Characters of a text, or children.
 inline int LengthOf(Term term) {
   return HoldsText(term) ? static_cast<int>(ShownText(term).size()) : ChildCount(term);

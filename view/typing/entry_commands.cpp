@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <string>
 
 #include "engine/numeric/table.h"
 #include "engine/terms/build.h"
@@ -16,6 +17,7 @@
 #include "view/refresh.h"
 #include "view/typing/entries.h"
 #include "view/typing/operators.h"
+#include "view/typing/run.h"
 #include "view/typing/select.h"
 
 namespace {
@@ -24,11 +26,6 @@ using Entries = std::vector<SelectionEntry>;
 
 // With so many items, laying everything out again is the quicker way.
 constexpr std::size_t kManyEntries = 4;
-
-// What the last key left selected. A run of keys goes on only from there.
-Entries gEndOfRun;
-// Whether its placeholders are factors that a blank has begun.
-bool gRunEndsInBlank = false;
 
 InsertIndexParams gIndexParams;
 
@@ -49,11 +46,13 @@ bool IsBlankFactor(Term term) {
   return IsPlaceholderTerm(term) && Is(Parent(term), Kind::Product) && IndexInParent(term) > 0;
 }
 
-// For what types, a statement stands for its formula.
-Term FormulaOf(Term statement) {
-  const bool hasOne = IsAssumptionOrConclusion(statement) || Is(statement, Kind::Declaration) ||
-                      Is(statement, Kind::Independence) || Is(statement, Kind::Rule);
-  return hasOne ? Child(statement, 0) : nullptr;
+// "1e3": the e has been a factor only until the digit came.
+bool CompletesExponent(const TypingRun& run, int code) {
+  if (code < '0' || code > '9' || run.keyCount() == 0 || run.lastKey().code != 'e') return false;
+  return std::ranges::all_of(run.lastKey().entries, [](const SelectionEntry& entry) {
+    return IsNumberTerm(entry.term) && entry == CaretAfter(entry.term) &&
+           ShownText(entry.term).find(kExponentMark) == std::string::npos;
+  });
 }
 
 // ---- Insert Index
@@ -142,9 +141,10 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   if (IsSelectionCommand(code)) return RunSelectionCommand(edit, entry, code);
 
   if (IsStatementTerm(entry.term)) {
-    if (Deletes(code) && Parent(entry.term)) edit.deleteStatement(entry.term);
-    if (Deletes(code) || !FormulaOf(entry.term)) return {entry};
-    entry = {FormulaOf(entry.term)};
+    const bool goesWhole = Deletes(code) && given.code != kSelectFormula;
+    if (goesWhole && Parent(entry.term)) edit.deleteStatement(entry.term);
+    if (goesWhole || !FormulaOfStatement(entry.term)) return {given};
+    entry = {FormulaOfStatement(entry.term)};
   }
   if (Deletes(code))
     return {code != Command::DeleteBack && IsCaret(entry) ? entry : DeleteAtEntry(edit, entry)};
@@ -166,11 +166,55 @@ void SelectAll(Entries entries) {
   }
 }
 
+// What the code leaves selected. After an error, the entries that it did not get to stay.
+struct Outcome {
+  Entries entries;
+  Message error = Message::None;
+};
+
+Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
+  const bool isExponent = CompletesExponent(run, code);
+  if (isExponent) entries = run.restoreLastKey(edit);
+  Outcome outcome;
+  auto next = entries.begin();
+  outcome.error = oCatchError([&] {
+    for (; next != entries.end(); ++next) {
+      if (!Edit::isInNotebook(next->term)) continue;
+      if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
+      if (run.endsInBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
+        *next = DeleteAtEntry(edit, *next);
+      std::ranges::copy(RunOnEntry(edit, *next, code), std::back_inserter(outcome.entries));
+    }
+  });
+  run.endsInBlank = code == ' ' && (run.endsInBlank || edit.hasChangedFormula());
+  outcome.entries.insert(outcome.entries.end(), next, entries.end());
+  if (outcome.entries.size() > kMaxSelections) return {entries, Message::TooManySelections};
+  return outcome;
+}
+
+// The cells of a table are no formulas, and Backspace has its own meaning there.
+bool CanBeTakenBack(const Entries& entries, int code) {
+  return (Command::Types(code) || code == Command::NewMatrixRow) &&
+         std::ranges::none_of(entries, IsTableEditNumeral, &SelectionEntry::term);
+}
+
+Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int code) {
+  if (code == Command::DeleteBack && run.keyCount() > 0) return {run.takeBackLastKey(edit)};
+  if (!CanBeTakenBack(entries, code)) {
+    run.forgetKeys();
+    return RunOnEntries(edit, run, entries, code);
+  }
+  TypingRun::Snapshot before = run.snapshot(entries, code);
+  Outcome outcome = RunOnEntries(edit, run, entries, code);
+  if (edit.hasChangedFormula() || outcome.entries != entries)
+    run.remember(std::move(before), edit.hasChangedFormula());
+  return outcome;
+}
+
 }  // namespace
 
 void EndTypingRun() {
-  gEndOfRun.clear();
-  gOpenBars.clear();
+  TypingRun::current().end();
   gLastTypedOperator = 0;
 }
 
@@ -180,34 +224,19 @@ void RunOnSelection(int code) {
   if (!isKnown || (code == Command::InsertIndex && !gViewCalls.runInsertIndexDialog(gIndexParams)))
     return;
 
-  Entries entries = CopySelectionList();
-  const bool continuesRun = IsKey(code) && entries == gEndOfRun;
+  const Entries entries = CopySelectionList();
   const ScopedSet multiEdit(gMultiEdit, entries.size() > 1);
-  Edit edit(continuesRun);
-  const bool afterBlank = continuesRun && gRunEndsInBlank;
-  Entries results;
-  auto next = entries.begin();
-  Message error = oCatchError([&] {
-    for (; next != entries.end(); ++next) {
-      if (!Edit::isInNotebook(next->term)) continue;
-      if (afterBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
-        *next = DeleteAtEntry(edit, *next);
-      std::ranges::copy(RunOnEntry(edit, *next, code), std::back_inserter(results));
-    }
-  });
-  gRunEndsInBlank = code == ' ' && (afterBlank || edit.hasChangedFormula());
-  results.insert(results.end(), next, entries.end());
-  if (results.size() > kMaxSelections) {
-    results = entries;
-    error = Message::TooManySelections;
-  }
+  TypingRun& run = TypingRun::current();
+  run.resumeAt(entries);
+  run.isUndoStepOpen &= IsKey(code);
+  Edit edit(run.isUndoStepOpen);
+  Outcome outcome = RunInTypingRun(edit, run, entries, code);
 
-  SelectAll(std::move(results));
+  SelectAll(std::move(outcome.entries));
   edit.finish();
-  gEndOfRun.clear();
-  if (IsKey(code) && (continuesRun || edit.hasChangedFormula()))
-    gEndOfRun.assign(SelectedEntries().begin(), SelectedEntries().end());
+  run.isUndoStepOpen |= (IsKey(code) || Deletes(code)) && edit.hasChangedFormula();
+  run.pauseAt(SelectedEntries());
   if (entries.size() >= kManyEntries && edit.hasChangedFormula())
     RelayoutNotebook(gCurrentNotebook);
-  RaiseIfError(error);
+  RaiseIfError(outcome.error);
 }

@@ -1,11 +1,16 @@
 #include "view/typing/operators.h"
 
+#include <optional>
 #include <string>
 
 #include "engine/terms/build.h"
+#include "engine/terms/term_text.h"
 #include "portable/runtime/error.h"
 #include "view/executor.h"
 #include "view/typing/entries.h"
+#include "view/typing/lines.h"
+#include "view/typing/run.h"
+#include "view/typing/select.h"
 
 namespace {
 
@@ -82,7 +87,7 @@ bool Holds(Term parent, Term child, Operator op) {
   constexpr std::string_view kHoldingUnlessFortranish = "^_/!%$ajsxp|m)";
   const Kind kind = KindOf(parent);
   if (IsStatementTerm(parent) || kind == Kind::Parentheses || kind == Kind::Conditional ||
-      AreOpenBars(parent))
+      IsOpenFence(parent))
     return true;
   if (kind == Kind::Application) return IndexInParent(child) == 1 || op.kind == Kind::Subscript;
   if (kind == Kind::Matrix &&
@@ -96,8 +101,19 @@ bool Holds(Term parent, Term child, Operator op) {
   return margin < 0 || (margin == 0 && op.kind == Kind::Power);
 }
 
-Term Climb(Term term, Operator op) {
-  while (!Holds(Parent(term), term, op)) term = Parent(term);
+// A sum whose brackets are only drawn, and the operand of a derivative or a sum sign, hold + and -.
+// A closing bracket ends both.
+bool HoldsSum(Term term, Term atCaret) {
+  const bool isClosed = term == atCaret && (Is(term, Kind::Parentheses) || IsBracketed(term));
+  if (Is(term, Kind::Sum) && IsBracketed(term) && !isClosed) return true;
+  const std::optional<SelectionEntry> operand = OperandAround(term);
+  return operand && (!isClosed || CoveredChildren(*operand).size() > 1);
+}
+
+Term Climb(Term atCaret, Operator op) {
+  Term term = atCaret;
+  while (!Holds(Parent(term), term, op) && !(op.kind == Kind::Sum && HoldsSum(term, atCaret)))
+    term = Parent(term);
   return term;
 }
 
@@ -112,12 +128,24 @@ Term GroupChildren(Edit& edit, const SelectionEntry& entry) {
   return group;
 }
 
+// The leaf keeps the first part of its text.
+void CutText(Edit& edit, const SelectionEntry& caret) {
+  if (!IsInsideText(caret)) return;
+  // The second factor is there first, so that no text is lost when there is no room for it.
+  const Term second = NewPlaceholderTerm();
+  PlaceBinary(edit, caret.term, Kind::Product, OwnedTerm(second), Side::After);
+  edit.replace(second, SplitOff(edit, caret.term, EntryRange(caret).first).release());
+}
+
+Term NextSibling(Term term) { return Child(Parent(term), IndexInParent(term) + 1); }
+Term PreviousSibling(Term term) { return Child(Parent(term), IndexInParent(term) - 1); }
+
 Term IsolateCharacters(Edit& edit, const SelectionEntry& entry) {
   const EntryRange range(entry);
-  CutAtCaret(edit, CaretIn(entry.term, range.end));
+  CutText(edit, CaretIn(entry.term, range.end));
   if (range.first == 0) return entry.term;
-  CutAtCaret(edit, CaretIn(entry.term, range.first));
-  return Child(Parent(entry.term), IndexInParent(entry.term) + 1);
+  CutText(edit, CaretIn(entry.term, range.first));
+  return NextSibling(entry.term);
 }
 
 // For an entry that is no caret.
@@ -127,11 +155,125 @@ Term SelectedAsTerm(Edit& edit, const SelectionEntry& entry) {
   return IsMatrixBlock(entry) ? CoveredChildren(entry).front() : entry.term;
 }
 
+bool IsTypedPlaceholder(const SelectionEntry& entry) {
+  return IsPlaceholderTerm(entry.term) && entry.code == kTypedPlaceholder;
+}
+
+// For an entry that is no caret before a term or inside a text.
 Term FirstOperand(Edit& edit, const SelectionEntry& entry, Operator op) {
-  if (IsCaret(entry) || (IsPlaceholderTerm(entry.term) && entry.code == kTypedPlaceholder))
-    return IsCaretBefore(entry) ? entry.term : Climb(entry.term, op);
+  if (IsCaret(entry) || IsTypedPlaceholder(entry)) return Climb(entry.term, op);
   if (IsChildRange(entry) && Is(entry.term, op.kind)) return CoveredChildren(entry).back();
   return SelectedAsTerm(edit, entry);
+}
+
+// The placeholder that a comma or a semicolon moves on to; null when it must make room.
+Term WaitingElement(Term element, Operator op) {
+  const Term matrix = Parent(element);
+  if (op.kind != Kind::Matrix || !Is(matrix, Kind::Matrix)) return nullptr;
+  const int columns = GetMatrixDims(matrix).columns;
+  const int nextRow = (IndexInParent(element) / columns + 1) * columns;
+  const int next = op.form == Form::Row ? nextRow : IndexInParent(element) + 1;
+  const Term found = op.form == Form::Row || next < nextRow ? ChildOrNull(matrix, next) : nullptr;
+  return IsPlaceholderTerm(found) ? found : nullptr;
+}
+
+SelectionEntry PlaceWithBlank(Edit& edit, Term term, Operator op, Side side) {
+  if (const Term waiting = side == Side::After ? WaitingElement(term, op) : nullptr)
+    return {waiting};
+  const Term blank = NewPlaceholderTerm();
+  Place(edit, term, op, OwnedTerm(blank), side);
+  return {blank};
+}
+
+// ---- Operators in the middle of a line
+
+bool IsLaterFactor(Term term) { return Is(Parent(term), Kind::Product) && IndexInParent(term) > 0; }
+
+bool IsWeakerThanProduct(Operator op) {
+  return KindPrecedence(op.kind) < KindPrecedence(Kind::Product);
+}
+
+bool BeginsWith(Term part, Term term) {
+  for (; term != part; term = Parent(term))
+    if (IndexInParent(term) > 0 || Is(Parent(term), Kind::Negation)) return false;
+  return true;
+}
+
+SelectionEntry PlaceBetween(Edit& edit, Term part, LineHalves halves, Operator op) {
+  const Term right = halves.right;
+  RequireRoomToNest(part, right);
+  const Term left = edit.replace(part, halves.left.release());
+  const SelectionEntry blank = LastStop(left);
+  Place(edit, left, op, std::move(halves.right), Side::After);
+  return halves.leftEndsBlank ? blank : FirstStop(right);
+}
+
+// The two factors become the operands of an operator that binds more tightly than their product.
+SelectionEntry PlaceBetweenFactors(Edit& edit, Term second, Operator op) {
+  const Term product = Parent(second);
+  const Term copy = CopyTerm(second);
+  Place(edit, PreviousSibling(second), op, OwnedTerm(copy), Side::After);
+  edit.remove(second);
+  if (ChildCount(product) == 1) edit.keepOnly(product, 0);
+  return FirstStop(copy);
+}
+
+// What a + or - at the factor must stay in, made one term; null when there is no such bound.
+Term OperandAsTerm(Edit& edit, Term factor, Operator op) {
+  const std::optional<SelectionEntry> operand = OperandAround(factor);
+  if (op.kind != Kind::Sum || !operand) return nullptr;
+  return CoveredChildren(*operand).size() > 1 ? GroupChildren(edit, *operand) : factor;
+}
+
+SelectionEntry PlaceAfterCaret(Edit& edit, Term atCaret, Operator op) {
+  const Term term = Climb(atCaret, op);
+  if (op.kind == Kind::Sum && Is(term, Kind::Sum) && term != atCaret)
+    return PlaceWithBlank(edit, term, op, Side::After);
+
+  if (const Term operand = OperandAsTerm(edit, term, op)) {
+    if (operand == term || term == LastChild(operand))
+      return PlaceWithBlank(edit, operand, op, Side::After);
+    return PlaceBetween(edit, operand, CutLineAfter(operand, term), op);
+  }
+  const Term part = StrongerPartAround(term, op.kind);
+  if (part != term && term != LastChild(Parent(term)) && TypingRun::current().beganAtCaret)
+    return PlaceBetween(edit, part, CutLineAfter(part, term), op);
+  return PlaceWithBlank(edit, term, op, Side::After);
+}
+
+SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
+  const Term term = OutOfBases(atCaret);
+  if (op.kind == Kind::Sum && EndsIntegrand(term))
+    return PlaceAfterCaret(edit, PreviousSibling(term), op);
+  if (!IsWeakerThanProduct(op)) {
+    if (!IsLaterFactor(term)) return PlaceWithBlank(edit, term, op, Side::Before);
+    return op.kind == Kind::Product ? FirstStop(term) : PlaceBetweenFactors(edit, term, op);
+  }
+
+  const Term operand = OperandAsTerm(edit, term, op);
+  if (op.form == Form::Subtraction && (operand == term || !IsLaterFactor(term))) {
+    edit.wrap(operand ? operand : StrongerPartAround(term, Kind::Negation), MakeNegation);
+    return FirstStop(term);
+  }
+  const Term part = operand ? operand : StrongerPartAround(term, op.kind);
+  if (BeginsWith(part, term)) return PlaceWithBlank(edit, part, op, Side::Before);
+  return PlaceBetween(edit, part, CutLineBefore(part, term), op);
+}
+
+SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) {
+  if (IsTypedPlaceholder(entry)) return PlaceAfterCaret(edit, entry.term, op);
+  if (!IsCaret(entry)) return PlaceWithBlank(edit, FirstOperand(edit, entry, op), op, Side::After);
+  if (IsInsideText(entry))
+    return PlaceBeforeCaret(edit, NextSibling(CutAtCaret(edit, entry).term), op);
+  return IsCaretBefore(entry) ? PlaceBeforeCaret(edit, entry.term, op)
+                              : PlaceAfterCaret(edit, entry.term, op);
+}
+
+SelectionEntry PlacePostfix(Edit& edit, const SelectionEntry& entry, Operator op) {
+  const Term operand = !IsCaret(entry)        ? FirstOperand(edit, entry, op)
+                       : IsCaretBefore(entry) ? OperandPlace(edit, entry)
+                                              : Climb(CutAtCaret(edit, entry).term, op);
+  return EntryOfInserted(edit.wrap(operand, [&](Term t) { return NewUnaryTerm(op.kind, t); }));
 }
 
 char CharacterOf(Operator op) {
@@ -155,42 +297,34 @@ Term FirstPlaceholder(Term term) {
 
 SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry) {
   if (!IsInsideText(entry)) return entry;
-  // The second factor is there first, so that no text is lost when there is no room for it.
-  const int position = EntryRange(entry).first;
-  const Term second = NewPlaceholderTerm();
-  PlaceBinary(edit, entry.term, Kind::Product, OwnedTerm(second), Side::After);
-  edit.replace(second, SplitOff(edit, entry.term, position).release());
-  return CaretAfter(entry.term);
+  if (!IsBase(entry.term)) {
+    CutText(edit, entry);
+    return CaretAfter(entry.term);
+  }
+  // An exponent or an argument stays with the letters that it follows.
+  const Term first = CopyTerm(entry.term);
+  PlaceBinary(edit, OutOfBases(entry.term), Kind::Product, OwnedTerm(first), Side::Before);
+  edit.replace(entry.term, SplitOff(edit, first, EntryRange(entry).first).release());
+  return CaretAfter(first);
 }
 
 SelectionEntry PlaceOperator(Edit& edit, const SelectionEntry& entry, Operator op) {
-  const bool before = IsCaret(entry) && IsCaretBefore(entry);
-  const bool cuts = IsCaret(entry) && IsInsideText(entry);
-  SelectionEntry result;
-  if (op.form == Form::Postfix) {
-    const Term operand = before ? OperandPlace(edit, entry)
-                                : FirstOperand(edit, cuts ? CutAtCaret(edit, entry) : entry, op);
-    const Term made = edit.wrap(operand, [&](Term t) { return NewUnaryTerm(op.kind, t); });
-    result = EntryOfInserted(made);
-  } else if (op.form == Form::Subtraction && before) {
-    edit.wrap(entry.term, MakeNegation);
-    result = entry;
-  } else {
-    const Term first = FirstOperand(edit, entry, op);
-    result = {NewPlaceholderTerm()};
-    Place(edit, first, op, OwnedTerm(result.term), before ? Side::Before : Side::After);
-    if (cuts) {
-      OwnedTerm rest = SplitOff(edit, entry.term, EntryRange(entry).first);
-      result = CaretBefore(edit.replace(result.term, rest.release()));
-    }
-  }
+  const SelectionEntry result =
+      op.form == Form::Postfix ? PlacePostfix(edit, entry, op) : PlaceInfix(edit, entry, op);
   gLastTypedOperator = CharacterOf(op);
   return result;
 }
 
 Term OperandPlace(Edit& edit, const SelectionEntry& entry) {
   if (!IsCaret(entry)) return SelectedAsTerm(edit, entry);
-  return PlaceOperator(edit, CutAtCaret(edit, entry), {Kind::Product}).term;
+  if (!IsCaretBefore(entry))
+    return PlaceOperator(edit, CutAtCaret(edit, entry), {Kind::Product}).term;
+  const Term term = OutOfBases(entry.term);
+  const bool subtracts =
+      Is(term, Kind::Negation) && !IsBracketed(term) && !Is(Parent(term), Kind::Product);
+  const Operator op{subtracts ? Kind::Sum : Kind::Product};
+  gLastTypedOperator = CharacterOf(op);
+  return PlaceWithBlank(edit, term, op, Side::Before).term;
 }
 
 SelectionEntry EntryOfInserted(Term inserted) {

@@ -2,16 +2,7 @@
 // its first operand; an operand fills a place.
 #pragma once
 
-#include <algorithm>
-
 #include "view/typing/edit.h"
-
-// Bars that this run of keys has opened and not yet closed. Like brackets they keep operators in,
-// so that |x - 1| can be typed as it reads. The terms are only ever compared.
-inline std::vector<Term> gOpenBars;
-inline bool AreOpenBars(Term term) {
-  return Is(term, Kind::AbsoluteValue) && std::ranges::count(gOpenBars, term) > 0;
-}
 
 struct Operator {
   enum class Form {

@@ -13,6 +13,7 @@
 #include "view/layout/term_layout.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
+#include "view/typing/lines.h"
 
 namespace {
 
@@ -32,20 +33,35 @@ std::vector<Term> PartsOf(Term term) {
 
 // ---- Stops
 
+// Whether something shows left of its first operand, or that one stands off the line.
+bool HasStopBefore(Term term) {
+  if (IsBracketed(term)) return true;
+  if (Is(term, Kind::Negation)) return !IsSubtracted(term);
+  // Brackets and braces around a matrix are its own.
+  if (Is(term, Kind::Matrix))
+    return IsStatementTerm(Parent(term)) || IsLineOperation(Parent(term)) || IsBase(term);
+  return !IsLineOperation(term) && !IsBase(PartsOf(term).front()) && !Is(term, Kind::EvaluateAt);
+}
+
+// The stop after a derivative or a sum leads out of its operand.
+bool HasStopAfter(Term term) {
+  if (!IsLineOperation(term) || IsBracketed(term)) return true;
+  return HasOperatorFactor(term) && !IsBracketed(LastChild(term)) &&
+         !Is(LastChild(term), Kind::Parentheses);
+}
+
 void CollectStops(Term term, Entries& stops) {
-  constexpr std::string_view kWithStopAfter = "^_/%$|(;m{jsxl)!ap";
   const std::vector<Term> parts = PartsOf(term);
   if (HoldsText(term)) {
     for (int position = 0, length = LengthOf(term); position <= length; ++position)
       stops.push_back(CaretIn(term, position));
   } else if (IsPlaceholderTerm(term)) {
     stops.push_back({term});
-  } else if (parts.empty() && !IsStatementTerm(term)) {
-    stops.insert(stops.end(), {CaretBefore(term), CaretAfter(term)});
   } else {
+    const bool isFormula = !IsStatementTerm(term);
+    if (isFormula && (parts.empty() || HasStopBefore(term))) stops.push_back(CaretBefore(term));
     for (const Term part : parts) CollectStops(part, stops);
-    if (kWithStopAfter.find(static_cast<char>(KindOf(term))) != kWithStopAfter.npos)
-      stops.push_back(CaretAfter(term));
+    if (isFormula && (parts.empty() || HasStopAfter(term))) stops.push_back(CaretAfter(term));
   }
 }
 
@@ -152,10 +168,22 @@ SelectionEntry SelectOut(const SelectionEntry& entry) {
   return {IsWholeCode(entry.code) && parent && !Is(parent, Kind::MainTheory) ? parent : entry.term};
 }
 
+// Only a statement with one formula can stand for it.
 SelectionEntry SelectExpression(Term term) {
-  while (!IsStatementTerm(term) && (!IsRelationTerm(term) || Is(term, Kind::NotEqual)))
-    term = Parent(term);
-  return {term};
+  const auto isExpression = [](Term part) {
+    return IsStatementTerm(part) || Is(Parent(part), Kind::Rule) ||
+           (IsRelationTerm(part) && !Is(part, Kind::NotEqual));
+  };
+  if (IsStatementTerm(term) && (!FormulaOfStatement(term) || Is(term, Kind::Rule))) return {term};
+  while (!isExpression(term)) term = Parent(term);
+  return {term, IsStatementTerm(term) ? kSelectFormula : kSelectWhole};
+}
+
+// At a caret these are Home and End.
+SelectionEntry SelectFirstOrLast(const SelectionEntry& entry, bool first) {
+  if (!IsCaret(entry) && !IsPlaceholderTerm(entry.term))
+    return first ? OwnParts(entry).front() : OwnParts(entry).back();
+  return first ? FirstStop(WholeFormula(entry.term)) : LastStop(WholeFormula(entry.term));
 }
 
 // ---- Select Next
@@ -227,8 +255,8 @@ Entries RunSelectionCommand(Edit& edit, const SelectionEntry& entry, int code) {
     case Command::SelectIn: return SelectIn(entry);
     case Command::SelectOut: return {SelectOut(entry)};
     case Command::SelectProposition: return {{EnclosingStatement(entry.term)}};
-    case Command::SelectFirst: return {OwnParts(entry).front()};
-    case Command::SelectLast: return {OwnParts(entry).back()};
+    case Command::SelectFirst:
+    case Command::SelectLast: return {SelectFirstOrLast(entry, code == Command::SelectFirst)};
     case Command::SelectNext: return {SelectNext(edit, entry)};
     case Command::SelectExpression: return {SelectExpression(entry.term)};
     case Command::CaretLeft: return {NextStop(entry, -1)};

@@ -7,9 +7,12 @@
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
 #include "notebook/notebook.h"
+#include "notebook/notebook_calls.h"
 #include "view/executor.h"
 #include "view/typing/entries.h"
+#include "view/typing/lines.h"
 #include "view/typing/operators.h"
+#include "view/typing/run.h"
 
 namespace {
 
@@ -30,7 +33,6 @@ constexpr OperatorKey kOperatorKeys[] = {
     {'^', {Kind::Power}},
     {'_', {Kind::Subscript}},
     {'!', {Kind::Factorial, Form::Postfix}},
-    {'=', {Kind::Equal}},
     {'<', {Kind::Less}},
     {'>', {Kind::Greater}},
     {':', {Kind::Range}},
@@ -50,11 +52,14 @@ constexpr TemplateWord kTemplateWords[] = {
     {"derivative", Command::PartialDerivative},
     {"abs", Command::AbsoluteValue},
     {"root", Command::Root},
+    {"sqrt", Command::SquareRoot},
 };
 
 bool IsNumberCharacter(char key) { return (key >= '0' && key <= '9') || key == '.'; }
 bool IsSmallLetter(char key) { return key >= 'a' && key <= 'z'; }
-bool StandsAlone(char character) { return character == kDegreeSign || character == kInfinitySign; }
+bool StandsAlone(char character) {
+  return character == kDegreeSign || character == kInfinitySign || character == kPiSign;
+}
 
 // 0 when the entry is no caret after a character.
 char CharacterBeforeCaret(const SelectionEntry& entry) {
@@ -73,7 +78,19 @@ bool Extends(Term leaf, char character) {
   return IsAnyName(leaf) && !StandsAlone(character) && !StandsAlone(ShownText(leaf)[0]);
 }
 
+// A number has one point at most, and none in its exponent.
+bool RefusesPoint(const SelectionEntry& entry) {
+  if (!IsTextEntry(entry) || !IsNumberTerm(entry.term)) return false;
+  const EntryRange range(entry);
+  const std::string kept = ShownText(entry.term).erase(range.first, range.end - range.first);
+  return kept.find('.') != kept.npos || kept.find(kExponentMark) < std::size_t(range.first);
+}
+
 SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char character) {
+  if (character == '.' && RefusesPoint(entry)) {
+    gNotebookCalls.beep();
+    return entry;
+  }
   const std::string_view text(&character, 1);
   if (IsTextEntry(entry) && Extends(entry.term, character))
     return ReplaceCharacters(edit, entry, text);
@@ -102,15 +119,36 @@ std::optional<int> TemplateOfWord(Term name) {
   return row != std::end(kTemplateWords) ? std::optional(row->code) : std::nullopt;
 }
 
+// The < or > that stands right before the entry; else null.
+Term InequalityBefore(const SelectionEntry& entry) {
+  Term term = entry.term;
+  if (!IsPlaceholderTerm(term) && entry != CaretBefore(term)) return nullptr;
+  const auto leads = [](Term part) {
+    return IsBase(part) || (IsNaryTerm(Parent(part)) && IndexInParent(part) == 0);
+  };
+  while (leads(term)) term = Parent(term);
+  const Term parent = Parent(term);
+  const bool isStrict = Is(parent, Kind::Less) || Is(parent, Kind::Greater);
+  return isStrict && IndexInParent(term) == 1 ? parent : nullptr;
+}
+
+SelectionEntry TypeEqualSign(Edit& edit, const SelectionEntry& entry) {
+  const Term relation = InequalityBefore(entry);
+  if (!relation) return PlaceOperator(edit, entry, {Kind::Equal});
+  edit.willChange(relation);
+  SetKind(relation, Is(relation, Kind::Less) ? Kind::LessOrEqual : Kind::GreaterOrEqual);
+  return entry;
+}
+
 // For the template that a bar or a word has begun.
 SelectionEntry Opened(const SelectionEntry& inside) {
-  if (IsPlaceholderTerm(inside.term) && Is(Parent(inside.term), Kind::AbsoluteValue))
-    gOpenBars.push_back(Parent(inside.term));
+  if (IsPlaceholderTerm(inside.term))
+    TypingRun::current().openFences.push_back(Parent(inside.term));
   return inside;
 }
 
 SelectionEntry Closed(Term fence) {
-  std::erase(gOpenBars, fence);
+  std::erase(TypingRun::current().openFences, fence);
   return CaretAfter(fence);
 }
 
@@ -149,7 +187,7 @@ Term EnclosingFence(Term term, Test closes) {
 
 SelectionEntry CloseBracket(const SelectionEntry& entry) {
   const Term fence = EnclosingFence(entry.term, [](Term parent, Term child) {
-    return Is(parent, Kind::Parentheses) || AreOpenBars(parent) ||
+    return Is(parent, Kind::Parentheses) || IsOpenFence(parent) ||
            (Is(parent, Kind::Application) && IndexInParent(child) == 1);
   });
   return fence ? Closed(fence) : entry;
@@ -192,6 +230,7 @@ SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key) 
 
   switch (key) {
     case '-': return TypeMinus(edit, entry);
+    case '=': return TypeEqualSign(edit, entry);
     case '(':
     case '[':
     case '{': return OpenBracket(edit, entry);

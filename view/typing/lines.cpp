@@ -1,0 +1,263 @@
+#include "view/typing/lines.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+#include "engine/terms/build.h"
+#include "engine/terms/term_text.h"
+#include "portable/runtime/error.h"
+#include "view/typing/entries.h"
+#include "view/typing/select.h"
+
+namespace {
+
+// An operand with the signs before it. "a - b" has a sum's joint and one minus before the b.
+struct Piece {
+  Kind joint;
+  int minuses;
+  Term operand;  // lent
+};
+using Pieces = std::vector<Piece>;
+
+bool IsOperatorFactor(Term factor) {
+  return Is(factor, Kind::Summation) || (Is(factor, Kind::Derivative) && ChildCount(factor) == 1);
+}
+
+// The pieces of a line, and which of them one of its terms covers.
+class Line {
+ public:
+  explicit Line(Term root, Term focus = nullptr) : focus_(focus) {
+    collect(root, Kind::Product, 0, true);
+  }
+
+  Pieces pieces;
+  std::size_t first = 0;
+  std::size_t end = 0;
+  int minusesOutside = 0;  // of those of the first piece
+
+ private:
+  // An operator keeps its operand, whatever comes to stand beside the two.
+  bool opens(Term term, bool isRoot) const {
+    return IsLineOperation(term) && (isRoot || !IsBracketed(term)) &&
+           (!HasOperatorFactor(term) || Encloses(term, focus_));
+  }
+
+  void collect(Term term, Kind joint, int minuses, bool isRoot = false) {
+    if (term == focus_) first = pieces.size(), minusesOutside = minuses;
+    if (!opens(term, isRoot)) {
+      pieces.push_back({joint, minuses, term});
+    } else {
+      collect(Child(term, 0), joint, minuses + Is(term, Kind::Negation));
+      for (const Term later : Children(term).subspan(1)) collect(later, KindOf(term), 0);
+    }
+    if (term == focus_) end = pieces.size();
+  }
+
+  Term focus_;
+};
+
+// Reads pieces by precedence into a new term, and keeps track of one operand.
+class Reader {
+ public:
+  explicit Reader(Term marked = nullptr) : marked_(marked) {}
+
+  OwnedTerm read(std::span<Piece> pieces) {
+    if (std::ssize(pieces) > kMaxChildren) oRaiseError(Message::TooManyTerms);
+    return OwnedTerm(termOf(pieces));
+  }
+
+  Term copyOfMarked = nullptr;
+
+ private:
+  Term termOf(std::span<Piece> pieces) {
+    const auto binding = [](const Piece& piece) { return KindPrecedence(piece.joint); };
+    const int weakest = pieces.size() > 1
+                            ? binding(std::ranges::min(pieces.subspan(1), {}, binding))
+                            : KindPrecedence(Kind::Product);
+    if (pieces[0].minuses > 0 && weakest > KindPrecedence(Kind::Negation)) {
+      --pieces[0].minuses;
+      return MakeNegation(termOf(pieces));
+    }
+    if (pieces.size() > 1) return joined(pieces, weakest);
+    const Term copy = CopyTerm(pieces[0].operand);
+    if (pieces[0].operand == marked_) copyOfMarked = copy;
+    return copy;
+  }
+
+  Term joined(std::span<Piece> pieces, int weakest) {
+    Term result = nullptr;
+    for (std::size_t from = 0, to = 1, count = 0; from < pieces.size(); from = to++, ++count) {
+      while (to < pieces.size() && KindPrecedence(pieces[to].joint) > weakest) ++to;
+      const Term operand = termOf(pieces.subspan(from, to - from));
+      if (count > 1 && IsNaryTerm(result))
+        AppendChild(result, operand);
+      else
+        result = result ? NewBinaryTerm(pieces[from].joint, result, operand) : operand;
+    }
+    return result;
+  }
+
+  Term marked_;
+};
+
+// Operands side by side are factors, but a minus between them subtracts.
+void JoinWithoutSign(Piece& piece) { piece.joint = piece.minuses > 0 ? Kind::Sum : Kind::Product; }
+
+bool NeedsNoOperandBefore(const Piece& piece) {
+  return piece.joint == Kind::Product || (piece.joint == Kind::Sum && piece.minuses > 0);
+}
+
+LineHalves HalvesOf(std::span<Piece> pieces, std::size_t cut, bool leftEndsBlank = false) {
+  return {Reader().read(pieces.first(cut)), Reader().read(pieces.subspan(cut)), leftEndsBlank};
+}
+
+// The caret comes before the piece, and before its minuses when they are to follow it.
+SelectionEntry ReadAnew(Edit& edit, Term root, Pieces pieces, std::size_t next, bool beforeMinus) {
+  Reader reader(pieces[next].operand);
+  OwnedTerm fresh = reader.read(pieces);
+  RequireRoomToNest(root, fresh);
+  edit.replace(root, fresh.release());
+  Term term = reader.copyOfMarked;
+  if (!beforeMinus) return FirstStop(term);
+  while (!Is(term, Kind::Negation)) term = Parent(term);
+  return CaretBefore(term);
+}
+
+Term LineAround(Term term) { return StrongerPartAround(term, Kind::Parentheses); }
+
+}  // namespace
+
+bool IsLineOperation(Term term) {
+  if (!term || HasFlag(term, TermFlag::Collapsed)) return false;
+  switch (KindOf(term)) {
+    case Kind::Sum:
+    case Kind::Product: return ChildCount(term) > 0;
+    case Kind::Negation:
+    case Kind::Range:
+    case Kind::CrossProduct:
+    case Kind::DotProduct: return true;
+    default: return IsRelationTerm(term);
+  }
+}
+
+bool IsSubtracted(Term term) {
+  return Is(term, Kind::Negation) && Is(Parent(term), Kind::Sum) && IndexInParent(term) > 0;
+}
+
+bool IsBase(Term term) {
+  switch (KindOf(Parent(term))) {
+    case Kind::Power:
+    case Kind::Subscript:
+    case Kind::Application:
+    case Kind::Factorial:
+    case Kind::Adjoint: return IndexInParent(term) == 0;
+    default: return false;
+  }
+}
+
+Term OutOfBases(Term term) {
+  while (IsBase(term)) term = Parent(term);
+  return term;
+}
+
+bool HasOperatorFactor(Term product) {
+  return Is(product, Kind::Product) && std::ranges::any_of(Children(product), IsOperatorFactor);
+}
+
+bool EndsIntegrand(Term factor) {
+  const Term product = Parent(factor);
+  return Is(product, Kind::Product) && Is(Parent(product), Kind::Integral) &&
+         IndexInParent(product) == 0 && IndexInParent(factor) > 0 && IsDifferentialName(factor);
+}
+
+std::optional<SelectionEntry> OperandAround(Term factor) {
+  const Term product = Parent(factor);
+  if (!Is(product, Kind::Product) || IsOperatorFactor(factor)) return std::nullopt;
+  int first = IndexInParent(factor);
+  int end = first + 1;
+  while (first > 0 && !IsOperatorFactor(Child(product, first - 1))) --first;
+  while (end < ChildCount(product) && !EndsIntegrand(Child(product, end))) ++end;
+  if (first == 0 && end == ChildCount(product)) return std::nullopt;
+  return SelectionEntry{product, RangeCode(first, end)};
+}
+
+Term StrongerPartAround(Term term, Kind kind) {
+  const auto isStronger = [&](Term outer) {
+    return IsLineOperation(outer) && KindPrecedence(KindOf(outer)) > KindPrecedence(kind);
+  };
+  Term part = term;
+  while (isStronger(Parent(part)) && (part == term || !IsBracketed(part))) part = Parent(part);
+  return part;
+}
+
+LineHalves CutLineBefore(Term part, Term term) {
+  Line line(part, term);
+  const Piece next = line.pieces[line.first];
+  if (line.minusesOutside == 0 && NeedsNoOperandBefore(next))
+    return HalvesOf(line.pieces, line.first);
+  const OwnedTerm blank(NewPlaceholderTerm());
+  line.pieces[line.first].minuses -= line.minusesOutside;
+  line.pieces.insert(line.pieces.begin() + line.first, {next.joint, line.minusesOutside, blank});
+  return HalvesOf(line.pieces, line.first + 1, true);
+}
+
+LineHalves CutLineAfter(Term part, Term term) {
+  Line line(part, term);
+  const OwnedTerm blank(NewPlaceholderTerm());
+  if (!NeedsNoOperandBefore(line.pieces[line.end]))
+    line.pieces.insert(line.pieces.begin() + line.end, {Kind::Product, 0, blank});
+  return HalvesOf(line.pieces, line.end);
+}
+
+SelectionEntry RemoveSignBefore(Edit& edit, Term term) {
+  const Term root = LineAround(term);
+  Line line(root, term);
+  std::size_t next = line.first;
+  Piece piece = line.pieces[next];
+  const bool hasOwnMinus = piece.minuses > line.minusesOutside;
+  const bool isUnary = line.minusesOutside > 0 && piece.joint != Kind::Sum;
+  piece.minuses -= line.minusesOutside > 0;
+  if (!isUnary) {
+    JoinWithoutSign(piece);
+    // A placeholder was only there for the sign's sake.
+    if (const Piece left = line.pieces[next - 1]; IsPlaceholderTerm(left.operand)) {
+      piece = {left.joint, left.minuses + piece.minuses, piece.operand};
+      line.pieces.erase(line.pieces.begin() + --next);
+    }
+  }
+  line.pieces[next] = piece;
+  return ReadAnew(edit, root, std::move(line.pieces), next, hasOwnMinus);
+}
+
+SelectionEntry RemoveBrackets(Edit& edit, Term bracketed) {
+  Pieces inner = Line(Is(bracketed, Kind::Parentheses) ? Child(bracketed, 0) : bracketed).pieces;
+  const bool hasOwnMinus = inner[0].minuses > 0;
+
+  // An exponent stays with the operand that it stands beside.
+  const Term host = OutOfBases(bracketed);
+  const OwnedTerm raised(host != bracketed ? CopyTerm(host) : nullptr);
+  if (raised) {
+    ReplaceTermInParent(MapTermToCopy(host, bracketed, raised), CopyTerm(inner.back().operand));
+    inner.back().operand = raised;
+  }
+
+  const Term root = LineAround(host);
+  if (root == host) return ReadAnew(edit, root, std::move(inner), 0, hasOwnMinus);
+  Line line(root, host);
+  const auto place = line.pieces.begin() + line.first;
+  inner[0].joint = place->joint;
+  if (hasOwnMinus && place->joint == Kind::Product) JoinWithoutSign(inner[0]);
+  inner[0].minuses += place->minuses;
+  line.pieces.insert(line.pieces.erase(place), inner.begin(), inner.end());
+  return ReadAnew(edit, root, std::move(line.pieces), line.first, hasOwnMinus);
+}
+
+SelectionEntry AppendToLine(Edit& edit, Term first, Term second) {
+  Pieces pieces = IsPlaceholderTerm(first) ? Pieces() : Line(first).pieces;
+  const std::size_t next = pieces.size();
+  std::ranges::copy(Line(second).pieces, std::back_inserter(pieces));
+  JoinWithoutSign(pieces[next]);
+  const bool hasOwnMinus = pieces[next].minuses > 0;
+  return ReadAnew(edit, first, std::move(pieces), next, hasOwnMinus);
+}

@@ -1,0 +1,72 @@
+// A run of keys: what has been typed since the selection was last put somewhere by other means.
+// It remembers how things stood before each key, so that Backspace can take that key back exactly.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <span>
+#include <vector>
+
+#include "view/typing/edit.h"
+
+class TypingRun {
+ public:
+  using Entries = std::vector<SelectionEntry>;
+
+  // The selected formulas and what was selected in them, before a key.
+  struct Snapshot {
+    struct Formula {
+      Term statement;
+      int slot;
+      OwnedTerm copy;
+      bool wasConclusion;
+    };
+
+    int code = 0;  // of the key
+    std::vector<Formula> formulas;
+    Entries entries;  // in the copies, as the fences are
+    std::vector<Term> openFences;
+    bool endsInBlank = false;
+    std::size_t termCount = 0;
+    bool keyChangedFormula = false;
+    std::uint64_t undoList = 0;  // which the key has added to
+  };
+
+  // A replay has a run of its own, so that a recompute between two keys goes unnoticed.
+  static TypingRun& current();
+  // Their snapshots refer to statements, so both end before a notebook does.
+  static void endBoth();
+  void end() { *this = {}; }
+  // Ends the run unless these entries are what its last key left, and nothing has changed since.
+  void resumeAt(const Entries& entries);
+  void pauseAt(std::span<const SelectionEntry> entries);
+
+  Snapshot snapshot(const Entries& entries, int code) const;
+  // For a key that has done something.
+  void remember(Snapshot before, bool changedFormula);
+  void forgetKeys();
+  std::size_t keyCount() const { return keys_.size(); }
+  const Snapshot& lastKey() const { return keys_.back(); }
+  // Both bring back what stood before the last key and answer its entries; the second forgets it.
+  Entries restoreLastKey(Edit& edit);
+  Entries takeBackLastKey(Edit& edit);
+
+  // Bars and roots that were opened by a key or a word and are not yet closed. Like brackets they
+  // keep operators in, so that |x - 1| can be typed as it reads. The terms are only ever compared.
+  std::vector<Term> openFences;
+  // Whether the selected placeholders are factors that a blank has begun.
+  bool endsInBlank = false;
+  // What is typed at a caret becomes part of the line there; over a term, it stays one operand.
+  bool beganAtCaret = false;
+  bool isUndoStepOpen = false;
+
+ private:
+  Entries resumeFrom(const Snapshot& before);
+
+  Entries endOfRun_;
+  std::uint64_t undoList_ = 0;
+  std::deque<Snapshot> keys_;
+  std::size_t termCount_ = 0;
+};
+
+bool IsOpenFence(Term term);
