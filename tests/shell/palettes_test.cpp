@@ -89,6 +89,24 @@ TEST(Palette, EveryCodeWithAnImageHasItsPicture) {
   EXPECT_EQ(images.size(), 138u);
 }
 
+TEST(Palette, EveryItemOfAPopupThatTypesArrivesInTheFormula) {
+  Program program;
+  const PaletteGrid& full = FullPaletteLayout();
+  for (const GridSpan& opener : ButtonsOf(full)) {
+    const PaletteGrid popup = OpenSubPalette(full.at(opener.first).code);
+    for (const GridSpan& item : ButtonsOf(popup)) {
+      const int code = popup.at(item.first).code;
+      const bool types = Command::Types(code) || Command::FamilyOf(code) == Command::Key;
+      if (!types || item.first == popup.anchor) continue;
+      program.code(Command::NewAssumption);
+      const Point press = ToRect(SpanBox(opener)).topLeft();
+      program.palette(press, press + ToRect(SpanBox(item)).topLeft() -
+                                 ToRect(CellBox(popup, *popup.anchor)).topLeft());
+      EXPECT_NE(NotebookLines().back(), "A: ?") << std::hex << code;
+    }
+  }
+}
+
 TEST(Palette, EqualNeighboursAreCutIntoButtons) {
   const PaletteGrid& full = FullPaletteLayout();
   EXPECT_EQ(CellSpan(full, {9, 1}), (GridSpan{{8, 1}, 3, 1}));
