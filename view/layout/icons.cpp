@@ -1,53 +1,42 @@
 #include "view/layout/icons.h"
 
-#include <algorithm>
-#include <cmath>
 #include <map>
-#include <numbers>
 #include <vector>
 
 #include "engine/terms/payload.h"
 #include "portable/ui/ports/pixmap.h"
+#include "portable/ui/ports/sketch.h"
 #include "view/layout/metrics.h"
 #include "view/print.h"
 
 namespace {
 
-constexpr PortColor kInk{84, 104, 134};
-constexpr PortColor kTint{234, 240, 248};
-constexpr PortColor kWorkingInk{214, 72, 36};
+using sketch::kInk;
+using sketch::Spots;
 
 // Icons are designed on a square of this side.
 constexpr int kGrid = 16;
-constexpr int kCirclePoints = 20;
-
-struct Spot {
-  double x, y;
-};
 
 struct Stroke {
   enum class Way { Solid, Framed, Line };
 
   Way way;
-  std::vector<Spot> spots;
+  Spots spots;
   PortColor colour = kInk;
 };
 using Drawing = std::vector<Stroke>;
 
-std::vector<Spot> Circle(double x, double y, double radius) {
-  std::vector<Spot> spots;
-  for (int i = 0; i < kCirclePoints; ++i) {
-    const double angle = 2 * std::numbers::pi * i / kCirclePoints;
-    spots.push_back({x + radius * std::cos(angle), y + radius * std::sin(angle)});
-  }
-  return spots;
+Spots Circle(double x, double y, double radius) {
+  return sketch::Arc({x, y}, radius, radius, 0, 360);
 }
 
-Stroke Framed(std::vector<Spot> spots) { return {Stroke::Way::Framed, std::move(spots)}; }
-Stroke Solid(std::vector<Spot> spots) { return {Stroke::Way::Solid, std::move(spots)}; }
-Stroke Line(std::vector<Spot> spots) { return {Stroke::Way::Line, std::move(spots)}; }
+Stroke Framed(Spots spots) { return {Stroke::Way::Framed, std::move(spots)}; }
+Stroke Solid(Spots spots) { return {Stroke::Way::Solid, std::move(spots)}; }
+Stroke Line(Spots spots) { return {Stroke::Way::Line, std::move(spots)}; }
 Stroke Dot(double x, double y) { return Solid(Circle(x, y, 1.3)); }
-Stroke HotDot(double x, double y) { return {Stroke::Way::Solid, Circle(x, y, 2.1), kWorkingInk}; }
+Stroke HotDot(double x, double y) {
+  return {Stroke::Way::Solid, Circle(x, y, 2.1), sketch::kWorking};
+}
 
 const std::map<StatementIcon, Drawing>& Drawings() {
   using enum StatementIcon;
@@ -98,42 +87,14 @@ const std::map<StatementIcon, Drawing>& Drawings() {
   return drawings;
 }
 
-void Fill(oGraphPort& port, const BoxRect& box, const std::vector<Spot>& spots,
-          const PortColor& colour) {
-  const auto fine = [](int start, int length, double part) {
-    return start * kOutlineUnit +
-           static_cast<int>(std::lround(part * length * kOutlineUnit / kGrid));
-  };
-  std::vector<BoxPoint> path;
-  for (const Spot& spot : spots) {
-    const BoxPoint point{fine(box.left, box.width(), spot.x), fine(box.top, box.height(), spot.y)};
-    // A straight segment has its control points at its ends.
-    if (!path.empty()) path.insert(path.end(), {path.back(), point});
-    path.push_back(point);
-  }
-  port.fillOutline(path, colour);
-}
-
-// A band one step of the grid wide, with square ends.
-void FillSegment(oGraphPort& port, const BoxRect& box, Spot a, Spot b) {
-  const double length = 2 * std::hypot(b.x - a.x, b.y - a.y);
-  const double dx = (b.x - a.x) / length;
-  const double dy = (b.y - a.y) / length;
-  Fill(port, box,
-       {{a.x - dx - dy, a.y - dy + dx},
-        {b.x + dx - dy, b.y + dy + dx},
-        {b.x + dx + dy, b.y + dy - dx},
-        {a.x - dx + dy, a.y - dy - dx}},
-       kInk);
-}
-
 void Draw(oGraphPort& port, const Drawing& drawing, const BoxRect& box) {
+  sketch::Sketch s(port, {box.left, box.top}, double(box.width()) / kGrid);
   for (const auto& [way, spots, colour] : drawing) {
-    if (way != Stroke::Way::Line)
-      Fill(port, box, spots, way == Stroke::Way::Solid ? colour : kTint);
-    if (way == Stroke::Way::Solid) continue;
-    for (std::size_t i = 1; i < spots.size(); ++i) FillSegment(port, box, spots[i - 1], spots[i]);
-    if (way == Stroke::Way::Framed) FillSegment(port, box, spots.back(), spots.front());
+    switch (way) {
+      case Stroke::Way::Solid: s.fill(spots, colour); break;
+      case Stroke::Way::Framed: s.shape(spots, colour, sketch::kTint, sketch::kRule); break;
+      case Stroke::Way::Line: s.rule(spots, colour); break;
+    }
   }
 }
 
