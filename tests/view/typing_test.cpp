@@ -269,6 +269,18 @@ TEST_F(TypingTest, BackspaceKeepsToItsStatement) {
   EXPECT_EQ(Outline(), "A0:? A1:a A0:c");
 }
 
+TEST_F(TypingTest, ReturnAfterAResultOrItsTableGoesBackToTheLevelOfTheirSource) {
+  const std::string table = " (0 1 0 1) : y\n%t 2\n1\n2\n";
+  Open("~Q (99 432)\n%e\n]|Expr|[P!!(wDeclarations;).]|[\n~A1 : 2\n~C2 <2> : 2\n%d\n^ _\n~N3" +
+       table + "~A2 : a\n~N1" + table);
+  for (const int index : {5, 3, 2}) {
+    ClearSelection();
+    AddToSelection(At(index));
+    Keys("«Return»" + std::to_string(index));
+  }
+  EXPECT_EQ(Outline(), "Q0 A1:2 C2:2 N3 A2:a A1:2 A1:3 N1 A1:5");
+}
+
 TEST_F(TypingTest, DeletingAStatementTakesItsGroup) {
   Open("~A : a\n~A1 : b\n~A : c\n");
   AddToSelection(At(0));

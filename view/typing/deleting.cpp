@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/terms/build.h"
+#include "engine/terms/numbers.h"
 #include "notebook/tree.h"
 #include "view/typing/edit.h"
 #include "view/typing/entries.h"
@@ -92,9 +93,7 @@ SelectionEntry StepLeft(const SelectionEntry& entry) {
   return EnclosingStatement(stop.term) == EnclosingStatement(entry.term) ? stop : entry;
 }
 
-bool IsAllDigits(const std::string& text) {
-  return text.find_first_not_of("0123456789") == text.npos;
-}
+bool IsAllDigits(const std::string& text) { return std::ranges::all_of(text, IsDigit); }
 
 // Where a dot shows, that is what Backspace is after; only two numbers can do without it.
 SelectionEntry DeleteBetweenFactors(Edit& edit, Term right) {
