@@ -4,7 +4,16 @@
 
 #include "commands/dialogs/choices.h"
 #include "commands/dialogs/declare_name.h"
+#include "commands/dialogs/insert_index.h"
+#include "commands/dialogs/taylor.h"
 #include "commands/driver.h"
+#include "commands/solving/apply_mode.h"
+#include "commands/solving/drop_targets.h"
+#include "commands/solving/integration.h"
+#include "commands/solving/isolate.h"
+#include "commands/solving/macros.h"
+#include "commands/solving/substitute.h"
+#include "commands/solving/term_drag.h"
 #include "engine/algebra/collect.h"
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
@@ -39,39 +48,52 @@ void DoFactorCommand() {
   ApplyToSelection(FactorTerm, DerivationCode::Factor);
 }
 
-void DoMultiplyByOneCommand() {
-  ApplyToSelection(RationalizeDenominator, DerivationCode::MultiplyByOne);
-  for (const int move :
-       {Command::SelectExpression, Command::SelectFirst, Command::SelectNext, Command::SelectIn})
-    ExecuteCommand(move);
-  ApplyToSelection(ExpandTerm, DerivationCode::Expand);
-  ApplyToSelection(SimplifyTermOnce, DerivationCode::Simplify);
-}
-
 struct ComputeCommand {
   int menuId;
   DerivationCode code;
   StepFunction step;
   void (*run)() = nullptr;  // for a command that does more than apply its step to the selection
+  // For a step that is more than a function of one selected part.
+  void (*reapply)(Term conclusion, StepWords words) = nullptr;
 };
 
 constexpr int kNoMenuItem = 0;
+using Code = DerivationCode;
 
 constexpr ComputeCommand kComputeCommands[] = {
-    {4097, DerivationCode::Calculate, CalculateStep},
-    {4098, DerivationCode::Simplify, SimplifyForCommand, DoSimplifyCommand},
-    {4099, DerivationCode::Expand, ExpandTerm},
-    {4100, DerivationCode::Collect, CollectStep},
-    {4101, DerivationCode::UnCalculate, UnCalculateTerm},
-    {4355, DerivationCode::Transform, TransformStep},
-    {4356, DerivationCode::MiniExpand, MiniExpandTerm},
-    {4609, DerivationCode::Factor, FactorTerm, DoFactorCommand},
-    {4610, DerivationCode::FactorNice, FactorNiceTerm},
-    {4611, DerivationCode::FactorOverReals, FactorOverRealsTerm},
-    {4872, DerivationCode::MultiplyByOne, RationalizeDenominator, DoMultiplyByOneCommand},
-    {kNoMenuItem, DerivationCode::Commute, CommuteStep},
-    {kNoMenuItem, DerivationCode::FactorRootBase, FactorInsideRoots},
-    {kNoMenuItem, DerivationCode::RowEchelon, RowReduceStep},
+    {4097, Code::Calculate, CalculateStep},
+    {4098, Code::Simplify, SimplifyForCommand, DoSimplifyCommand},
+    {4099, Code::Expand, ExpandTerm},
+    {4100, Code::Collect, CollectStep},
+    {4101, Code::UnCalculate, UnCalculateTerm},
+    {4353, Code::Isolate, nullptr, DoIsolateCommand, ReapplyIsolate},
+    {4354, Code::Apply, nullptr, DoApplyCommand, ReapplyApply},
+    {4355, Code::Transform, TransformStep},
+    {4356, Code::MiniExpand, MiniExpandTerm},
+    {4358, Code::Substitute, nullptr, DoSubstituteCommand, ReapplySubstitute},
+    {4359, Code::Commute, CommuteStep},
+    {4360, Code::MoveOver, nullptr, DoMoveOverCommand, ReapplyMoveOver},
+    {4362, Code::LimitViaSubstitution, LimitSubstituteStep},
+    {4609, Code::Factor, FactorTerm, DoFactorCommand},
+    {4610, Code::FactorNice, FactorNiceTerm},
+    {4611, Code::FactorOverReals, FactorOverRealsTerm},
+    {4869, Code::FactorPair, FactorPairStep, DoFactorPairsCommand},
+    {4871, Code::FactorRootBase, FactorInsideRoots, DoReduceRootCommand},
+    {4872, Code::MultiplyByOne, RationalizeDenominator, DoMultiplyByOneCommand},
+    {4878, Code::UnionList, UnionListStep},
+    {4879, Code::SortList, SortListStep},
+    {4880, Code::TableToList, nullptr, DoConvertTableListCommand},
+    {5121, Code::CompleteSquare, CompleteSquareStep, DoCompleteTheSquareCommand},
+    {5377, Code::IsolateEachFactor, nullptr, DoSolveByFactoringCommand},
+    {5378, Code::SolveByNewton, NewtonSolveStep, DoSolveByNewtonCommand},
+    {5633, Code::TaylorSeries, nullptr, DoTaylorCommand},
+    {5634, Code::IntegrateByParts, nullptr, DoIntegrateByPartsCommand, ReapplyIntegrateByParts},
+    {5635, Code::IntegrateBySubstitution, nullptr, DoIntegrateByUSubCommand,
+     ReapplyIntegrateByUSub},
+    {5638, Code::LimitViaLHopital, LHopitalStep, DoLimitsViaLHopitalCommand},
+    {kNoMenuItem, Code::Take, nullptr, nullptr, ReapplyDropDerivation},
+    {kNoMenuItem, Dragged(Code::Commute), nullptr, nullptr, ReapplyDraggedCommute},
+    {kNoMenuItem, Code::RowEchelon, RowReduceStep},
 };
 
 MenuAction AlwaysRecomputeAction(int id) {
@@ -92,6 +114,7 @@ MenuActions OtherActions() {
       CodeAction(4874, Command::RealPart),
       CodeAction(4875, Command::ImaginaryPart),
       CodeAction(4876, Command::Conjugate),
+      {5637, DoLimitsViaFactoringCommand},
       CodeAction(6401, Command::RecomputeNow),
       AlwaysRecomputeAction(6402),
       {6403, BreakCascadeAbove},
@@ -124,9 +147,19 @@ void RunComputeCommand(int code) {
 
 Term RunStepOf(DerivationCode code, Term part, StepWords words, Term conclusion) {
   const ComputeCommand* command = FindCommand(code);
+  // Later steps were recorded on the series as the command left it.
+  if (code == DerivationCode::TaylorSeries)
+    return SimplifyUntilStable(ReapplyTaylor(part, words, conclusion));
   if (command && command->step) return command->step(part);
-  if (code == DerivationCode::TaylorSeries) return ReapplyTaylor(part, words, conclusion);
   return ReapplyMacroStep(code, part, words, nullptr);
+}
+
+bool ReapplySpecialStep(DerivationCode code, StepWords words, Term conclusion) {
+  const ComputeCommand* command = FindCommand(code);
+  if (!command) command = FindCommand(Undragged(code));
+  if (!command || !command->reapply) return false;
+  command->reapply(conclusion, words);
+  return true;
 }
 
 }  // namespace
@@ -142,6 +175,12 @@ MenuActions ComputeMenuActions() {
 void InstallCommands() {
   gViewCalls.runComputeCommand = RunComputeCommand;
   gNotebookCalls.runStep = RunStepOf;
+  gNotebookCalls.reapplySpecialStep = ReapplySpecialStep;
+  gNotebookCalls.endApplyMode = EndApplyMode;
+  gNotebookCalls.isApplyModeArmed = IsApplyModeArmed;
+  gViewCalls.applyModeKeyHook = ApplyModeKeyHook;
+  gViewCalls.beginTermDrag = BeginTermDrag;
+  gViewCalls.runInsertIndexDialog = RunInsertIndexDialog;
   InstallNameDialogs();
   InstallChoiceDialogs();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/solving/apply_mode.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
@@ -21,6 +22,13 @@
 #include "view/typing/entries.h"
 
 namespace {
+
+// While a macro runs: whether it has begun its list of Undo.
+bool*& gMacroUndoBegun = Transient<bool*>(nullptr);
+
+void BeginUndoList() {
+  if (!gMacroUndoBegun || !std::exchange(*gMacroUndoBegun, true)) BeginTentativeUndoList();
+}
 
 // What stands for the source's body in the copy.
 Term WorkingBody(const StatementCopy& copy) {
@@ -44,11 +52,12 @@ void RequireComputableSelection() {
   if (std::ranges::any_of(entries, IsCaret)) oRaiseError(Message::OnlyCaretSelected);
 }
 
-// Below its source, unless it also depends on a statement of a theory further out.
+// Below its source, unless it also depends on a statement of a case, outside which it may be false.
 void PlaceCopy(Term conclusion, Term source, std::span<const Term> extraSources) {
   Term theory = Parent(source);
   for (Term extra : extraSources)
-    if (Term outer = OuterOfNestedTerms(theory, EnclosingTheory(extra))) theory = outer;
+    if (Term other = EnclosingTheory(extra); Is(other, Kind::CaseTheory) && Encloses(theory, other))
+      theory = other;
   if (theory != Parent(source)) return InsertStatementIntoContainer(conclusion, theory);
 
   if (HasFlag(source, TermFlag::Collapsed)) {
@@ -111,7 +120,8 @@ void DiscardCopiesIf(StatementCopies& copies, std::span<SelectionEntry> entries,
 }
 
 // Leaves the result selected in the entry.
-void ComputeSelectedItem(StepFunction step, SelectionEntry& entry, DerivationCode code) {
+void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& entry,
+                         DerivationCode code) {
   if (IsAssumptionOrConclusion(entry.term)) entry = {StatementBody(entry.term)};
   if (IsStatementTerm(entry.term)) return;
 
@@ -135,7 +145,7 @@ StatementCopies PrepareSelectedStatements(std::span<SelectionEntry> entries,
                                           std::span<const Term> extraSources, bool keepAsIs) {
   std::ranges::for_each(entries, RequireComputableStatement);
   EndTypingRun();
-  BeginTentativeUndoList();
+  BeginUndoList();
   StatementCopies copies;
   for (SelectionEntry& entry : entries) {
     Term statement = StatementOfSelection(entry);
@@ -163,10 +173,10 @@ void DiscardStatementCopies(StatementCopies& copies, std::span<SelectionEntry> e
   DiscardCopiesIf(copies, entries, [](const StatementCopy&) { return true; });
 }
 
-void ApplyToSelection(StepFunction step, DerivationCode code) {
+void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code) {
   if (!gCurrentNotebook) return;
   const ScopedSet inPlace(gInPlaceCompute, gOptionDown);
-  gNotebookCalls.endApplyMode();
+  const bool wasApplying = SuspendApplyMode();
   RequireComputableSelection();
   {
     const ScopedHiliteOff pause;
@@ -182,5 +192,48 @@ void ApplyToSelection(StepFunction step, DerivationCode code) {
     for (const SelectionEntry& entry : entries) AddToSelection(entry.term, entry.code);
     RaiseIfError(error);
   }
+  if (wasApplying) ResumeApplyMode();
   ShowSelection();
+}
+
+CommandScope::CommandScope() : inPlace_(gInPlaceCompute, gOptionDown) {
+  EndApplyMode();
+  ResolvePendingNames();
+}
+
+MacroScope::MacroScope() : running_(gMacroUndoBegun, &undoBegun_) {}
+
+void MacroScope::adoptUndoList() const { undoBegun_ = true; }
+
+void ComputeOnCopies(const std::vector<SelectionEntry>& entries, const CopyOptions& options,
+                     const std::function<void(std::span<const SelectionEntry>)>& compute) {
+  const ScopedSet answers(gDialogAnswers, kNoDialogAnswers);
+  const ScopedSet words(gPathWords, {});
+  std::vector<Term> statements;
+  for (const SelectionEntry& entry : entries) statements.push_back(StatementOfSelection(entry));
+
+  std::vector<SelectionEntry> copied = entries;
+  StatementCopies copies;
+  const Message error = oCatchError([&] {
+    copies = PrepareSelectedStatements(copied, options.extraSources, options.keepAsIs);
+    compute(copied);
+  });
+  if (error == Message::None) return ShowSelection();
+
+  DiscardStatementCopies(copies, {});
+  ClearSelection();
+  // What was worked on in place may be gone.
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    bool isLeft = false;
+    WalkTermTree(statements[i], [&](Term term) { isLeft |= term == entries[i].term; });
+    if (isLeft) AddToSelection(entries[i].term, entries[i].code);
+  }
+  oRaiseError(error);
+}
+
+std::vector<SelectedPart> PartsOfEntries(std::span<const SelectionEntry> entries) {
+  std::vector<SelectedPart> parts;
+  for (const SelectionEntry& entry : entries)
+    parts.push_back({entry.term, IsTextEntry(entry) ? kSelectWhole : entry.code});
+  return parts;
 }

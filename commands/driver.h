@@ -2,11 +2,16 @@
 // step runs on each selected part, and the copies that it did not change go again.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <vector>
 
+#include "engine/steps/selected_part.h"
 #include "engine/terms/derivation.h"
+#include "engine/terms/questions.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
+#include "portable/runtime/scoped.h"
 #include "portable/runtime/transient.h"
 
 // Takes a copy of the selected part over and returns what replaces it.
@@ -15,7 +20,53 @@ using StepFunction = Term (*)(Term);
 // While set, nothing is copied and the statements themselves change. A command takes it from Alt.
 inline bool& gInPlaceCompute = Transient(false);
 
-void ApplyToSelection(StepFunction step, DerivationCode code);
+void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code);
+
+// A step that was made by dragging has the code of its command with one more bit.
+inline constexpr int kDraggedStep = 1024;
+constexpr DerivationCode Dragged(DerivationCode code) {
+  return DerivationCode(int(code) | kDraggedStep);
+}
+constexpr DerivationCode Undragged(DerivationCode code) {
+  return DerivationCode(int(code) & ~kDraggedStep);
+}
+
+// How a command begins that walks the selection itself: Apply mode ends, Alt is read, the highlight
+// goes off and names are resolved, which may replace the selected terms.
+class [[nodiscard]] CommandScope {
+ public:
+  CommandScope();
+
+ private:
+  const ScopedHiliteOff pause_;
+  const ScopedSet<bool> inPlace_;
+};
+
+// The same for a command of several steps. They share one list of Undo, which the first begins.
+class [[nodiscard]] MacroScope {
+ public:
+  MacroScope();
+  // The list that has just been begun is the macro's.
+  void adoptUndoList() const;
+
+ private:
+  const CommandScope command_;
+  mutable bool undoBegun_ = false;
+  const ScopedSet<bool*> running_;
+};
+
+struct CopyOptions {
+  std::vector<Term> extraSources;
+  bool keepAsIs = false;
+};
+
+// With nothing selected: hands `compute` the entries as they lie in the copies, to change them,
+// record its steps and select the result. When it raises, the copies go and the selection is back.
+void ComputeOnCopies(const std::vector<SelectionEntry>& entries, const CopyOptions& options,
+                     const std::function<void(std::span<const SelectionEntry>)>& compute);
+
+// For the algebra, a caret in a name or number stands for all of it.
+std::vector<SelectedPart> PartsOfEntries(std::span<const SelectionEntry> entries);
 
 struct StatementCopy {
   Term source;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/terms/derivation.h"
+#include "engine/terms/owned.h"
 #include "engine/terms/term.h"
 #include "notebook/selection.h"
 
@@ -49,6 +50,8 @@ void DivertCascade();
 bool StepRecompute(int milliseconds = 0);
 void RecomputeConclusion(Term conclusion);
 void ReapplyConclusionSteps(Term conclusion);
+// For a replayed step that also made another statement: its formula, should the replay succeed.
+void RewriteAfterReplay(Term statement, OwnedTerm body);
 
 // Finds again what a step was applied to; returns the words after the path.
 StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found);

@@ -211,6 +211,7 @@ void RevertNotebook() {
 }
 
 bool AgreeToCloseNotebook(Notebook& notebook) {
+  gNotebookCalls.endApplyMode();
   if (!notebook.dirty) return true;
   if (gQuitSaving) {
     WriteRecoveryCopy(notebook);

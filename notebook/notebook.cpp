@@ -90,9 +90,10 @@ void Notebook::removeView(FileView* view) {
 
 bool Notebook::idle() {
   if (gReplayingDerivation || gNotebookCalls.isUserBusy()) return false;
-  // A replayed Apply would end the one that is being typed.
-  const bool mayCompute = gCurrentNotebook == this && !gNotebookCalls.isApplyModeArmed();
-  return (mayCompute && StepRecompute(kRecomputeMilliseconds)) || updatePendingGraphs() ||
+  // An Apply that is being typed has no step yet: neither a recompute nor a file would keep it.
+  const bool isCurrent = gCurrentNotebook == this;
+  if (isCurrent && gNotebookCalls.isApplyModeArmed()) return updatePendingGraphs();
+  return (isCurrent && StepRecompute(kRecomputeMilliseconds)) || updatePendingGraphs() ||
          AutoSaveWhenDue(*this);
 }
 

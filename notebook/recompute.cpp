@@ -25,6 +25,12 @@ namespace {
 // How often a conclusion in a circle is computed before the circle is ended.
 constexpr int kRoundsOfCircle = 3;
 
+struct Rewrite {
+  Term statement;
+  OwnedTerm body;
+};
+std::vector<Rewrite> gRewrites;
+
 bool IsTypingPlace(const SelectionEntry& entry) {
   if (IsPlaceholderTerm(entry.term) || IsCaretCode(entry.code)) return true;
   return !IsWholeCode(entry.code) && !Is(entry.term, Kind::Matrix) &&
@@ -102,6 +108,8 @@ class RecomputeSession {
     SetChild(conclusion, 0, CopyTerm(old));
     const Message oldError = std::exchange(ConclusionError(conclusion), Message::None);
     const Message error = replay(conclusion);
+    for (Rewrite& waiting : std::exchange(gRewrites, {}))
+      if (error == Message::None) rewrite(waiting.statement, std::move(waiting.body));
     const bool bodyChanged =
         error == Message::None && TermText(StatementBody(conclusion)) != TermText(old);
     if (bodyChanged) {
@@ -143,6 +151,17 @@ class RecomputeSession {
     ClearErrorTerm();
     ClearErrorDetail();
     return error;
+  }
+
+  void rewrite(Term statement, OwnedTerm body) {
+    if (TermText(body) == TermText(StatementBody(statement))) return;
+    const OwnedTerm old(SwapIntoParent(StatementBody(statement), body.release()));
+    moveSelectionOff(old, statement);
+    gNotebookCalls.relayoutTerm(statement);
+    gNotebookCalls.invalidateTermDisplay(statement);
+    notebook_.setDirty(true);
+    MarkNamesDirty();
+    NotifyDependents(notebook_.root, statement);
   }
 
   // What was selected in the old body is from now on the new body.
@@ -225,6 +244,10 @@ bool StepRecompute(int milliseconds) {
   } while (int(oTickCount() - start) < milliseconds &&
            (next = NextToRecompute(notebook, unfinished)));
   return true;
+}
+
+void RewriteAfterReplay(Term statement, OwnedTerm body) {
+  gRewrites.push_back({statement, std::move(body)});
 }
 
 void RecomputeConclusion(Term conclusion) {

@@ -63,6 +63,7 @@ bool DispatchMenuCommand(int id) {
   bool known = true;
   EndTypingRun();
   oRunShowingErrors([&] {
+    if (!IsMenuCommand(id) || !Actions().at(id).sendsCode) gNotebookCalls.endApplyMode();
     if (!IsMenuCommand(id))
       known = oRunMenuCommandCallback(id);
     else if (const MenuAction& action = Actions().at(id); CanAct(action))

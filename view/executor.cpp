@@ -27,8 +27,15 @@ void BeginStatement() {
   RunNotebookCommand(comment ? Command::NewComment : Command::NewAssumption);
 }
 
-void Run(int given) {
-  if (gCurrentNotebook) gViewCalls.applyModeKeyHook(given);
+void ShowError(Message error) {
+  if (error == Message::None) return;
+  gEngineHost.showError(error);
+  ClearErrorTerm();
+}
+
+}  // namespace
+
+void RunCommandCode(int given) {
   const int code = PlainCode(given);
   // Recorded codes come from files, so they may only type and select, whatever their key does.
   if (gReplayingDerivation && !Command::Types(code) && !IsSelectionCommand(code)) return;
@@ -48,17 +55,11 @@ void Run(int given) {
   if (!gReplayingDerivation) ShowSelection();
 }
 
-void ShowError(Message error) {
-  if (error == Message::None) return;
-  gEngineHost.showError(error);
-  ClearErrorTerm();
-}
-
-}  // namespace
-
 void ExecuteCommand(int code) {
   const ScopedHiliteOff off;
-  const Message error = oCatchError([&] { Run(code); });
+  const Message error = oCatchError([&] {
+    if (!gViewCalls.applyModeKeyHook(PlainCode(code))) RunCommandCode(code);
+  });
   ShowError(error);
   if (error != Message::None) ShowError(oCatchError(gNotebookCalls.endApplyMode));
 }

@@ -2,10 +2,13 @@
 #pragma once
 
 #include "boxes/command_codes.h"
+#include "portable/runtime/transient.h"
 #include "view/view_calls.h"
 
 // Shows its errors itself; none reaches the caller. Unknown codes are ignored.
 void ExecuteCommand(int code);
+// The same as a part of another command: Apply mode does not see it, and errors are raised.
+void RunCommandCode(int code);
 
 // The command of a key code, or of a character's key; 0 when it has none.
 int KeystrokeCommandOf(int keyCode);
@@ -22,6 +25,6 @@ void SeedRandomNumbers(unsigned seed);
 inline bool gFortranish = true;
 inline int gForceFortranish = 0;
 // The character of the last structure typed; '%' is a square root and '$' any other root.
-inline char gLastTypedOperator = 0;
+inline char& gLastTypedOperator = Transient<char>(0);
 // Set while one edit is applied to several selected items.
 inline bool gMultiEdit = false;

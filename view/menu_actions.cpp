@@ -4,7 +4,7 @@
 #include "view/executor.h"
 
 MenuAction CodeAction(int id, int code) {
-  return {id, [code] { ExecuteCommand(code); }};
+  return {.id = id, .run = [code] { ExecuteCommand(code); }, .sendsCode = true};
 }
 
 MenuAction ToggleAction(int id, bool NotebookPrefs::*option) {

@@ -14,6 +14,8 @@ struct MenuAction {
   std::function<bool()> isEnabled;
   // Without a notebook, such an item does nothing and keeps its marks.
   bool needsNotebook = true;
+  // Apply mode judges a command code itself; every other item ends it.
+  bool sendsCode = false;
 };
 using MenuActions = std::vector<MenuAction>;
 

@@ -264,6 +264,7 @@ void NotebookView::mouseDown(BoxPoint point) {
 
 void NotebookView::rightMouseDown(BoxPoint point) {
   if (gViewCalls.stopAnimationForClick(point) || notebook != gCurrentNotebook) return;
+  gNotebookCalls.endApplyMode();
   EndTypingRun();
   const std::optional<Hit> hit = HitInView(*this, point);
   const bool selects = hit && (hit->part == HitPart::Term || hit->part == HitPart::Icon);

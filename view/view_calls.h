@@ -46,7 +46,7 @@ struct ViewCalls {
 
   // The Compute menu. `runComputeCommand` gets the derivation code.
   Upcall<void(int code)> runComputeCommand;
-  Upcall<void(int code)> applyModeKeyHook;
+  Upcall<bool(int code)> applyModeKeyHook;  // whether it has run the code
   Upcall<void(FileView&, BoxPoint)> beginTermDrag;
   Upcall<void()> getInfo;
   Upcall<void()> generateTable;

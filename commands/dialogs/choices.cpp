@@ -28,13 +28,6 @@ constexpr int kArrowPicture = 13920;
 
 void Frame(oGraphPort& port) { port.frameRect(port.bounds, 1, kPortBlack); }
 
-void ShowFramedTerm(int control, Term term) {
-  NewDlgWidget(control, [term](oDlgWidget& port) {
-    if (term) DrawTermCenteredInBox(port, term, port.bounds);
-    Frame(port);
-  });
-}
-
 void DrawChoiceCandidate(oGraphPort& port, int slot) {
   if (ChoiceCandidateExists(slot))
     DrawTermCenteredInBox(port, gChoiceCandidates[gChoicePage + slot], port.bounds);
@@ -69,6 +62,13 @@ void DrawArrow(oGraphPort& port) {
 }
 
 }  // namespace
+
+void ShowFramedTerm(int control, Term term) {
+  NewDlgWidget(control, [term](oDlgWidget& port) {
+    if (term) DrawTermCenteredInBox(port, term, port.bounds);
+    Frame(port);
+  });
+}
 
 BigExpandReply RunBigExpandDialog(Term term, bool allowsNumeric) {
   BigExpandReply reply;

@@ -3,6 +3,9 @@
 
 #include "engine/terms/questions.h"
 
+// In a "drawing" control of the current dialog; null leaves the frame empty.
+void ShowFramedTerm(int control, Term term);
+
 BigExpandReply RunBigExpandDialog(Term term, bool allowsNumeric);
 
 // Both show the candidates of notebook/rules.h under the term, and end with one of its codes.

@@ -18,8 +18,6 @@ namespace {
 
 constexpr int kMostCases = 19;
 constexpr int kMostCasesOfOneSplit = 4;
-// As many as a derivation step has room for. Fewer are followed by the pair "first of one".
-constexpr std::size_t kMostNestedSplits = 5;
 
 // ---- The selection
 
@@ -161,6 +159,12 @@ Term IsolateRun::replay(std::span<const std::int32_t> choices) {
   return relation;
 }
 
+std::vector<OwnedTerm> IsolateRun::takeConditions() {
+  if (followedConditions_.size() < record_->size()) return {};
+  followedConditions_.resize(record_->size());
+  return std::move(followedConditions_);
+}
+
 void IsolateRun::solve() {
   const bool isSpecial = selection_.form != IsolateForm::Single;
   const ScopedSet casing(gAutoCasing, gAutoCasing || isSpecial);
@@ -257,6 +261,7 @@ void IsolateRun::followRecord(Branch& branch, IsolateCases cases) {
   branch.relation = std::move(cases[taken].relation);
   branch.isFinal = cases[taken].isFinal;
   branch.choices.push_back({taken, count});
+  followedConditions_.push_back(std::move(cases[taken].condition));
 }
 
 // Returns the statement of each branch.

@@ -13,6 +13,9 @@
 #include "engine/terms/derivation.h"
 #include "portable/runtime/message.h"
 
+// As many as a derivation step has room for. Fewer are followed by the pair "first of one".
+inline constexpr std::size_t kMostNestedSplits = 5;
+
 enum class IsolateGoal { Isolate, MoveOver };
 
 // A step records the path of the first selected part, this word, for the two special forms one more
@@ -66,6 +69,9 @@ class IsolateRun {
   std::vector<IsolatedCase> run(TheoryServices& theories);
   // Follows the one case that the recorded choices name, and returns the new relation.
   Term replay(std::span<const std::int32_t> choices);
+  // After a replay that has met all recorded splits: the case's conditions, the outermost first.
+  // A case may have none.
+  std::vector<OwnedTerm> takeConditions();
 
   // What is to be shown after a run: that there were too many cases, or nothing.
   Message pendingError() const { return pendingError_; }
@@ -107,5 +113,6 @@ class IsolateRun {
   std::vector<Branch> branches_;
   std::vector<Split> splits_;
   std::optional<std::vector<Choice>> record_;  // in a replay
+  std::vector<OwnedTerm> followedConditions_;
   Message pendingError_ = Message::None;
 };

@@ -7,6 +7,7 @@
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
 #include "notebook/comments.h"
+#include "notebook/file_view.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
@@ -70,18 +71,26 @@ void Program::palette(platform::Point press, platform::Point release, bool alt) 
 }
 
 void Program::select(int number, const std::vector<int>& path, bool add) {
-  Term term = ShownStatementAt(number);
-  for (const int index : path) {
-    if (IsTheoryTerm(term) || index < 0 || index >= std::ssize(Children(term)))
-      throw std::out_of_range("the statement has no such part");
-    term = Children(term)[index];
-  }
+  gNotebookCalls.endApplyMode();
+  const Term term = ShownPartAt(number, path);
   {
     const ScopedHiliteOff pause;
     EndTypingRun();
     if (!add) ClearSelection();
     AddToSelection(term);
   }
+  driver.runUntilIdle();
+}
+
+void Program::dragSelection(BoxPoint to, bool alt) {
+  const std::optional<BoxRect> box =
+      FirstSelectedTerm() ? gNotebookCalls.entryBox(SelectedEntries().front()) : std::nullopt;
+  if (!box) throw std::out_of_range("nothing is selected that could be dragged");
+  FileView& view = *gCurrentFileView;
+  const platform::Point from =
+      view.toDevice((box->left + box->right) / 2, (box->top + box->bottom) / 2);
+  driver.drag(*view.nativeWindow(), {from, view.toDevice(to.x, to.y)},
+              {.control = true, .alt = alt});
   driver.runUntilIdle();
 }
 
@@ -113,6 +122,16 @@ Term ShownStatementAt(int number) {
   if (number < 1 || number > std::ssize(shown))
     throw std::out_of_range("the notebook shows no statement " + std::to_string(number));
   return shown[number - 1].statement;
+}
+
+Term ShownPartAt(int number, const std::vector<int>& path) {
+  Term term = ShownStatementAt(number);
+  for (const int index : path) {
+    if (IsTheoryTerm(term) || index < 0 || index >= std::ssize(Children(term)))
+      throw std::out_of_range("the statement has no such part");
+    term = Children(term)[index];
+  }
+  return term;
 }
 
 std::string StatementText(Term statement) {

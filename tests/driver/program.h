@@ -26,6 +26,8 @@ class Program {
   void palette(platform::Point press, platform::Point release, bool alt = false);
   // Statement `number` of those shown, from 1, or the part of it at a path of child numbers.
   void select(int number, const std::vector<int>& path = {}, bool add = false);
+  // With Ctrl held, from the middle of the first selected item to a point of the notebook.
+  void dragSelection(BoxPoint to, bool alt = false);
   // Background work until none is pending.
   void idle();
 
@@ -44,6 +46,7 @@ struct ShownStatement {
 std::vector<ShownStatement> ShownStatements();
 // Throws std::out_of_range when there is no such statement.
 Term ShownStatementAt(int number);
+Term ShownPartAt(int number, const std::vector<int>& path);
 
 // Its kind and its content in the linear notation, such as "A: y = x^2".
 std::string StatementText(Term statement);

@@ -26,6 +26,8 @@ const std::set<std::string> kHarmlessGlobals = {
     "gLiveHandles", "gSettled", "gSourcesAppended",
     // Meant to last: the random numbers, and "Don't Ask Again", whose answers each step records.
     "gRandomSeed", "gCubicAnswer", "gExpandAnswer", "gPartialFractionAnswer", "gQuarticAnswer",
+    // The developers' test mode, which lasts too.
+    "gPlaceholderDropArmed", "gTestMode",
 };
 // clang-format on
 

@@ -13,6 +13,7 @@
 #include <map>
 #include <sstream>
 
+#include "engine/terms/payload.h"
 #include "expect.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/error.h"
@@ -26,6 +27,7 @@
 #include "shell/palettes/palette_window.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
+#include "view/highlight.h"
 
 namespace fs = std::filesystem;
 
@@ -71,6 +73,24 @@ platform::Point PointOf(const std::string& word) {
   return {Number(word.substr(0, comma)), Number(word.substr(comma + 1))};
 }
 
+std::vector<int> PathOf(const std::string& word) {
+  std::vector<int> path;
+  std::istringstream steps(word);
+  for (std::string step; std::getline(steps, step, '.');) path.push_back(Number(step));
+  return path;
+}
+
+// "control=text" enters the text; "control==text" checks that the control shows it.
+void ActOnControl(platform::Dialog& dialog, const std::string& entry) {
+  const std::size_t equals = entry.find('=');
+  Require(equals != std::string::npos, "\"" + entry + "\" is not control=text");
+  const int control = Number(entry.substr(0, equals));
+  const std::string text = platform::FromUtf8(entry.substr(equals + 1));
+  if (!text.starts_with('=')) return platform::testing::Driver::enter(dialog, control, text);
+  Require(dialog.text(control) == text.substr(1),
+          std::to_string(control) + " shows \"" + dialog.text(control) + '"');
+}
+
 class Script {
  public:
   Script(const std::string& path, bool timed, std::size_t& lineNumber)
@@ -87,6 +107,7 @@ class Script {
       Require(readable_, "the file cannot be read");
       while (next_ < lines_.size()) runNextLine();
       requireNoBoxes();
+      Require(program_.driver.unusedAnswers() == 0, "an answer was never asked for");
       return true;
     } catch (const oError& error) {
       report("message " + std::to_string(static_cast<int>(error.id)) + " was raised");
@@ -99,12 +120,13 @@ class Script {
  private:
   void runNextLine() {
     static const std::map<std::string, void (Script::*)()> kVerbs = {
-        {"new", &Script::newNotebook}, {"open", &Script::open},      {"save", &Script::save},
-        {"close", &Script::close},     {"type", &Script::type},      {"key", &Script::key},
-        {"code", &Script::code},       {"menu", &Script::menu},      {"select", &Script::select},
-        {"add", &Script::select},      {"answer", &Script::answer},  {"idle", &Script::idle},
-        {"message", &Script::message}, {"expect", &Script::expect},  {"value", &Script::value},
-        {"palette", &Script::palette}, {"picture", &Script::picture}};
+        {"new", &Script::newNotebook}, {"open", &Script::open},     {"save", &Script::save},
+        {"close", &Script::close},     {"type", &Script::type},     {"key", &Script::key},
+        {"code", &Script::code},       {"menu", &Script::menu},     {"select", &Script::select},
+        {"add", &Script::select},      {"answer", &Script::answer}, {"idle", &Script::idle},
+        {"message", &Script::message}, {"expect", &Script::expect}, {"value", &Script::value},
+        {"drag", &Script::drag},       {"failed", &Script::failed}, {"palette", &Script::palette},
+        {"picture", &Script::picture}};
     const std::string& line = lines_[next_++];
     const std::size_t start = line.find_first_not_of(kBlanks);
     if (start == std::string::npos || line[start] == '#') return;
@@ -185,10 +207,24 @@ class Script {
   }
 
   void select() {
-    std::vector<int> path;
-    std::istringstream steps(words_.size() > 1 ? word(1) : "");
-    for (std::string step; std::getline(steps, step, '.');) path.push_back(Number(step));
-    program_.select(Number(word(0)), path, verb_ == "add");
+    program_.select(Number(word(0)), PathOf(words_.size() > 1 ? word(1) : ""), verb_ == "add");
+  }
+
+  void drag() {
+    constexpr int kInside = 2;
+    const bool alt = std::erase(words_, "alt") > 0, atLeft = std::erase(words_, "left") > 0;
+    const std::optional<BoxRect> box =
+        PlacedBox(ShownPartAt(Number(word(0)), PathOf(words_.size() > 1 ? word(1) : "")));
+    Require(box.has_value(), "that part is not shown");
+    const int x = atLeft ? box->left + kInside : (box->left + box->right) / 2;
+    program_.dragSelection({x, (box->top + box->bottom) / 2}, alt);
+  }
+
+  void failed() {
+    const Term statement = ShownStatementAt(Number(word(0)));
+    Require(HasFailed(statement), "that statement shows no error");
+    const int error = static_cast<int>(ConclusionError(statement));
+    Require(error == Number(word(1)), "its error is " + std::to_string(error));
   }
 
   void answer() {
@@ -207,14 +243,11 @@ class Script {
                        : oSameTextNoCase(word(1), "cancel") ? kCancelButton
                                                             : Number(word(1));
 
-    std::vector<std::pair<int, std::string>> entries;
-    for (const std::string& entry : std::span(words_).subspan(2)) {
-      const std::size_t equals = entry.find('=');
-      Require(equals != std::string::npos, "\"" + entry + "\" is not control=text");
-      entries.emplace_back(Number(entry.substr(0, equals)),
-                           platform::FromUtf8(entry.substr(equals + 1)));
-    }
-    program_.driver.answerDialog(Number(word(0)), button, entries);
+    const Words entries(words_.begin() + 2, words_.end());
+    program_.driver.answerDialog(Number(word(0)), [=](platform::Dialog& dialog) {
+      for (const std::string& entry : entries) ActOnControl(dialog, entry);
+      platform::testing::Driver::press(dialog, button);
+    });
   }
 
   void message() {

@@ -1,0 +1,344 @@
+#include "commands/solving/apply_mode.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "commands/driver.h"
+#include "engine/algebra/expand.h"
+#include "engine/algebra/simplify.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/numeric/evaluator.h"
+#include "engine/steps/isolate_steps.h"
+#include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/owned.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
+#include "notebook/cascade.h"
+#include "notebook/declaring.h"
+#include "notebook/notebook_calls.h"
+#include "portable/runtime/transient.h"
+#include "view/cells.h"
+#include "view/executor.h"
+#include "view/refresh.h"
+#include "view/typing/select.h"
+
+namespace {
+
+// A record begins with one of these and its paths; then come the keys, then a zero.
+constexpr std::int32_t kOnOneTerm = 0x8001;
+constexpr std::int32_t kOnTwoSelections = 0x8002;
+// Stands before and after the text of a name from the palette, whose number would not last.
+constexpr std::int32_t kNameQuote = Command::Label;
+
+struct OpenStep {
+  Term statement;
+  OwnedTerm startBody;
+  PathWords start;
+  std::vector<PathWords> keys;
+
+  PathWords words() const {
+    PathWords all = start;
+    for (const PathWords& key : keys) all.insert(all.end(), key.begin(), key.end());
+    all.push_back(Command::None);
+    return all;
+  }
+};
+
+std::shared_ptr<OpenStep>& gOpenStep = Transient(std::shared_ptr<OpenStep>());
+
+// ---- The places that are typed into
+
+bool TakesApply(Term term) {
+  if (IsIsolatableRelation(term)) return IsAssumptionOrConclusion(Parent(term));
+  return Is(term, Kind::Sum) || Is(term, Kind::Product) || Is(term, Kind::Negation) ||
+         Is(term, Kind::Quotient);
+}
+
+// The parentheses keep a typed sum together.
+Term NewSlot(std::vector<Term>& places) {
+  return NewUnaryTerm(Kind::Parentheses, places.emplace_back(NewPlaceholderTerm()));
+}
+
+Term SumAround(Term negation) {
+  const Term parent = Parent(negation);
+  if (Is(parent, Kind::Sum)) return parent;
+  const int index = IndexInParent(negation);
+  SetChild(parent, index, NewUnaryTerm(Kind::Sum, DetachChild(parent, index)));
+  return Child(parent, index);
+}
+
+void SetUpApplyPlaceholders(Term term) {
+  if (!TakesApply(term)) RaiseErrorAtTerm(Message::BadApply, term);
+  RequireRoomToNest(term, term);
+  if (Is(term, Kind::Negation)) term = SumAround(term);
+  std::vector<Term> places;
+  if (IsRelationTerm(term)) {
+    places = {Child(term, 0), Child(term, 1)};
+  } else if (Is(term, Kind::Quotient)) {
+    MapChildren(term, [&](Term part) { return MakeProduct(NewSlot(places), part); });
+  } else {
+    AppendChild(term, NewSlot(places));
+    const Term slot = NewSlot(places);
+    AppendChild(term, Is(term, Kind::Sum) ? MakeNegation(slot) : MakeReciprocal(slot));
+  }
+  TermChanged(term);
+  for (const Term place : places) AddToSelection(place);
+}
+
+// Selects where the step's first key went, and returns the keys.
+StepWords SelectStart(Term statement, StepWords words) {
+  StepWords paths = words;
+  const std::int32_t mode = TakeWord(paths);
+  SelectionEntry first, second;
+  words = FindRecordedSelection(
+      statement, mode == kOnOneTerm || mode == kOnTwoSelections ? paths : words, first);
+  ClearSelection();
+  if (mode == kOnTwoSelections) {
+    words = FindRecordedSelection(statement, words, second);
+    AddToSelection(first.term, first.code);
+    AddToSelection(second.term, second.code);
+  } else {
+    SetUpApplyPlaceholders(first.term);
+  }
+  return words;
+}
+
+// ---- Keys
+
+bool IsRecordable(int code) {
+  return (Command::Types(code) && code != Command::RandomNumber) || IsSelectionCommand(code);
+}
+
+PathWords WordsOfKey(int code) {
+  if (Command::FamilyOf(code) != Command::DeclaredName) return {code};
+  const std::vector<Term> declarations = NumberedDeclarations();
+  if (Command::ArgumentOf(code) >= std::ssize(declarations)) return {};
+  PathWords words{kNameQuote};
+  for (const unsigned char letter : NameText(declarations[Command::ArgumentOf(code)]))
+    words.push_back(letter);
+  words.push_back(kNameQuote);
+  return words;
+}
+
+int TakeNameKey(StepWords& words) {
+  std::string text;
+  for (std::int32_t word; (word = TakeWord(words)) != kNameQuote;) text += static_cast<char>(word);
+  const std::vector<Term> declarations = NumberedDeclarations();
+  const auto found = std::ranges::find(declarations, text, NameText);
+  const int code = Command::DeclaredName + static_cast<int>(found - declarations.begin());
+  if (found == declarations.end() || Command::FamilyOf(code) != Command::DeclaredName)
+    oRaiseError(Message::SelectionGone);
+  return code;
+}
+
+void TypeKeys(StepWords keys) {
+  EndTypingRun();
+  while (!keys.empty() && keys.front() != Command::None) {
+    const int key = TakeWord(keys);
+    RunCommandCode(key == kNameQuote ? TakeNameKey(keys) : key);
+  }
+}
+
+bool SelectionLiesIn(Term statement) {
+  const auto inside = [&](const SelectionEntry& entry) {
+    return Encloses(StatementBody(statement), entry.term);
+  };
+  return !SelectedEntries().empty() && std::ranges::all_of(SelectedEntries(), inside);
+}
+
+// ---- The direction of an inequality
+
+// Another formula stands in the statement for a while, and nothing is selected.
+class StandIn {
+ public:
+  StandIn(Term statement, OwnedTerm formula)
+      : statement_(statement), selection_(CopySelectionList()), body_(DetachChild(statement, 0)) {
+    SetChild(statement, 0, formula.release());
+    ClearTermLayoutUpward(statement);
+  }
+  StandIn(const StandIn&) = delete;
+  ~StandIn() {
+    EndTypingRun();
+    ClearSelection();
+    SetChild(statement_, 0, body_);
+    RelayoutTermLater(body_);
+    for (const SelectionEntry& entry : selection_) AddToSelection(entry.term, entry.code);
+  }
+
+ private:
+  Term statement_;
+  std::vector<SelectionEntry> selection_;
+  Term body_;
+};
+
+Term NewUnknown() { return NewWildcardTerm('z'); }
+
+// What the step makes of an unknown left side; null when it does not begin on the two sides.
+OwnedTerm TypedOnUnknown(Term statement, Term startBody, StepWords words) {
+  const StandIn standIn(statement, OwnedTerm(CopyTerm(startBody)));
+  const StepWords keys = SelectStart(statement, words);
+  const Term relation = StatementBody(statement);
+  const SelectionEntry sides[] = {{Child(relation, 0)}, {Child(relation, 1)}};
+  if (!std::ranges::is_permutation(SelectedEntries(), sides)) return {};
+
+  ClearSelection();
+  for (const int side : {0, 1}) SetChild(relation, side, NewUnknown());
+  RelayoutTerm(relation);
+  for (const Term side : Children(relation)) AddToSelection(side);
+  TypeKeys(keys);
+  const Term typed = StatementBody(statement);
+  return OwnedTerm(IsRelationTerm(typed) ? CopyTerm(Child(typed, 0)) : nullptr);
+}
+
+Term WithUnknownAt(Term term, int value) {
+  if (!Is(term, Kind::Wildcard))
+    return MapChildren(term, [=](Term child) { return WithUnknownAt(child, value); });
+  FreeTerm(term);
+  return NewIntegerTerm(value);
+}
+
+// (f(x) - f(0))/x
+Complex SlopeUpTo(Term f, int x) {
+  OwnedTerm rise(MakeDifference(WithUnknownAt(CopyTerm(f), x), WithUnknownAt(CopyTerm(f), 0)));
+  rise.reset(ResolveNamesInTerm(rise.release()));
+  rise.reset(SimplifyTermTwice(ExpandTerm(rise.release())));
+  const auto [re, im] = EvaluateToComplex(rise);
+  return {re / x, im / x};
+}
+
+bool IsFallingLine(Term f) {
+  constexpr int kOtherPlaces[] = {-3, 2, 7};
+  const double slope = SlopeUpTo(f, 1).re;
+  return slope < 0 && std::ranges::all_of(kOtherPlaces, [&](int x) {
+           const auto [re, im] = SlopeUpTo(f, x);
+           return im == 0 && RealsNearlyEqual(re, slope);
+         });
+}
+
+bool IsInequality(Term term) { return IsIsolatableRelation(term) && !Is(term, Kind::Equal); }
+
+// A slope that has no value leaves the direction alone.
+void SettleDirection(Term statement, Term startBody, StepWords words) {
+  if (!IsInequality(startBody) || !IsInequality(StatementBody(statement))) return;
+  bool turns = false;
+  const Message error = oCatchError([&] {
+    const OwnedTerm f = TypedOnUnknown(statement, startBody, words);
+    const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
+    const ScopedSet computing(gComputingStatement, statement);
+    const ScopedSet full(gFullResolution, true);
+    const ScopedSet unasked(gAutoDeclare, false);
+    turns = f && IsFallingLine(f);
+  });
+  ClearErrorTerm();
+  if (error == Message::UserBreak && gReplayingDerivation) oRaiseError(error);
+  const Term relation = StatementBody(statement);
+  if (turns) SetKind(relation, ReversedRelationKind(KindOf(relation)));
+  TermChanged(relation);
+}
+
+// ---- The open step
+
+std::shared_ptr<OpenStep> NewStep(std::int32_t mode, std::span<const SelectionEntry> entries) {
+  const Term statement = StatementOfSelection(entries.front());
+  const ScopedSet words(gPathWords, {mode});
+  for (const SelectionEntry& entry : entries)
+    RecordSelectionPath(statement, entry.term, entry.code);
+  OwnedTerm body(CopyTerm(StatementBody(statement)));
+  return std::make_shared<OpenStep>(OpenStep{statement, std::move(body), TakePathWords()});
+}
+
+void CloseStep() {
+  const std::shared_ptr<OpenStep> step = gOpenStep;
+  // The trial of the direction types too, and only an open step keeps a conclusion from breaking.
+  const ScopeExit disarm([] { gOpenStep.reset(); });
+  if (step->keys.empty() && step->start.front() == kOnTwoSelections) return;
+  const ScopedHiliteOff pause;
+  const PathWords words = step->words();
+  SettleDirection(step->statement, step->startBody, words);
+  LoadPathWords(words);
+  AttachDerivationStep(DerivationCode::Apply, step->statement);
+  RelayoutAndRedrawTerm(step->statement);
+}
+
+// Typing all again but the last key leaves just what a recompute will make.
+void TakeBackLastKey(OpenStep& step) {
+  const auto onlyMoves = [](const PathWords& key) {
+    return key.empty() || IsSelectionCommand(key.front());
+  };
+  while (!step.keys.empty() && onlyMoves(step.keys.back())) step.keys.pop_back();
+  if (!step.keys.empty()) step.keys.pop_back();
+  ClearSelection();
+  SetChild(step.statement, 0, CopyTerm(step.startBody));
+  TermChanged(StatementBody(step.statement));
+  const PathWords words = step.words();
+  TypeKeys(SelectStart(step.statement, words));
+}
+
+}  // namespace
+
+bool IsApplyModeArmed() { return gOpenStep != nullptr; }
+
+void DoApplyCommand() {
+  if (gOpenStep) return EndApplyMode();
+  const CommandScope scope;
+  const Term term = FirstSelectedTerm();
+  if (SelectedEntries().size() != 1 || !TakesApply(term) ||
+      !IsAssumptionOrConclusion(EnclosingStatement(term)))
+    oRaiseError(Message::BadApply);
+  ClearSelection();
+  ComputeOnCopies({{term}}, {}, [](std::span<const SelectionEntry> copied) {
+    const std::shared_ptr<OpenStep> step = NewStep(kOnOneTerm, copied);
+    SetUpApplyPlaceholders(copied.front().term);
+    gOpenStep = step;
+  });
+}
+
+void EndApplyMode() {
+  if (SuspendApplyMode()) gNotebookCalls.beep();
+}
+
+bool SuspendApplyMode() {
+  if (!gOpenStep) return false;
+  CloseStep();
+  return true;
+}
+
+void ResumeApplyMode() {
+  const std::span<const SelectionEntry> entries = SelectedEntries();
+  const Term statement = entries.size() == 2 ? StatementOfSelection(entries.front()) : nullptr;
+  if (IsAssumptionOrConclusion(statement) && SelectionLiesIn(statement))
+    gOpenStep = NewStep(kOnTwoSelections, entries);
+  else
+    gNotebookCalls.beep();
+}
+
+bool ApplyModeKeyHook(int code) {
+  const std::shared_ptr<OpenStep> step = gOpenStep;
+  if (!step || Command::FamilyOf(code) == Command::Compute) return false;
+  if (code == Command::DeleteBack) {
+    TakeBackLastKey(*step);
+  } else if (IsRecordable(code)) {
+    RunCommandCode(code);
+    if (SelectionLiesIn(step->statement))
+      step->keys.push_back(WordsOfKey(code));
+    else
+      EndApplyMode();
+  } else {
+    EndApplyMode();
+    return false;
+  }
+  return true;
+}
+
+void ReapplyApply(Term conclusion, StepWords words) {
+  const OwnedTerm startBody(CopyTerm(StatementBody(conclusion)));
+  TypeKeys(SelectStart(conclusion, words));
+  ClearSelection();
+  SettleDirection(conclusion, startBody, words);
+  // The paths of later steps were recorded without the typed parentheses.
+  MarkDeclarationsChanged();
+  ResolvePendingNames();
+}

@@ -1,0 +1,148 @@
+#include "commands/solving/isolate.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "commands/driver.h"
+#include "engine/names/names.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/questions.h"
+#include "notebook/cascade.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+#include "view/refresh.h"
+
+namespace {
+
+// After the pairs of the choices: the sides were exchanged at the end.
+constexpr std::int32_t kEndsOnTheRight = 1;
+
+class NotebookTheories : public TheoryServices {
+ public:
+  void insertStatement(Term container, int index, Term statement) override {
+    PlaceStatement(statement, container, index, Node(statement).level);
+    if (statement != std::exchange(moving_, nullptr)) RecordUndoInsert(statement);
+  }
+
+  void detachStatement(Term statement) override {
+    RecordUndoMove(statement);
+    moving_ = LiftStatement(statement);
+  }
+
+ private:
+  Term moving_ = nullptr;
+};
+
+void RecordSelection(Term statement, IsolateForm form, std::span<const SelectedPart> parts) {
+  RecordSelectionPath(statement, parts.front().term, parts.front().code);
+  AppendPathWord(static_cast<std::int32_t>(form));
+  if (form == IsolateForm::Single) return;
+  const SelectedPart second = parts[form == IsolateForm::Quadratic];
+  RecordSelectionPath(statement, second.term, second.code);
+}
+
+void Rearrange(std::span<const SelectionEntry> entries, const IsolateRequest& request) {
+  const std::vector<SelectedPart> parts = PartsOfEntries(entries);
+  const IsolateSelection selection = AnalyseIsolateSelection(parts).value();
+  const Term source = EnclosingStatement(selection.anchor.term);
+  RequireNestingRoom(Parent(source), source, kMostNestedSplits);
+  RecordSelection(source, selection.form, parts);
+  const PathWords paths = TakePathWords();
+
+  NotebookTheories theories;
+  IsolateRun run(selection, request.goal);
+  const std::vector<IsolatedCase> cases = run.run(theories);
+
+  const DerivationCode code =
+      request.goal == IsolateGoal::Isolate ? DerivationCode::Isolate : DerivationCode::MoveOver;
+  const std::int32_t answers = gDialogAnswers;
+  for (const auto& [relation, choices] : cases) {
+    LoadPathWords(paths);
+    AppendPathWords(choices);
+    if (request.toTheRight) {
+      ExchangeRelationSides(relation);
+      AppendPathWord(kEndsOnTheRight);
+    }
+    gDialogAnswers = answers;
+    AttachDerivationStep(request.dragged ? Dragged(code) : code, EnclosingStatement(relation));
+    TermChanged(relation);
+    AddToSelection(relation);
+  }
+  if (run.pendingError() != Message::None) ReportErrorAtTerm(run.pendingError(), nullptr);
+}
+
+bool Rearranges(const DerivationStep& step) {
+  const DerivationCode code = Undragged(step.code);
+  return code == DerivationCode::Isolate || code == DerivationCode::MoveOver;
+}
+
+// The theories next around a conclusion are those of its last rearrangement.
+bool IsLastRearrangement(Term conclusion, StepWords words) {
+  const auto steps = DerivationSteps(conclusion) | std::views::reverse;
+  const auto last = std::ranges::find_if(steps, Rearranges);
+  return last != steps.end() && std::ranges::equal(last->words, words);
+}
+
+// The first assumption before the case's conclusion, or before the inner theory that holds it.
+Term ConditionAbove(Term holder) {
+  for (Term statement : BodyStatements(Parent(holder))) {
+    if (statement == holder) break;
+    if (Is(statement, Kind::Assumption)) return statement;
+  }
+  return nullptr;
+}
+
+void RewriteConditions(Term conclusion, std::vector<OwnedTerm> conditions) {
+  const Term source = SourceStatementAt(conclusion, 0);
+  Term holder = conclusion;
+  for (OwnedTerm& condition : conditions | std::views::reverse) {
+    const Term theory = Parent(holder);
+    if (!Is(theory, Kind::CaseTheory) || Encloses(theory, source)) return;
+    if (const Term old = ConditionAbove(holder); old && condition)
+      RewriteAfterReplay(old, std::move(condition));
+    holder = theory;
+  }
+}
+
+void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, IsolateGoal goal) {
+  std::vector<SelectionEntry> entries(1);
+  StepWords words = FindRecordedSelection(conclusion, recorded, entries.front());
+  const auto form = static_cast<IsolateForm>(TakeWord(words));
+  if (form == IsolateForm::Quadratic || form == IsolateForm::Absolute)
+    words = FindRecordedSelection(conclusion, words, entries.emplace_back());
+
+  const std::optional<IsolateSelection> selection =
+      AnalyseIsolateSelection(PartsOfEntries(entries));
+  if (!selection) oRaiseError(Message::SelectionGone);
+  IsolateRun run(*selection, goal);
+  const Term relation = run.replay(words);
+  if (words.size() % 2 == 1 && words.back() == kEndsOnTheRight) ExchangeRelationSides(relation);
+  if (IsLastRearrangement(conclusion, recorded))
+    RewriteConditions(conclusion, run.takeConditions());
+}
+
+}  // namespace
+
+std::optional<IsolateSelection> SelectionToIsolate() {
+  const auto selection = AnalyseIsolateSelection(PartsOfEntries(SelectedEntries()));
+  return selection && FindRelationAbove(selection->anchor.term) ? selection : std::nullopt;
+}
+
+void IsolateOrMoveOver(const IsolateRequest& request) {
+  const CommandScope scope;
+  const std::optional<IsolateSelection> selection = SelectionToIsolate();
+  if (!selection ||
+      (request.goal == IsolateGoal::MoveOver && selection->form != IsolateForm::Single))
+    return;
+  std::vector<SelectionEntry> entries = CopySelectionList();
+  if (selection->form != IsolateForm::Quadratic) entries.resize(1);
+  ComputeOnCopies(entries, {}, [&](auto copied) { Rearrange(copied, request); });
+}
+
+void ReapplyIsolate(Term conclusion, StepWords words) {
+  ReapplyIsolateOrMoveOver(conclusion, words, IsolateGoal::Isolate);
+}
+
+void ReapplyMoveOver(Term conclusion, StepWords words) {
+  ReapplyIsolateOrMoveOver(conclusion, words, IsolateGoal::MoveOver);
+}

@@ -1,0 +1,264 @@
+#include "commands/solving/macros.h"
+
+#include <algorithm>
+
+#include "commands/driver.h"
+#include "commands/solving/isolate.h"
+#include "commands/solving/substitute.h"
+#include "engine/algebra/expand.h"
+#include "engine/algebra/factor.h"
+#include "engine/algebra/simplify.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/numeric/calculate.h"
+#include "engine/numeric/table.h"
+#include "engine/steps/macro_steps.h"
+#include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
+#include "engine/terms/numbers.h"
+#include "engine/terms/options.h"
+#include "engine/terms/special_names.h"
+#include "notebook/declaring.h"
+#include "notebook/tree.h"
+#include "portable/ui/application.h"
+#include "view/executor.h"
+#include "view/refresh.h"
+
+namespace {
+
+constexpr int kLimitExpression = 2;
+
+struct Step {
+  StepFunction function;
+  DerivationCode code;
+};
+constexpr Step kSimplify{SimplifyForCommand, DerivationCode::Simplify};
+constexpr Step kExpand{ExpandTerm, DerivationCode::Expand};
+constexpr Step kFactor{FactorTerm, DerivationCode::Factor};
+constexpr Step kLimitSubstitute{LimitSubstituteStep, DerivationCode::LimitViaSubstitution};
+
+// A statement stands for its formula. Null when nothing is selected.
+Term SelectedFormula() {
+  const Term term = FirstSelectedTerm();
+  return IsAssumptionOrConclusion(term) ? StatementBody(term) : term;
+}
+
+void SelectOnly(std::span<const Term> terms) {
+  ClearSelection();
+  for (const Term term : terms) AddToSelection(term);
+}
+void SelectOnly(Term term) { SelectOnly({&term, 1}); }
+
+// Each of the following returns what stands for the term after the step, in the new conclusion if
+// there is one. Simplify takes a single pass, so that every stage shows.
+
+Term RunOnSelection(const Step& step) {
+  const ScopedSet once(gRepeatSimplify, gRepeatSimplify && step.code != kSimplify.code);
+  ApplyToSelection(step.function, step.code);
+  return SelectedFormula();
+}
+
+Term Run(const Step& step, Term term) {
+  SelectOnly(term);
+  return RunOnSelection(step);
+}
+
+Term RunOnChild(const Step& step, Term term, int index) {
+  return Parent(Run(step, Child(term, index)));
+}
+
+Term RunOnChildren(const Step& step, Term term) {
+  if (IsAtomTerm(term) || IsStatementTerm(term)) return Run(step, term);
+  if (ChildCount(term) > kMaxSelections) oRaiseError(Message::TooManySelections);
+  SelectOnly(Children(term));
+  return Parent(RunOnSelection(step));
+}
+
+// ---- Equations
+
+Term ConstantSummand(Term side) {
+  if (!Is(side, Kind::Sum)) return nullptr;
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(side));
+  const auto summands = Children(side);
+  const auto found = std::ranges::find(summands, NameClass::Constant, TermClass);
+  return found == summands.end() ? nullptr : *found;
+}
+
+std::vector<Term> Occurrences(Term variable, Term term) {
+  std::vector<Term> found;
+  WalkTermTree(term, [&](Term part) {
+    if (TermsEqual(part, variable)) found.push_back(part);
+  });
+  return found;
+}
+
+void SolveFactor(Term side, int index, Term variable) {
+  SelectOnly(side);
+  ApplyToSelection([=](Term part) { return PickFactorStep(part, index); },
+                   DerivationCode::IsolateEachFactor);
+  const Term factor = FirstSelectedTerm();
+  const std::vector<Term> places = Occurrences(variable, factor);
+  // The quadratic formula takes two.
+  if (places.empty() || places.size() > 2 || places.front() == factor) return;
+  SelectOnly(places);
+  DoIsolateCommand();
+  RunOnSelection(kSimplify);
+}
+
+bool IsCallOfUserFunction(Term term) {
+  return Is(term, Kind::Application) &&
+         PredefinedNumberOfTerm(BaseName(Child(term, 0))) == Predefined::None;
+}
+
+Term FindDefinition(Term call) {
+  for (Term theory = EnclosingTheory(call); theory; theory = Parent(theory)) {
+    const ScopedSet context(gNameContextTheory, theory);
+    for (const Term statement : BodyStatements(theory)) {
+      const Term body = IsAssumptionOrConclusion(statement) ? StatementBody(statement) : nullptr;
+      if (Is(body, Kind::Equal) && body != Parent(call) && Is(Child(body, 0), Kind::Application) &&
+          MatchPattern(call, Child(body, 0)))
+        return body;
+    }
+  }
+  return nullptr;
+}
+
+// ---- Limits
+
+Term RequireLimit() {
+  const Term limit = SelectedFormula();
+  if (!Is(limit, Kind::Limit)) oRaiseError(Message::MacroNeedsLimit);
+  return limit;
+}
+
+template <class Question>
+auto AskAbout(Term term, Question question) {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(term));
+  return question(term);
+}
+
+}  // namespace
+
+void DoReduceRootCommand() {
+  const MacroScope macro;
+  Term root = RunOnSelection({FactorInsideRoots, DerivationCode::FactorRootBase});
+  root = Run(kExpand, Run(kExpand, root));
+  Run(kSimplify, Run(kSimplify, RunOnChildren(kSimplify, root)));
+}
+
+void DoMultiplyByOneCommand() {
+  const MacroScope macro;
+  const Term fraction = RunOnSelection({RationalizeDenominator, DerivationCode::MultiplyByOne});
+  RunOnChildren(kSimplify, RunOnChildren(kExpand, fraction));
+}
+
+void DoFactorPairsCommand() {
+  const MacroScope macro;
+  Term term = SelectedFormula();
+  if (!term) return;
+  std::optional<int> level;
+  for (int count = FactorPairCount(term); count > 0; --count) {
+    term = Run({FactorPairStep, DerivationCode::FactorPair}, term);
+    const Term statement = EnclosingStatement(term);
+    if (!level) level = Node(statement).level;
+    Node(statement).level = *level;
+    RelayoutBody(Parent(statement));
+  }
+}
+
+void DoConvertTableListCommand() {
+  const CommandScope scope;
+  if (!FirstSelectedTerm()) oRaiseError(Message::NothingSelected);
+  const Term table = EnclosingStatement(FirstSelectedTerm());
+  if (!Is(table, Kind::Table) || TableOf(table).count == 0) return gNotebookCalls.beep();
+  if (TableOf(table).count > kMaxChildren) oRaiseError(Message::MatrixTooLarge);
+  CommitTableCellEdit(table);
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(table));
+  AddToSelection(InsertNewStatement(TableToListStatement(table)));
+  ShowSelection();
+}
+
+void DoCompleteTheSquareCommand() {
+  const MacroScope macro;
+  Term equation = SelectedFormula();
+  if (!equation) oRaiseError(Message::NothingSelected);
+  const std::optional<int> side = AskAbout(equation, QuadraticSide);
+  if (!side) oRaiseError(Message::CompleteSquareNeedsQuadratic);
+
+  equation = Run({CompleteSquareStep, DerivationCode::CompleteSquare}, equation);
+  equation = RunOnChildren(kSimplify, RunOnChildren(kSimplify, equation));
+  equation = RunOnChild(kFactor, equation, *side);
+  const Term constant = *side == 1 ? ConstantSummand(Child(equation, 0)) : nullptr;
+  if (!constant) return;
+  SelectOnly(constant);
+  DoMoveOverCommand();
+}
+
+void DoSolveByFactoringCommand() {
+  const MacroScope macro;
+  const ScopedSet repeat(gRepeatSimplify, true);
+  const ScopedSet casing(gAutoCasing, false);
+  const Term equation = SelectedFormula();
+  if (!equation) oRaiseError(Message::SolveByFactoringNeedsZero);
+  const OwnedTerm variable(AskAbout(equation, VariableOfZeroEquation));
+
+  const Term side = Run(kSimplify, Run(kFactor, Child(equation, 0)));
+  const std::vector<int> factors = FactorsWithVariable(side, variable);
+  // Several solutions cannot all take the place of their equation.
+  const ScopedSet inPlace(gOptionDown, gOptionDown && factors.size() == 1);
+  for (const int index : factors) SolveFactor(side, index, variable);
+}
+
+void DoSolveByNewtonCommand() {
+  const MacroScope macro;
+  Term equation = SelectedFormula();
+  if (!Is(equation, Kind::Equal) || !IsAssumptionOrConclusion(Parent(equation)) ||
+      !IsZeroTerm(Child(equation, 1)))
+    oRaiseError(Message::MacroNeedsZeroEquation);
+  const Term left = Child(equation, 0);
+  const Term definition = IsCallOfUserFunction(left) ? FindDefinition(left) : nullptr;
+  if (IsCallOfUserFunction(left) ? !definition
+                                 : !AskAbout(left, [](Term f) { return FindVariableInTerm(f); }))
+    oRaiseError(Message::MacroNeedsZeroEquation);
+
+  SelectOnly(equation);
+  RunCommandCode(Command::NewtonSeed);
+  macro.adoptUndoList();
+  if (definition) {
+    ClearSelection();
+    const CommandScope scope;
+    SubstituteInTargets({{definition}}, {{left}}, DerivationCode::Substitute);
+    equation = SelectedFormula();
+  }
+  equation = Run({NewtonSolveStep, DerivationCode::SolveByNewton}, equation);
+  RunOnChild({CalculateStep, DerivationCode::Calculate}, equation, 1);
+  SetSelectionWorking(true);
+}
+
+void DoLimitsViaFactoringCommand() {
+  const MacroScope macro;
+  Term limit = RequireLimit();
+  if (Is(Child(limit, kLimitExpression), Kind::Conditional)) oRaiseError(Message::MacroNeedsLimit);
+  limit = Parent(RunOnChildren({FactorOverRealsTerm, DerivationCode::FactorOverReals},
+                               Child(limit, kLimitExpression)));
+  limit = RunOnChild(kSimplify, limit, kLimitExpression);
+  if (AskAbout(limit, HasSingularDenominator)) return SelectOnly(limit);
+
+  Term value = Run(kLimitSubstitute, limit);
+  if (Is(value, Kind::Quotient)) value = RunOnChildren(kExpand, value);
+  Run(kSimplify, Run(kSimplify, value));
+}
+
+void DoLimitsViaLHopitalCommand() {
+  constexpr int kMostRounds = 5;
+  const MacroScope macro;
+  Term limit = RequireLimit();
+  for (int round = 0; round < kMostRounds; ++round) {
+    limit = Run({LHopitalStep, DerivationCode::LimitViaLHopital}, limit);
+    if (!AskAbout(limit, IsLimitDeterminate)) continue;
+    Run(kSimplify, Run(kLimitSubstitute, limit));
+    return;
+  }
+}

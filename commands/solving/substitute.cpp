@@ -1,0 +1,274 @@
+#include "commands/solving/substitute.h"
+
+#include <algorithm>
+
+#include "commands/driver.h"
+#include "engine/algebra/rule_conditions.h"
+#include "engine/algebra/simplify.h"
+#include "engine/calculus/variables.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
+#include "engine/terms/options.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
+#include "notebook/cascade.h"
+#include "view/refresh.h"
+#include "view/typing/entries.h"
+
+namespace {
+
+constexpr std::size_t kMostEquations = 32;
+constexpr std::size_t kMostTargets = 32;
+
+// A step records, for each equation, its place among the sources and these flags.
+constexpr std::int32_t kBackward = 1;
+constexpr std::int32_t kLastEquation = 2;
+
+Term SideOf(Term equation, bool right) {
+  Term side = Child(equation, right);
+  while (Is(side, Kind::Parentheses)) side = Child(side, 0);
+  return side;
+}
+Term PatternOf(const SubstituteEquation& e) { return SideOf(e.equation, e.backward); }
+Term ReplacementOf(const SubstituteEquation& e) { return SideOf(e.equation, !e.backward); }
+
+// ---- Bound variables
+
+// Whether the variable of the operator, if it has one, is its own in that child.
+bool BindsIn(Term op, int child) {
+  switch (KindOf(op)) {
+    case Kind::Limit: return child != 1;
+    case Kind::IteratedProduct: return child <= 1;
+    case Kind::Summation:
+    case Kind::EvaluateAt: return child == 0;
+    case Kind::Integral:
+    case Kind::Derivative: return true;
+    default: return false;
+  }
+}
+
+// The operators in whose reach the term stands, added to those around its whole tree.
+std::vector<Term> OperatorsOver(Term term, std::vector<Term> found) {
+  for (Term parent; (parent = Parent(term)) && !IsStatementTerm(parent); term = parent) {
+    const int index = IndexInParent(term);
+    if (BindsIn(parent, index)) found.push_back(parent);
+    if (Is(parent, Kind::Equal) && index == 0 && Is(Parent(parent), Kind::EvaluateAt))
+      found.push_back(Parent(parent));
+    if (!Is(parent, Kind::Product)) continue;
+    for (const Term factor : Children(parent).first(index))
+      if (Is(factor, Kind::Summation) || Is(factor, Kind::Derivative)) found.push_back(factor);
+  }
+  return found;
+}
+
+// The operator's variable is not replaced, and none of that name is brought under it. But in the
+// calculus a Variable depends on the others: y = x^2 may go into the integral of y d x.
+bool Forbids(Term op, const SubstituteEquation& equation) {
+  Term variable = BinderOf(op);
+  if (Is(variable, Kind::Equal)) variable = Child(variable, 0);
+  if (!variable) return false;
+  const Term pattern = PatternOf(equation);
+  if (TermsEqual(pattern, variable)) return true;
+  if (!Occurs(variable, ReplacementOf(equation)) || Occurs(variable, pattern)) return false;
+  return Is(op, Kind::Summation) || Is(op, Kind::IteratedProduct) ||
+         TermClass(pattern) == NameClass::Constant;
+}
+
+// ---- Matching and replacing
+
+// Works on the term at a place of the notebook, or on a copy of it.
+class Replacer {
+ public:
+  Replacer(const Substitution& equations, Term place)
+      : equations_(equations), theory_(EnclosingTheory(place)), around_(OperatorsOver(place, {})) {}
+
+  // Leaves the bindings of the match.
+  std::optional<int> match(Term term) const {
+    for (int i = 0; i < std::ssize(equations_); ++i)
+      if (matches(term, equations_[i]) && isAllowed(term, equations_[i]))
+        return matches(term, equations_[i]) ? std::optional(i) : std::nullopt;
+    return std::nullopt;
+  }
+
+  void collect(Term term, std::vector<Term>& found) const {
+    CheckRecursionDepth(term);
+    if (match(term)) return found.push_back(term);
+    for (const Term child : Children(term))
+      if (child) collect(child, found);
+  }
+
+  OwnedTerm replaced(OwnedTerm term) const {
+    std::vector<Term> found;
+    collect(term, found);
+    // From the right, since an operator is looked for among the factors to the left.
+    for (; !found.empty(); found.pop_back()) {
+      const std::optional<int> index = match(found.back());
+      if (!index) continue;
+      OwnedTerm result(InstantiatePattern(CopyTerm(ReplacementOf(equations_[*index]))));
+      if (found.back() == term) return result;
+      ReplaceTermInParent(found.back(), result.release());
+    }
+    return term;
+  }
+
+ private:
+  bool matches(Term term, const SubstituteEquation& equation) const {
+    const Term home = EnclosingTheory(equation.equation);
+    const Term inner = Encloses(theory_, home) ? home : Encloses(home, theory_) ? theory_ : nullptr;
+    const ScopedSet context(gNameContextTheory, inner);
+    return inner && MatchPattern(term, PatternOf(equation));
+  }
+
+  bool isAllowed(Term term, const SubstituteEquation& equation) const {
+    return std::ranges::none_of(OperatorsOver(term, around_),
+                                [&](Term op) { return Forbids(op, equation); });
+  }
+
+  const Substitution& equations_;
+  Term theory_;
+  std::vector<Term> around_;
+};
+
+// The side of a relation, or the whole formula, that holds the term.
+Term SideAround(Term term) {
+  while (!IsStatementTerm(Parent(term)) && !IsRelationTerm(Parent(term))) term = Parent(term);
+  return term;
+}
+
+// An error here leaves the substitution standing.
+void SimplifyAfterSubstitute(Term term) {
+  if (!gRepeatSimplify) return;
+  const Term side = SideAround(term);
+  const Message error =
+      oCatchError([&] { ReplaceSelectedPartInPlace({side}, SimplifyUntilStable(CopyTerm(side))); });
+  if (error == Message::UserBreak && gReplayingDerivation) oRaiseError(error);
+  if (error != Message::None) ReportErrorAtTerm(error, gErrorTerm);
+}
+
+void SubstituteInSelection(const Substitution& equations, const SelectionEntry& target) {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(target.term));
+  OwnedTerm part(CopySelectedPart(target, false));
+  if (!part) oRaiseError(Message::SelectionGone);
+  const std::vector<Term> covered = CoveredChildren(target);
+  const Replacer replacer(equations, covered.empty() ? target.term : covered.front());
+  const Term result = replacer.replaced(std::move(part)).release();
+  SimplifyAfterSubstitute(ReplaceSelectedPartInPlace(target, result).term);
+}
+
+void SubstituteAndRecord(const Substitution& equations, const SelectionEntry& target,
+                         DerivationCode code) {
+  const Term statement = StatementOfSelection(target);
+  const ScopedSet computing(gComputingStatement, statement);
+  RecordSelectionPath(statement, target.term, target.code);
+  SubstituteInSelection(equations, target);
+  for (const SubstituteEquation& e : equations) {
+    RecordSourceIndex(statement, e.equation);
+    AppendPathWord((e.backward ? kBackward : 0) | (&e == &equations.back() ? kLastEquation : 0));
+  }
+  AttachDerivationStep(code, statement);
+  TermChanged(StatementBody(statement));
+}
+
+}  // namespace
+
+SubstituteSelection CollectSubstituteSelection() {
+  SubstituteSelection found;
+  for (SelectionEntry entry : SelectedEntries()) {
+    if (found.equations.size() == kMostEquations || found.targets.size() == kMostTargets) break;
+    if (IsCaret(entry)) continue;
+    if (Is(entry.term, Kind::Equal) && IsAssumptionOrConclusion(Parent(entry.term)))
+      found.equations.push_back({entry.term});
+    else
+      found.targets.push_back(IsTextEntry(entry) ? SelectionEntry{entry.term} : entry);
+  }
+  return found;
+}
+
+std::optional<int> MatchSubstituteEquation(const Substitution& equations, Term term) {
+  return Replacer(equations, term).match(term);
+}
+
+std::vector<Term> FindMatchingSubterms(const Substitution& equations, Term term) {
+  std::vector<Term> found;
+  Replacer(equations, term).collect(term, found);
+  return found;
+}
+
+void DoSubstituteCommand() {
+  const CommandScope scope;
+  auto [equations, targets] = CollectSubstituteSelection();
+  for (SelectionEntry& target : targets)
+    if (IsAssumptionOrConclusion(target.term)) target = {StatementBody(target.term)};
+  std::erase_if(targets, [](const SelectionEntry& target) { return IsStatementTerm(target.term); });
+  if (equations.empty() || targets.empty()) oRaiseError(Message::BadSubstitute);
+  ClearSelection();
+  SubstituteInTargets(equations, targets, DerivationCode::Substitute);
+}
+
+void SubstituteInTargets(const Substitution& equations, const std::vector<SelectionEntry>& targets,
+                         DerivationCode code) {
+  CopyOptions options;
+  for (const SubstituteEquation& e : equations) options.extraSources.push_back(e.equation);
+  Message error = Message::None;
+  ComputeOnCopies(targets, options, [&](std::span<const SelectionEntry> copied) {
+    std::vector<Term> sides, statements;
+    for (const SelectionEntry& target : copied) sides.push_back(SideAround(target.term));
+    for (std::size_t i = 0; i < copied.size() && error == Message::None; ++i) {
+      // A side is simplified after its last target, which would otherwise be gone.
+      const bool isLast = std::find(sides.begin() + i + 1, sides.end(), sides[i]) == sides.end();
+      const ScopedSet simplify(gRepeatSimplify, gRepeatSimplify && isLast);
+      const Term statement = StatementOfSelection(copied[i]);
+      if (!std::ranges::count(statements, statement)) statements.push_back(statement);
+      error = oCatchError([&] { SubstituteAndRecord(equations, copied[i], code); });
+      // Results that came before an error stay.
+      if (i == 0) RaiseIfError(error);
+    }
+    for (const Term statement : statements) AddToSelection(statement);
+  });
+  RaiseIfError(error);
+}
+
+void ReapplySubstitute(Term conclusion, StepWords words) {
+  SelectionEntry target;
+  words = FindRecordedSelection(conclusion, words, target);
+  Substitution equations;
+  for (std::int32_t flags = 0; !(flags & kLastEquation);) {
+    if (equations.size() == kMostEquations) oRaiseError(Message::CorruptDerivation);
+    const Term source = SourceStatementAt(conclusion, TakeWord(words));
+    if (!IsAssumptionOrConclusion(source) || !Is(StatementBody(source), Kind::Equal))
+      RaiseErrorAtTerm(Message::SubstitutionEquationGone, source);
+    flags = TakeWord(words);
+    equations.push_back({StatementBody(source), (flags & kBackward) != 0});
+  }
+  SubstituteInSelection(equations, target);
+}
+
+void FillPlaceholder(Term placeholder, const SelectionEntry& part) {
+  const Term source = StatementOfSelection(part);
+  OwnedTerm filling(CopySelectedPart(part, true));
+  const CopyOptions options{.extraSources = {source}, .keepAsIs = true};
+  ComputeOnCopies({{placeholder}}, options, [&](std::span<const SelectionEntry> copied) {
+    const Term statement = StatementOfSelection(copied.front());
+    RecordSelectionPath(statement, copied.front().term, kSelectWhole);
+    RecordSourceIndex(statement, source);
+    RecordSelectionPath(source, part.term, part.code);
+    const Term result = ReplaceSelectedPartInPlace(copied.front(), filling.release()).term;
+    AttachDerivationStep(Dragged(DerivationCode::Take), statement);
+    TermChanged(result);
+    AddToSelection(result);
+  });
+}
+
+void ReapplyDropDerivation(Term conclusion, StepWords words) {
+  SelectionEntry placeholder, part;
+  words = FindRecordedSelection(conclusion, words, placeholder);
+  const Term source = SourceStatementAt(conclusion, TakeWord(words));
+  if (!IsAssumptionOrConclusion(source)) oRaiseError(Message::SelectionGone);
+  FindRecordedSelection(source, words, part);
+  const Term filling = CopySelectedPart(part, true);
+  if (!filling) oRaiseError(Message::SelectionGone);
+  ReplaceSelectedPartInPlace(placeholder, filling);
+}

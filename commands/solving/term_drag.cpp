@@ -1,0 +1,95 @@
+#include "commands/solving/term_drag.h"
+
+#include "commands/solving/apply_mode.h"
+#include "commands/solving/drop_targets.h"
+#include "notebook/file_view.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
+#include "portable/ui/dialogs/dialog.h"
+#include "view/executor.h"
+#include "view/highlight.h"
+#include "view/outline.h"
+#include "view/refresh.h"
+
+namespace {
+
+constexpr PortColor kOutlineColour{110, 110, 110};
+
+// Drawn over the finished view, and taken off by painting that again, which leaves no remnants.
+class DragMarks {
+ public:
+  DragMarks(FileView& view, BoxPoint pressed) : view_(view), pressed_(pressed) {
+    for (const SelectionEntry& entry : SelectedEntries())
+      if (const std::optional<BoxRect> box = EntryBox(entry)) outline_.push_back(*box);
+  }
+  DragMarks(const DragMarks&) = delete;
+  ~DragMarks() { invalidate(); }
+
+  void show(BoxPoint point) {
+    const DropFeedback feedback = FindDropTarget(point).value_or(DropTarget{}).feedback;
+    hide();
+    const ScopedClip clip(view_, view_.bounds);
+    for (const BoxRect& box : feedback.tints) view_.tintAsSelected(covering(box));
+    for (const BoxRect& box : feedback.bars) view_.fillRect(covering(box), kProgramBlue);
+    for (const BoxRect& box : feedback.frames) frame(box, kProgramBlue);
+    for (BoxRect box : outline_) {
+      OffsetBoxRect(box, point.x - pressed_.x, point.y - pressed_.y);
+      frame(box, kOutlineColour);
+    }
+  }
+
+  void hide() {
+    invalidate();
+    UpdateNotebookViews(view_.notebook);
+  }
+
+  bool isShown() const { return !covered_.empty(); }
+
+ private:
+  const BoxRect& covering(const BoxRect& box) { return covered_.emplace_back(box); }
+
+  void frame(BoxRect box, const PortColor& colour) {
+    InsetBoxRect(box, -1, -1);
+    view_.frameRect(covering(box), 1, colour);
+  }
+
+  void invalidate() {
+    for (const BoxRect& box : std::exchange(covered_, {}))
+      InvalidateNotebookBox(view_.notebook, box);
+  }
+
+  FileView& view_;
+  BoxPoint pressed_;
+  std::vector<BoxRect> outline_;
+  std::vector<BoxRect> covered_;
+};
+
+// Returns where the button was released.
+BoxPoint TrackTermDrag(FileView& view, BoxPoint pressed) {
+  DragMarks marks(view, pressed);
+  BoxPoint released = pressed;
+  const auto aroundScroll = [&](BoxPoint) {
+    if (marks.isShown())
+      marks.hide();
+    else
+      marks.show(view.mousePosition());
+  };
+  view.trackMouse([&](BoxPoint point) { marks.show(point); },
+                  [&](BoxPoint point) { released = point; }, aroundScroll);
+  return released;
+}
+
+}  // namespace
+
+void BeginTermDrag(FileView& view, BoxPoint pressed) {
+  if (gListBoxDoubleClicked && !IsStatementTerm(FirstSelectedTerm()))
+    return ExecuteCommand(Command::Simplify);
+  EndApplyMode();
+  EndTypingRun();
+  if (gListBoxDoubleClicked) return ToggleSelectionMarks();
+
+  const BoxPoint released = TrackTermDrag(view, pressed);
+  ReadModifierKeys();
+  if (released == pressed) return;
+  if (const std::optional<DropTarget> target = FindDropTarget(released)) target->drop();
+}
