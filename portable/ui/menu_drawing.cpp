@@ -1,7 +1,9 @@
 #include <algorithm>
-#include <array>
+#include <optional>
+#include <vector>
 
 #include "platform/window.h"
+#include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/menus.h"
 
@@ -48,29 +50,32 @@ void DrawPopupArrow(oGraphPort& port) {
   port.fillPolygon(corners, &port.foreground);
 }
 
-// Clockwise from the lower left, with the corners cut; the last point closes it.
-std::array<BoxPoint, 9> OutlineOf(BoxRect box, int inset) {
-  InsetBoxRect(box, inset, inset);
-  const int l = box.left, t = box.top, r = box.right, b = box.bottom;
-  return {{{l, b - 1},
-           {l, t + 1},
-           {l + 1, t},
-           {r - 1, t},
-           {r, t + 1},
-           {r, b - 1},
-           {r - 1, b},
-           {l + 1, b},
-           {l, b - 1}}};
+// Each corner is a cubic segment with both control points in the corner; each side has its own ends
+// for control points.
+void FillRounded(oGraphPort& port, const BoxRect& box, int radius, const PortColor& color) {
+  const int l = box.left * kOutlineUnit, t = box.top * kOutlineUnit;
+  const int r = box.right * kOutlineUnit, b = box.bottom * kOutlineUnit;
+  const int reach = radius * kOutlineUnit;
+  const BoxPoint corners[][3] = {{{r - reach, t}, {r, t}, {r, t + reach}},
+                                 {{r, b - reach}, {r, b}, {r - reach, b}},
+                                 {{l + reach, b}, {l, b}, {l, b - reach}},
+                                 {{l, t + reach}, {l, t}, {l + reach, t}}};
+  std::vector<BoxPoint> path{{l + reach, t}};
+  for (const auto& [from, corner, to] : corners)
+    path.insert(path.end(), {path.back(), from, from, corner, corner, to});
+  port.fillOutline(path, color);
 }
 
-void DrawButtonFrame(oGraphPort& port, const BoxRect& box) {
-  constexpr PortColor kLightGrey{191, 191, 191};
-  constexpr std::size_t kHalf = 4;
-  const auto inner = OutlineOf(box, 3);
-  DrawLines(port, OutlineOf(box, 1), kPortBlack);
-  DrawLines(port, std::span(inner).subspan(kHalf, kHalf), kPortBlack);
-  DrawLines(port, std::span(inner).first(kHalf), kLightGrey);
-  DrawLines(port, OutlineOf(box, 2), kLightGrey);
+void DrawButtonFace(oGraphPort& port, BoxRect box) {
+  constexpr PortColor kHairline{184, 195, 211};
+  constexpr PortColor kTint{234, 240, 248};
+  const int unit = port.unitsPerPoint;
+  const int hairline = std::max(1, unit / 2);
+  const int radius = 5 * unit;
+  InsetBoxRect(box, unit, unit);
+  FillRounded(port, box, radius, kHairline);
+  InsetBoxRect(box, hairline, hairline);
+  FillRounded(port, box, radius - hairline, kTint);
 }
 
 // Of a popup button, in points: from its edges to its text.
@@ -125,9 +130,9 @@ void SizeMenuButton(MenuButton& button, oMeasurePort& port, int font) {
 void DrawMenuButton(const MenuButton& button, oGraphPort& port, int font, int dx, int dy) {
   BoxRect box = button.box;
   OffsetBoxRect(box, dx, dy);
+  DrawButtonFace(port, box);
   port.drawString(oGetMenuItemText(button.code), font,
                   box.left + kButtonSide * port.unitsPerPoint + 1, box.top + box.descent);
-  DrawButtonFrame(port, box);
 }
 
 MenuChoice TrackMenuButton(MenuButton& button, BoxPoint point, oWidget& widget, int dx, int dy) {
@@ -135,10 +140,12 @@ MenuChoice TrackMenuButton(MenuButton& button, BoxPoint point, oWidget& widget, 
   BoxRect box = button.box;
   OffsetBoxRect(box, dx, dy);
   box.top -= kSlackAbove;
-  const Menu* menu = oLoadPopupMenu(button.menu);
+  Menu* menu = oLoadPopupMenu(button.menu);
   const platform::Window* native = widget.nativeWindow();
   if (!menu || !native || !BoxRectContainsPoint(box, point)) return MenuChoice::None;
 
+  std::optional<ScopedSet<bool>> marked;
+  if (MenuItem* current = menu->findItem(button.code)) marked.emplace(current->checked, true);
   const ModalScope modal;
   const int code =
       platform::RunPopupMenu(*menu, native->toScreen(widget.toDevice(box.left, box.top)));

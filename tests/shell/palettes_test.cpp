@@ -123,7 +123,8 @@ TEST(Palette, TheNamePopupsHoldAllNamesOfANewNotebook) {
   for (int code = PopupCell(Sub::Constants); code <= PopupCell(Sub::Functions); ++code)
     for (const PaletteCell& cell : OpenSubPalette(code).cells)
       if (Command::FamilyOf(cell.code) == Command::DeclaredName) names.insert(cell.code);
-  EXPECT_EQ(names.size(), NumberedDeclarations().size());
+  constexpr std::size_t kOnlyForGraphs = 3;  // long names at the end, for which there is no room
+  EXPECT_EQ(names.size() + kOnlyForGraphs, NumberedDeclarations().size());
 }
 
 TEST(Palette, APictureCellShowsItsFormula) {

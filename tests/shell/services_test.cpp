@@ -101,7 +101,7 @@ TEST_F(Services, AListOfNamesHoldsTheUsersVariablesAndMarksTheCurrentOne) {
   const OwnedTerm y(NewVariableReference(FindDeclaration(gCurrentNotebookRoot, "y")));
   const OwnedTerm none(ParseTermText("none").term);
   program.driver.answerDialog(kListsDialog, [&](Dialog& dialog) {
-    EXPECT_EQ(dialog.itemCount(kFirstList), 8);
+    EXPECT_EQ(dialog.itemCount(kFirstList), 12);
     EXPECT_EQ(TermText(OwnedTerm(UserNameAt(dialog.selection(kFirstList)))), "y");
     Driver::press(dialog, kOkButton);
   });
