@@ -104,10 +104,20 @@ void ApplyStyleToSelection(const ExprStyle& style) {
   if (gSession) ApplyStyle({gSession->ranges().begin(), gSession->ranges().end()}, style);
 }
 
+// Bold, italic and underlined switch off where the selection has them throughout.
+ExprStyle Toggled(StandardStyle which) {
+  using enum StandardStyle;
+  if (which == Bold && gTypingStyle.bold == StyleSwitch::On) return StyleOf(NotBold);
+  if (which == Italic && gTypingStyle.italic == StyleOf(Italic).italic) return StyleOf(Upright);
+  if (which == Underlined && gTypingStyle.underline == StyleSwitch::On)
+    return {.underline = StyleSwitch::Off};
+  return StyleOf(which);
+}
+
 bool RunStyleCode(int code) {
   const int argument = Command::ArgumentOf(code), family = code - argument;
   if (family == Command::Style && argument < kStyleNumbers) {
-    ApplyStyleToSelection(StyleOf(StandardStyle(argument)));
+    ApplyStyleToSelection(Toggled(StandardStyle(argument)));
   } else if (family == Command::Colour) {
     ApplyStyleToSelection(
         {.colour = static_cast<std::uint8_t>(argument), .colourUse = ColourUse::Own});

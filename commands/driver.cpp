@@ -9,6 +9,7 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
@@ -69,6 +70,7 @@ void PlaceCopy(Term conclusion, Term source, std::span<const Term> extraSources)
 
 StatementCopy CopyAsConclusion(Term source, std::span<const Term> extraSources, bool keepAsIs) {
   const bool asIs = keepAsIs || IsRelationTerm(StatementBody(source));
+  RequireRoomToNest(nullptr, StatementBody(source));
   Term conclusion = CopyTerm(source);
   SetWorkingBit(conclusion, false);
   SetFlag(conclusion, TermFlag::Collapsed | TermFlag::Locked, false);

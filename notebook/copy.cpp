@@ -10,9 +10,11 @@
 #include "notebook/files.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
+#include "notebook/format/unicode_math.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
 #include "notebook/tree.h"
+#include "platform/text_encoding.h"
 
 namespace {
 
@@ -111,12 +113,16 @@ std::string SelectionAsNotebookText() {
 
 void CopySelectionAsNotebookText() {
   const std::string text = SelectionAsNotebookText();
-  if (!text.empty()) gNotebookCalls.setClipboardText(text, {});
+  if (text.empty()) return;
+  const bool isFormula = !text.starts_with(kRecordMark);
+  gNotebookCalls.setClipboardText(
+      isFormula ? UnicodeTextOfNotation(WithoutContinuations(text)) : text, {});
 }
 
 void CopyCommentSelection() {
   const ExprPtr row = CopyExprSelection();
   if (!row || row->childCount() == 0) return;
   RequireUnlockedNotebook();
-  gNotebookCalls.setClipboardText(PlainTextOfExpr(*row), ExprCodeText(*row, {.lineBreak = "\n"}));
+  gNotebookCalls.setClipboardText(platform::ToUtf8(PlainTextOfExpr(*row)),
+                                  ExprCodeText(*row, {.lineBreak = "\n"}));
 }

@@ -11,6 +11,7 @@
 #include "engine/terms/special_names.h"
 #include "notebook/notebook_calls.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 
 bool gAutoDeclare = true;
@@ -48,6 +49,29 @@ Term CollectedName(int item) {
   return index >= 0 && index < std::ssize(gUserNames) ? gUserNames[index].get() : nullptr;
 }
 
+// While it lives the name alone is selected, highlighted and in view.
+class NameShown {
+ public:
+  explicit NameShown(Term name) {
+    if (!Encloses(gCurrentNotebookRoot, name)) return;
+    gCurrentNotebook->selection = {SelectionEntry{name}};
+    gNotebookCalls.setSelectionHilite(true);
+    ShowTermAndRepaint(name);
+  }
+  NameShown(const NameShown&) = delete;
+  ~NameShown() { gNotebookCalls.setSelectionHilite(false); }
+
+ private:
+  const ScopedHiliteOff hiliteOff_;
+  const ScopedSet<SelectionList> selection_{gCurrentNotebook->selection};
+};
+
+std::optional<DeclareAnswer> AskAbout(Term name) {
+  const NameShown shown(name);
+  return gNotebookCalls.askDeclareName(name, PredefinedNumbersOfText(LeafText(name)),
+                                       ProposedClass(name));
+}
+
 }  // namespace
 
 Kind AutoDeclareName(Term name, bool ask, bool show) {
@@ -55,9 +79,8 @@ Kind AutoDeclareName(Term name, bool ask, bool show) {
     return KindOf(name);
 
   const std::string text(LeafText(name));
-  const std::optional<DeclareAnswer> answer =
-      gNotebookCalls.askDeclareName(name, PredefinedNumbersOfText(text), ProposedClass(name));
-  if (!answer) oRaiseError(Message::UserBreak);
+  const std::optional<DeclareAnswer> answer = AskAbout(name);
+  if (!answer) oRaiseError(Message::UserBreak, kCancelledInDialog);
   if (answer->number == Predefined::None)
     InsertNewDeclarationNamed(text, answer->nameClass, gCurrentNotebookRoot);
   else

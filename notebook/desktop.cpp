@@ -71,7 +71,7 @@ std::optional<std::string> AskNotebookToOpen() {
 }
 
 SaveAnswer AskSaveChanges(const std::string& name) {
-  const SaveChanges answer = oAskSaveChanges(platform::FromUtf8(name));
+  const SaveChanges answer = oAskSaveChanges(name);
   if (answer == SaveChanges::Cancel) return SaveAnswer::Cancel;
   return answer == SaveChanges::Yes ? SaveAnswer::Yes : SaveAnswer::No;
 }
@@ -81,10 +81,10 @@ std::optional<std::string> ClipboardText() {
   return code ? platform::ToUtf8(*code) : platform::ClipboardUtf8();
 }
 
-void SetClipboardText(std::string_view text, std::string_view expressionCode) {
-  std::vector<platform::ClipboardData> data;
+void SetClipboardText(std::string_view utf8, std::string_view expressionCode) {
+  std::vector<platform::ClipboardData> data{{"text/plain", std::string(utf8)}};
   if (!expressionCode.empty()) data.push_back({kExpressionFormat, std::string(expressionCode)});
-  platform::SetClipboard(text, data);
+  platform::SetClipboard(std::nullopt, data);
 }
 
 }  // namespace

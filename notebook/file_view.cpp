@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "notebook/files.h"
-#include "platform/text_encoding.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"
 
@@ -69,13 +68,13 @@ WindowLayout FileView::windowLayout() const {
 
 void FileView::updateTitle() {
   if (!hasWindow()) return;
-  setTitle(platform::FromUtf8(notebook->windowTitle()));
+  setTitle(notebook->windowTitle());
   const std::string name = notebook->displayName();
   if (name == listedName_) return;
   if (listedName_) oRemoveMenuCommand(kNotebookListMenu, this);
   listedName_ = name;
   oAddMenuCommand(
-      kNotebookListMenu, platform::FromUtf8(name), [this] { activateWindow(); }, this);
+      kNotebookListMenu, name, [this] { activateWindow(); }, this);
   oCheckMenuCommand(kNotebookListMenu, this, gCurrentFileView == this);
 }
 

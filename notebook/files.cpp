@@ -35,6 +35,14 @@ Notebook* FindOpenNotebook(const std::string& path) {
   return nullptr;
 }
 
+// The second of its name is "Untitled 2".
+std::string FreeTitle(const std::string& name) {
+  std::string title = name;
+  for (int number = 2; std::ranges::count(OpenNotebooks(), title, &Notebook::displayName); ++number)
+    title = name + ' ' + std::to_string(number);
+  return title;
+}
+
 void BringToFront(Notebook& notebook) {
   MakeNotebookCurrent(&notebook);
   if (gCurrentFileView && gCurrentFileView->hasWindow()) gCurrentFileView->activateWindow();
@@ -53,24 +61,36 @@ NotebookData ReadNotebookFile(const std::string& path, bool mayForce) {
   return ReadNotebook(text, true);
 }
 
-// The old file stays until the new one is complete. A failure is shown.
-template <class Write>
-bool WriteFile(const std::string& path, Write write) {
-  const Message error = oCatchError([&] {
-    const ScopedSet pollingOff(gPollingOff, true);
-    oOFileStream file(path, true);
-    write(file);
-    file.close();
-  });
-  if (error == Message::None) return true;
-  SetErrorDetail(platform::FromUtf8(path));
+// The old file stays until the new one is complete.
+template <class Mode, class Write>
+bool TryToWrite(const std::string& path, Mode mode, Write write) {
+  return Message::None == oCatchError([&] {
+           const ScopedSet pollingOff(gPollingOff, true);
+           oOFileStream file(path, mode);
+           write(file);
+           file.close();
+         });
+}
+
+bool ShowSaveFailed(const std::string& path) {
+  SetErrorDetail(path);
   gNotebookCalls.showError(Message::SaveFailed);
   return false;
 }
 
-bool WriteNotebookFile(Notebook& notebook, const std::string& path) {
+template <class Write>
+bool WriteFile(const std::string& path, Write write) {
+  constexpr bool kBinary = true;
+  return TryToWrite(path, kBinary, write) || ShowSaveFailed(path);
+}
+
+auto WriterOf(Notebook& notebook, const std::string& path) {
   const FileView* view = notebook.views.empty() ? nullptr : notebook.views.front();
-  return WriteFile(path, [&](oOStream& out) { WriteNotebookText(out, view, notebook, path); });
+  return [&, view](oOStream& out) { WriteNotebookText(out, view, notebook, path); };
+}
+
+bool WriteNotebookFile(Notebook& notebook, const std::string& path) {
+  return WriteFile(path, WriterOf(notebook, path));
 }
 
 bool AskAndSave(Notebook& notebook, char kind) {
@@ -90,13 +110,13 @@ bool Save(Notebook& notebook) {
                                : SaveNotebookTo(notebook, notebook.path);
 }
 
-std::string FreeRecoveryPath() {
+std::string FreeRecoveryPath(const std::string& name) {
   const std::string& folder = gProgramPaths.preferencesFolder;
   std::error_code shownWhenWriting;
   std::filesystem::create_directories(folder, shownWhenWriting);
   for (int number = 1;; ++number) {
     const std::string path =
-        oBuildPath(folder, "Untitled-" + std::to_string(number), kRecoveryExtension);
+        oBuildPath(folder, name + '-' + std::to_string(number) + std::string(kRecoveryExtension));
     if (!oFileExists(path)) return path;
   }
 }
@@ -132,6 +152,8 @@ Notebook* NewNotebookFromTemplate() {
                             ? oCatchError([&] { data = ReadNotebookFile(path, false); })
                             : Message::None;
   if (error != Message::None) gNotebookCalls.showError(error);
+  if (data.title.empty()) data.title = platform::ToUtf8(oLoadResString(NotebookString::Untitled));
+  data.title = FreeTitle(data.title);
   return InstallNotebook(std::move(data), {});
 }
 
@@ -193,9 +215,15 @@ bool SaveWebPage(const std::string& basePath) {
 
 bool WriteRecoveryCopy(Notebook& notebook) {
   const std::string& path = notebook.path;
-  return WriteNotebookFile(
-      notebook, path.empty() ? FreeRecoveryPath()
-                             : oBuildPath(path, CopyFileNamePart(path), kRecoveryExtension));
+  const auto writeTo = [&](const std::string& copy) {
+    return TryToWrite(copy, oOFileStream::Private{}, WriterOf(notebook, copy));
+  };
+  if (!path.empty() && writeTo(oBuildPath(path, CopyFileNamePart(path), kRecoveryExtension)))
+    return true;
+  ClearErrorDetail();
+  const std::string copy =
+      FreeRecoveryPath(path.empty() ? "Untitled" : std::filesystem::path(path).stem());
+  return writeTo(copy) || ShowSaveFailed(copy);
 }
 
 void RevertNotebook() {

@@ -105,7 +105,7 @@ struct NotebookCalls {
   Upcall<void(const std::string& path)> openInShell;
   // Expression code, unless it is empty, is offered beside the text, and is then what comes back.
   Upcall<std::optional<std::string>()> clipboardText;  // UTF-8
-  Upcall<void(std::string_view text, std::string_view expressionCode)> setClipboardText;
+  Upcall<void(std::string_view utf8, std::string_view expressionCode)> setClipboardText;
 };
 
 extern NotebookCalls gNotebookCalls;

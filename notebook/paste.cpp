@@ -1,10 +1,13 @@
 #include "notebook/paste.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
+#include <sstream>
 
 #include "boxes/code.h"
 #include "boxes/editor.h"
+#include "boxes/style.h"
 #include "engine/names/declarations.h"
 #include "engine/numeric/table_text.h"
 #include "engine/terms/build.h"
@@ -47,8 +50,51 @@ bool IsTableData(std::string_view text) {
   return true;
 }
 
-void PasteIntoComment(std::string_view text) {
-  if (!HasExprCode(text)) return TypeTextAtCarets(text);
+void TypeCharactersAtCarets(std::u32string_view text) {
+  BeginSuppressedEdit();
+  const Message error = oCatchError([&] {
+    char32_t last = ' ';
+    bool parted = false;
+    for (const char32_t character : text) {
+      if (character < ' ') {
+        parted |= kBlanks.find(char(character)) != kBlanks.npos;
+        continue;
+      }
+      // Line ends and tabs are not typed, but the words that they part must not run together.
+      if (std::exchange(parted, false) && last != ' ' && character != ' ')
+        TypeKeyAtCarets(Command::Key + ' ');
+      TypeKeyAtCarets(CommentCodeOf(last = character));
+    }
+  });
+  EndSuppressedEdit();
+  RaiseIfError(error);
+}
+
+bool IsUnknownWord(const std::string& word) {
+  if (word.size() < 2 || IsKnownFunctionName(word)) return false;
+  return !FindDeclarationOfName(gCurrentNotebookRoot, OwnedTerm(NewNameTerm(word)));
+}
+
+// Words side by side would also read as a product of names. They are prose when two unknown ones
+// follow each other, or when there is nothing but words and one of them is unknown.
+bool IsProse(std::string_view text) {
+  std::istringstream words{std::string(text)};
+  int count = 0, unknownCount = 0;
+  bool onlyWords = true, afterUnknown = false;
+  for (std::string word; words >> word; ++count) {
+    word.erase(word.find_last_not_of(".,;:!?") + 1);
+    const bool isWord = std::ranges::all_of(word, [](unsigned char c) { return std::isalpha(c); });
+    const bool unknown = isWord && IsUnknownWord(word);
+    if (std::exchange(afterUnknown, unknown) && unknown) return true;
+    onlyWords &= isWord;
+    unknownCount += unknown;
+  }
+  return onlyWords && count > 1 && unknownCount > 0;
+}
+
+void PasteIntoComment(std::string_view utf8) {
+  const std::string text = platform::FromUtf8(utf8);
+  if (!HasExprCode(text)) return TypeCharactersAtCarets(platform::CodePointsOf(utf8));
   const ExprPtr expression = ReadExprCodeFromBytes(text);
   if (!expression) oRaiseError(Message::DamagedExpressionText);
   InsertExprAtCarets(*expression);
@@ -124,18 +170,19 @@ void PasteTable(std::string_view data) {
   AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(std::string(data) + '\n'))));
 }
 
-// `math` is the same text as mathematics, and empty when it cannot be that.
-void PasteText(std::string_view text, std::string_view math) {
+void PasteText(std::string_view utf8) {
+  const std::string text = platform::FromUtf8(utf8);
+  const std::string math(Trimmed(MathTextOf(utf8)));  // empty when it cannot be mathematics
   const std::string_view trimmed = Trimmed(text);
   if (trimmed.empty()) return;
   if (trimmed.starts_with(kRootRecord)) return PasteStatements(std::string(trimmed) + '\n');
   if (IsTableData(math)) return PasteTable(math);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(trimmed);
-  if (const Term formula = ParseTermText(LinearNotationOf(WithoutContinuations(math))).term)
-    return PasteFormula(OwnedTerm(formula));
+  OwnedTerm formula(ParseTermText(LinearNotationOf(WithoutContinuations(math))).term);
+  if (formula && !IsProse(math)) return PasteFormula(std::move(formula));
   BeginCommentEdit(InsertNewStatement(NewCommentFromText({})));
-  PasteIntoComment(text);
+  PasteIntoComment(utf8);
 }
 
 }  // namespace
@@ -144,30 +191,13 @@ void PasteClipboard() {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
   const std::string utf8 = WithLineFeeds(gNotebookCalls.clipboardText().value_or(""));
-  const std::string text = platform::FromUtf8(utf8);
   if (!gEditedComment)
-    PasteText(text, Trimmed(MathTextOf(utf8)));
-  else if (HasExprCode(text) || !gNotebookCalls.pastePictureIntoComment())
-    PasteIntoComment(text);
+    PasteText(utf8);
+  else if (HasExprCode(utf8) || !gNotebookCalls.pastePictureIntoComment())
+    PasteIntoComment(utf8);
   ShowSelection();
 }
 
 void TypeTextAtCarets(std::string_view text) {
-  BeginSuppressedEdit();
-  const Message error = oCatchError([&] {
-    unsigned char last = ' ';
-    bool parted = false;
-    for (const unsigned char character : text) {
-      if (character < ' ') {
-        parted |= kBlanks.find(character) != kBlanks.npos;
-        continue;
-      }
-      // Line ends and tabs are not typed, but the words that they part must not run together.
-      if (std::exchange(parted, false) && last != ' ' && character != ' ')
-        TypeKeyAtCarets(Command::Key + ' ');
-      TypeKeyAtCarets(Command::Key + (last = character));
-    }
-  });
-  EndSuppressedEdit();
-  RaiseIfError(error);
+  TypeCharactersAtCarets(platform::CodePointsOf(platform::ToUtf8(text)));
 }

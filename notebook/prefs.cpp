@@ -219,7 +219,7 @@ std::optional<FontSizes> LinkNotebookFontSizes(FontSizes typed, FontSizeField ch
   int& size = changed == FontSizeField::Main      ? typed.main
               : changed == FontSizeField::Smaller ? typed.smaller
                                                   : typed.smallest;
-  if (size < 1) size = kLeastFontSize;
+  // An empty field, or a first digit, is on its way to a size.
   if (size < kLeastFontSize) return std::nullopt;
   size = std::min(size, kGreatestFontSize);
   switch (changed) {

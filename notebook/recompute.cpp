@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "boxes/editor.h"
+#include "engine/algebra/formula.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -30,6 +31,20 @@ struct Rewrite {
   OwnedTerm body;
 };
 std::vector<Rewrite> gRewrites;
+
+// A circle that makes its formulas grow is ended at this many nodes.
+constexpr std::size_t kLargestInCircle = 1000;
+
+bool HasLargeSource(Term conclusion) {
+  return std::ranges::any_of(Sources(conclusion), [](Term source) {
+    return IsAssumptionOrConclusion(source) && formula::NodeCount(source) > kLargestInCircle;
+  });
+}
+
+Term CopyUninterrupted(Term term) {
+  const ScopedSet uninterrupted(gPollingOff, true);
+  return CopyTerm(term);
+}
 
 bool IsTypingPlace(const SelectionEntry& entry) {
   if (IsPlaceholderTerm(entry.term) || IsCaretCode(entry.code)) return true;
@@ -65,7 +80,7 @@ class StandIns {
       for (int i = 0; i < ChildCount(statement); ++i) {
         const Term formula = DetachChild(statement, i);
         typed_.push_back({statement, i, formula});
-        SetChild(statement, i, CopyTerm(formula));
+        SetChild(statement, i, CopyUninterrupted(formula));
       }
     }
   }
@@ -104,8 +119,9 @@ class RecomputeSession {
 
   // Answers whether the conclusion differs from before.
   bool recompute(Term conclusion) {
+    const Term copy = CopyUninterrupted(StatementBody(conclusion));
     OwnedTerm old(DetachChild(conclusion, 0));
-    SetChild(conclusion, 0, CopyTerm(old));
+    SetChild(conclusion, 0, copy);
     const Message oldError = std::exchange(ConclusionError(conclusion), Message::None);
     const Message error = replay(conclusion);
     for (Rewrite& waiting : std::exchange(gRewrites, {}))
@@ -238,7 +254,8 @@ bool StepRecompute(int milliseconds) {
   do {
     // A conclusion far down from an edit may rightly come up many times; only a circle is ended.
     const bool circular =
-        ++notebook.recomputedInWave[next] > kRoundsOfCircle && AllSourcesOf(next).contains(next);
+        (++notebook.recomputedInWave[next] > kRoundsOfCircle || HasLargeSource(next)) &&
+        AllSourcesOf(next).contains(next);
     if (circular ? session.settle(next, Message::CircularDefinition) : session.recompute(next))
       PassOn(next);
   } while (int(oTickCount() - start) < milliseconds &&

@@ -9,6 +9,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
@@ -55,6 +56,7 @@ Term BodyFromSource(Term conclusion, DerivationCode code) {
   const Term source = SourceStatementAt(conclusion, 0);
   if (!IsAssumptionOrConclusion(source)) oRaiseError(Message::SelectionGone);
   const Term body = StatementBody(source);
+  RequireRoomToNest(nullptr, body);
   if (code == DerivationCode::CopyAsIs) return CopyTerm(body);
   if (code == DerivationCode::CopyAsEquation) return MakeEquation(CopyTerm(body), CopyTerm(body));
 

@@ -18,10 +18,7 @@ class ClientWidget : public QWidget {
     setMouseTracking(true);
     setCursor(NativeCursor(CurrentCursor()));
     setContextMenuPolicy(Qt::PreventContextMenu);
-    if (native.kind == WindowKind::Document) {
-      setFocusPolicy(Qt::StrongFocus);
-      setAttribute(Qt::WA_InputMethodEnabled);
-    }
+    if (native.kind == WindowKind::Document) setFocusPolicy(Qt::StrongFocus);
   }
 
  protected:

@@ -3,6 +3,8 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <cstdio>
+#include <cstdlib>
 
 #include "platform/text_encoding.h"
 #include "platform/toolkit.h"
@@ -53,6 +55,15 @@ std::optional<std::string> ClipboardBytes(std::string_view format) {
   const QMimeData* contents = Contents();
   if (!contents || !contents->hasFormat(MimeTypeOf(format))) return std::nullopt;
   return contents->data(MimeTypeOf(format)).toStdString();
+}
+
+void ExitKeepingClipboard(int status) {
+  if (!qGuiApp || !QGuiApplication::clipboard()->ownsClipboard()) std::exit(status);
+  // The toolkit talks to the manager only while it is taken down; after that, static objects that
+  // hold its fonts and images must not be destroyed.
+  delete qGuiApp;
+  std::fflush(nullptr);
+  std::_Exit(status);
 }
 
 }  // namespace platform

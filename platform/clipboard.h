@@ -23,4 +23,7 @@ std::optional<std::string> ClipboardUtf8();  // with LF as line end
 bool ClipboardHas(std::string_view format);
 std::optional<std::string> ClipboardBytes(std::string_view format);
 
+// Ends the process, after giving what was copied here to the desktop's clipboard manager.
+[[noreturn]] void ExitKeepingClipboard(int status);
+
 }  // namespace platform

@@ -10,6 +10,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <algorithm>
 
 #include "platform/native_dialog.h"
 #include "platform/native_window.h"
@@ -201,6 +202,10 @@ void BuildDialog(Dialog& dialog, const DialogTemplate& layout) {
 
   Builder builder(dialog);
   for (const ControlTemplate& control : layout.controls) builder.add(control);
+  // The toolkit would let Enter press whichever button comes first.
+  if (std::ranges::none_of(layout.controls, &ControlTemplate::isDefault))
+    for (QPushButton* button : native.box->findChildren<QPushButton*>())
+      button->setAutoDefault(false);
 }
 
 }  // namespace platform

@@ -6,6 +6,7 @@
 #include <QMdiSubWindow>
 #include <QMenuBar>
 #include <QPainter>
+#include <QShortcut>
 #include <QStatusBar>
 #include <utility>
 
@@ -26,6 +27,12 @@ class MainWindow : public QMainWindow {
   void closeEvent(QCloseEvent* event) override {
     event->ignore();
     PostLatest({EventKind::Close, &frame_});
+  }
+  // Only keys that no document has taken come here, as when the only one is minimised.
+  void keyPressEvent(QKeyEvent* event) override {
+    const std::optional<KeyPress> press = KeyPressOf(*event);
+    if (press && (press->modifiers.control || press->key == Key::F1))
+      Post({.kind = EventKind::KeyDown, .modifiers = press->modifiers, .key = *press});
   }
 
  private:
@@ -88,6 +95,9 @@ Frame::Frame(std::string_view title, Procedure procedure)
   main.setContextMenuPolicy(Qt::NoContextMenu);
   main.resize(DefaultFrameSize());
   setTitle(title);
+
+  new QShortcut(Qt::Key_F10, &main,
+                [&main] { main.menuBar()->setActiveAction(main.menuBar()->actions().value(0)); });
 
   QMdiArea* area = native_->area = new QMdiArea;
   area->setBackground(main.palette().window().color().darker(kWorkspaceDarkness));
@@ -152,7 +162,8 @@ void Frame::setMenuBar(std::shared_ptr<Menu> bar) {
           }};
   for (const MenuItem& title : bar->items) {
     if (!title.popup) continue;
-    QMenu* menu = nativeBar.addMenu(ShownText(title.text));
+    // Alt with a letter types Greek, so no letter of the bar is underlined.
+    QMenu* menu = nativeBar.addMenu(ShownText(title.text).remove('&'));
     QObject::connect(menu, &QMenu::aboutToShow,
                      [menu, popup = title.popup, listener] { FillMenu(*menu, *popup, listener); });
     QObject::connect(menu, &QMenu::aboutToHide, [listener] { listener.hovered(0); });

@@ -46,9 +46,14 @@ constexpr SpecialKey kSpecialKeys[] = {
 struct Accent {
   char16_t combining;
   unsigned char spacing;
+  Qt::Key deadKey;
+  char sign;  // what the dead key stands for by itself
 };
-constexpr Accent kAccents[] = {
-    {u'\u0300', '`'}, {u'\u0301', 0xB4}, {u'\u0302', '^'}, {u'\u0303', '~'}, {u'\u0308', 0xA8}};
+constexpr Accent kAccents[] = {{u'\u0300', '`', Qt::Key_Dead_Grave, '`'},
+                               {u'\u0301', 0xB4, Qt::Key_Dead_Acute, '\''},
+                               {u'\u0302', '^', Qt::Key_Dead_Circumflex, '^'},
+                               {u'\u0303', '~', Qt::Key_Dead_Tilde, '~'},
+                               {u'\u0308', 0xA8, Qt::Key_Dead_Diaeresis, '"'}};
 
 // The rows of letters of the usual keyboard, by the scan code of their first key.
 struct KeyRow {
@@ -103,8 +108,9 @@ Modifiers ModifiersOf(Qt::KeyboardModifiers modifiers) {
 
 std::optional<KeyPress> KeyPressOf(QChar character, Modifiers modifiers) {
   const std::string byte = ProgramText(character);
-  if (!character.isPrint() || byte.size() != 1 || (byte == "?" && character != u'?'))
-    return std::nullopt;
+  if (!character.isPrint() || byte.size() != 1) return std::nullopt;
+  if (byte == "?" && character != u'?')
+    return KeyPress{.modifiers = modifiers, .foreign = character.unicode()};
 
   KeyPress press{.character = static_cast<unsigned char>(byte[0]), .modifiers = modifiers};
   const QString parts = QString(character).normalized(QString::NormalizationForm_D);
@@ -121,10 +127,24 @@ std::optional<KeyPress> KeyPressOf(const QKeyEvent& event) {
   const Modifiers modifiers = ModifiersOf(event.modifiers());
   if (const Key key = SpecialKeyOf(event); key != Key::None)
     return KeyPress{.key = key, .modifiers = modifiers};
+  for (const Accent& accent : kAccents)
+    if (accent.deadKey == event.key())
+      return KeyPress{.character = static_cast<unsigned char>(accent.sign),
+                      .modifiers = modifiers,
+                      .dead = !modifiers.control && !modifiers.alt};
   if (modifiers.control || modifiers.alt)
     return KeyPressOf(ShortcutCharacter(event, modifiers.shift), modifiers);
   if (event.text().size() != 1) return std::nullopt;
   return KeyPressOf(event.text().front(), modifiers);
+}
+
+unsigned char AccentedLetter(unsigned char deadKey, unsigned char letter) {
+  for (const Accent& accent : kAccents) {
+    if (accent.sign != deadKey) continue;
+    const std::string joined = ProgramText(QString(QChar(letter)) + QChar(accent.combining));
+    if (joined.size() == 1 && joined != "?") return joined.front();
+  }
+  return 0;
 }
 
 std::string KeyName(Key key) {

@@ -58,9 +58,16 @@ struct KeyPress {
   // An accented letter also comes taken apart, as a dead key (` ´ ^ ~ ¨) and a plain letter.
   unsigned char accent = 0;
   unsigned char plainLetter = 0;
+  // A dead key by itself; the character is the sign that it stands for.
+  bool dead = false;
+  // In place of the character, one that Windows-1252 lacks.
+  char16_t foreign = 0;
 
   friend constexpr bool operator==(const KeyPress&, const KeyPress&) = default;
 };
+
+// The letter with the accent of a dead key; 0 when Windows-1252 has no such letter.
+unsigned char AccentedLetter(unsigned char deadKey, unsigned char letter);
 
 // As menus name keys, in any case: "Ctrl+Z", "Ctrl+Shift+A", "Shift+Return", "Ctrl++", "Page Up",
 // "Keypad5", "Space", "F4".

@@ -1,6 +1,7 @@
 #include "platform/printer.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFile>
 #include <QPrintEngine>
 #include <QPrinter>
@@ -15,8 +16,6 @@
 namespace platform {
 namespace {
 
-// Fine enough for any paper, and a page's coordinates stay small.
-constexpr int kDotsPerInch = 600;
 constexpr double kMarginInches = 0.5;  // until the user chooses others
 // Where the toolkit's engine keeps the names and values that it passes on to the spooler.
 constexpr auto kSpoolerOptions = QPrintEngine::PrintEnginePropertyKey(0xFE00);
@@ -57,6 +56,20 @@ PrintSetup PrintSetup::forPdf(const std::string& path) {
   return setup;
 }
 
+Size PrintSetup::printableDots() {
+  return AsRect(native().pageLayout().paintRectPixels(kPrinterDotsPerInch)).size();
+}
+
+void PrintSetup::nameDocument(const std::string& name) {
+  QPrinter& device = native();
+  const QString last = device.outputFileName();
+  const QString file = ShownText(name) + ".pdf";
+  device.setDocName(file);
+  // Given a file, the dialog would prefer it to the printer.
+  if (last.isEmpty() && !device.printerName().isEmpty()) return;
+  device.setOutputFileName((last.isEmpty() ? QDir::home() : QFileInfo(last).dir()).filePath(file));
+}
+
 struct Printer::Impl {
   PrintResult state() const {
     switch (device->printerState()) {
@@ -90,7 +103,7 @@ struct Printer::Impl {
 std::unique_ptr<Printer> Printer::open(PrintSetup& setup) {
   QPrinter& device = setup.native();
   if (device.printerName().isEmpty() && device.outputFileName().isEmpty()) return nullptr;
-  if (device.printerState() != QPrinter::Active) device.setResolution(kDotsPerInch);
+  if (device.printerState() != QPrinter::Active) device.setResolution(kPrinterDotsPerInch);
   auto impl = std::make_unique<Impl>();
   impl->device = setup.device_;
   return std::unique_ptr<Printer>(new Printer(std::move(impl)));

@@ -12,10 +12,18 @@ namespace platform {
 
 class Canvas;
 
+// Fine enough for any paper, and a page's coordinates stay small.
+inline constexpr int kPrinterDotsPerInch = 600;
+
 // The printer, paper and copies that the user chose; copies of a setup share the choice.
 class PrintSetup {
  public:
   static PrintSetup forPdf(const std::string& path);
+
+  // The printable area of the chosen paper, also while there is no printer.
+  Size printableDots();
+  // Names the file that the print dialog proposes.
+  void nameDocument(const std::string& name);
 
   // For this layer only: what a print dialog edits. At first it is the system's default printer.
   QPrinter& native();

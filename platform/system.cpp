@@ -13,6 +13,7 @@
 #include <QStyleHints>
 #include <QUrl>
 #include <algorithm>
+#include <filesystem>
 
 #include "platform/script.h"
 #include "platform/toolkit.h"
@@ -117,8 +118,11 @@ bool HandOverFiles(const std::vector<std::string>& paths) {
   EnsureWidgets();
   QLocalSocket socket;
   if (!ConnectToInstance(socket)) return false;
-  for (const std::string& path : paths)
-    socket.write(QFileInfo(FromBytes(path)).absoluteFilePath().toUtf8() + '\0');
+  // As bytes, since a file's name need not be UTF-8.
+  for (const std::string& path : paths) {
+    std::error_code noFolder;
+    socket.write(QByteArray::fromStdString(std::filesystem::current_path(noFolder) / path) + '\0');
+  }
   while (socket.bytesToWrite() > 0)
     if (!socket.waitForBytesWritten()) return false;
   return true;

@@ -57,6 +57,8 @@ std::string ToUtf8(std::string_view programText) {
   return text.toStdString();
 }
 
+std::string Utf8Of(char32_t code) { return QString::fromUcs4(&code, 1).toStdString(); }
+
 std::string FromUtf8(std::string_view utf8) {
   std::string result;
   for (const char32_t code : CodePointsOf(utf8)) result += ByteOf(code);

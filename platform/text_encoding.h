@@ -12,6 +12,7 @@ char16_t UnicodeOf(uint8_t byte);
 char16_t UnicodeOfSymbol(uint8_t byte);  // 0 where the encoding has no character
 
 std::string ToUtf8(std::string_view programText);
+std::string Utf8Of(char32_t code);
 // A character that Windows-1252 lacks becomes a question mark.
 std::string FromUtf8(std::string_view utf8);
 // With accents joined to their letters where Unicode has such a character.

@@ -409,6 +409,11 @@ void Window::setScrollBar(Axis axis, int position, int page, int total) {
   }
 }
 
+void Window::setComposing(bool on) {
+  if (native_->client->testAttribute(Qt::WA_InputMethodEnabled) != on)
+    native_->client->setAttribute(Qt::WA_InputMethodEnabled, on);
+}
+
 void Window::setCaretPlace(Rect box) {
   if (std::exchange(native_->caret, box) != box)
     QGuiApplication::inputMethod()->update(Qt::ImCursorRectangle);

@@ -118,6 +118,8 @@ class Window : public Receiver {
   void setScrollBar(Axis axis, int position, int page, int total);
   // Where an input method shows what is being composed.
   void setCaretPlace(Rect box);
+  // Lets the desktop compose characters. While it does not, dead keys come as they are pressed.
+  void setComposing(bool on);
 
   // For this layer only: a control of a dialog.
   Window(QWidget& dialog, Rect box);

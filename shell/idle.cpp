@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 
+#include "engine/terms/handle.h"
 #include "platform/queue.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
@@ -12,6 +13,7 @@
 #include "portable/ui/dialogs/message_box.h"
 #include "portable/ui/window.h"
 #include "shell/app.h"
+#include "shell/keyboard.h"
 #include "shell/palettes/hover_tips.h"
 
 namespace {
@@ -40,6 +42,8 @@ void TickShowingNewErrors(oWindow& window) {
 void RunIdleWork() {
   gPollCount = 0;
   oEndBusyCursor();
+  UpdateInputMethod();
+  ReleaseUnusedHandleMemory();
   if (gActiveWindow) oRunShowingErrors([] { gActiveWindow->throttledPeriodicUpdate(); });
   oRunShowingErrors(TrackHoverTip);
 }

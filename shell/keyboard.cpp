@@ -3,14 +3,21 @@
 #include <cctype>
 #include <climits>
 #include <cstdio>
+#include <utility>
+#include <vector>
 
+#include "notebook/comments.h"
+#include "notebook/format/unicode_math.h"
 #include "notebook/notebook.h"
+#include "platform/text_encoding.h"
+#include "platform/window.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/services.h"
 #include "portable/ui/window.h"
 #include "shell/palettes/hover_tips.h"
+#include "view/executor.h"
 #include "view/view_calls.h"
 
 using platform::Key;
@@ -58,6 +65,45 @@ void ShowHelpTopicWithoutVersion(std::string_view topic) {
 
 void SetImeCompositionPosition(int x, int y) {
   if (gActiveWindow) gActiveWindow->setCaretPlace({x, y, x + 1, y + 1});
+}
+
+// The dead key of the stroke before, or 0.
+unsigned char gPendingDeadChar = 0;
+
+// The key table takes the bytes beyond ASCII for the special characters of names, so these
+// characters go by what they mean.
+bool TypeBeyondAscii(char32_t character) {
+  const std::vector<int> codes =
+      gEditedComment ? std::vector{CommentCodeOf(character)} : FormulaCodesOf(character);
+  if (codes.empty()) oBeep();
+  for (const int code : codes) ExecuteCommand(code);
+  return true;
+}
+
+bool TypeStroke(const KeyPress& press) {
+  constexpr unsigned char kLastAscii = 0x7F;
+  if (!press.modifiers.control && !press.modifiers.alt) {
+    if (press.foreign) return TypeBeyondAscii(press.foreign);
+    if (press.character > kLastAscii) return TypeBeyondAscii(platform::UnicodeOf(press.character));
+  }
+  return HasCommand(press) && gActiveWindow->keyChar(KeyCodeForKey(press));
+}
+
+// A formula gets a dead key at once. A comment waits for the letter, and gets the sign only when
+// the two make no character. A blank or the same key again only confirms the sign.
+bool TypeWithDeadKeys(const KeyPress& press) {
+  const unsigned char pending = std::exchange(gPendingDeadChar, 0);
+  const bool types = press.key == Key::None && !press.modifiers.control && !press.modifiers.alt;
+  if (pending && types) {
+    if (gEditedComment) {
+      if (const unsigned char letter = platform::AccentedLetter(pending, press.character))
+        return TypeStroke({.character = letter});
+      TypeStroke({.character = pending});
+    }
+    if (press.character == ' ' || press.character == pending) return true;
+  }
+  if (press.dead) gPendingDeadChar = press.character;
+  return (press.dead && gEditedComment) || TypeStroke(press);
 }
 
 }  // namespace
@@ -114,5 +160,9 @@ bool PreTranslateKeyMessage(const KeyPress& press) {
   }
   if (press.accent && gActiveWindow->deadKey(press.accent, true))
     return gActiveWindow->keyChar(press.plainLetter);
-  return HasCommand(press) && gActiveWindow->keyChar(KeyCodeForKey(press));
+  return TypeWithDeadKeys(press);
+}
+
+void UpdateInputMethod() {
+  if (gActiveWindow) gActiveWindow->nativeWindow()->setComposing(gEditedComment != nullptr);
 }

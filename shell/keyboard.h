@@ -30,3 +30,5 @@ std::string KeyCodeName(int keyCode);
 
 // Gives the stroke to the active window; false when nobody has a use for it.
 bool PreTranslateKeyMessage(const platform::KeyPress& press);
+// The desktop's input method serves comments only: in a formula it would hold back `^`.
+void UpdateInputMethod();

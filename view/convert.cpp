@@ -126,7 +126,9 @@ ExprPtr TextInRuns(std::string_view text, bool upright) {
   return row;
 }
 
-ExprPtr OfName(Term name) { return TextInRuns(ShownText(name), IsFunctionName(name)); }
+ExprPtr OfName(Term name) {
+  return TextInRuns(ShownText(name), IsFunctionName(name) && !IsItalicName(name));
+}
 
 ExprPtr OfNumber(Term number) {
   const std::string text = ShownText(number);

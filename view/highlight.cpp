@@ -12,11 +12,13 @@
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/tree.h"
+#include "platform/queue.h"
 #include "portable/runtime/error.h"
 #include "view/layout/leaf_runs.h"
 #include "view/layout/metrics.h"
 #include "view/layout/statements.h"
 #include "view/layout/term_layout.h"
+#include "view/layout/typed_brackets.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
 
@@ -100,6 +102,8 @@ std::vector<BoxRect> CaretBoxes() {
 }
 
 void LightUp() {
+  // A formula must not move under the pointer; after the release the next blink catches up.
+  if (!platform::Input().leftDown) ShowBracketsAroundSelection();
   EnsureNotebookLayout(gCurrentNotebook);
   gCaretLit = true;
   for (const SelectionEntry& entry : LitEntries())
@@ -199,6 +203,7 @@ void DrawHighlight(oNativePort& port) {
 
 void BlinkNotebookCaret(FileView& view) {
   if (!gHighlightOn || view.notebook != gCurrentNotebook) return;
+  if (!platform::Input().leftDown) ShowBracketsAroundSelection();
   gCaretLit = !gCaretLit;
   for (const BoxRect& caret : CaretBoxes()) InvalidateNotebookBox(gCurrentNotebook, caret);
 }

@@ -1,32 +1,28 @@
 #include "view/print.h"
 
+#include <algorithm>
 #include <ctime>
+#include <filesystem>
 #include <optional>
 
+#include "boxes/draw.h"
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/tree.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/ports/printing.h"
 #include "view/layout/metrics.h"
+#include "view/layout/statements.h"
 #include "view/layout/term_layout.h"
 #include "view/refresh.h"
 
 namespace {
 
 // Asking the printer is slow, and every paint needs this.
-std::optional<int> gScreenPageHeight;
-
-int ScreenPageHeight() {
-  if (!gScreenPageHeight) {
-    const PrinterPageInfo page = oPrinterPageInfo();
-    gScreenPageHeight =
-        page.printable.height() * gDisplayMetrics.physScale / ScaleOfResolution(page.resolution);
-  }
-  return *gScreenPageHeight;
-}
+std::optional<PrinterPageInfo> gPageInfo;
 
 int HeaderHeight(const Notebook& notebook, int scale) {
   constexpr int kLines = 3;
@@ -35,7 +31,25 @@ int HeaderHeight(const Notebook& notebook, int scale) {
              : PointsToUnits(kLines * notebook.prefs.smallerSize, scale);
 }
 
-void DrawPageHeader(oGraphPort& port, const Notebook& notebook, int page) {
+struct Paper {
+  int scale;
+  int header;
+  platform::Size page;  // below the header
+};
+
+Paper PaperFor(const Notebook& notebook) {
+  if (!gPageInfo) gPageInfo = oPrinterPageInfo();
+  const int scale = ScaleOfResolution(gPageInfo->resolution);
+  const int header = HeaderHeight(notebook, scale);
+  return {scale, header, {gPageInfo->printable.width(), gPageInfo->printable.height() - header}};
+}
+
+std::vector<int> PageTopsOnScreen(const Notebook& notebook, int scale, int pageHeight) {
+  const DrawScope scope(ScreenLayoutPort(), &notebook);
+  return PaginateNotebook(notebook.root, pageHeight * gDisplayMetrics.physScale / scale);
+}
+
+void DrawPageHeader(oGraphPort& port, const Notebook& notebook, PagePlace page) {
   port.relocate(0, 0);
   const DrawScope scope(port, &notebook);
   port.drawString(PageHeaderText(notebook, page), StyleFont(NotebookStyle::Caption), gLineUnit,
@@ -49,7 +63,7 @@ std::string TextOfNow(const char* format) {
 }
 
 void ForgetPageHeight() {
-  gScreenPageHeight.reset();
+  gPageInfo.reset();
   for (Notebook* notebook : OpenNotebooks()) InvalidateNotebookViews(notebook);
 }
 
@@ -61,7 +75,70 @@ bool FollowsPageBreak(Term root, int top) {
   return Is(above, Kind::PageBreak);
 }
 
+// The heights at which a statement can be cut without harm, in order: between the lines of a
+// comment and between the statements of a case theory.
+void CollectCuts(Term statement, int top, std::vector<int>& cuts) {
+  if (Is(statement, Kind::CaseTheory)) {
+    for (const Term inner : BodyStatements(statement)) {
+      if (!IsPlaced(inner)) continue;
+      cuts.push_back(top + Node(inner).box.top);
+      CollectCuts(inner, top + Node(inner).box.top, cuts);
+    }
+  } else if (Is(statement, Kind::Comment)) {
+    const eExpr& text = *CommentRecordOf(statement)->text;
+    const int origin = top + CommentTextOrigin(statement).y;
+    for (int i = 0; i < text.childCount(); ++i)
+      if (const auto* paragraph = BoxAs<eDxString>(text.child(i)))
+        for (const eDxString::Line& line : paragraph->lines)
+          if (const int y = OriginInRoot(*paragraph).y + line.top; y > 0)
+            cuts.push_back(origin + y);
+  }
+}
+
+std::vector<int> CutsOf(Term statement) {
+  std::vector<int> cuts;
+  CollectCuts(statement, Node(statement).box.top, cuts);
+  return cuts;
+}
+
+// The last cut on the page that begins at `top`.
+std::optional<int> LastCut(const std::vector<int>& cuts, int top, int pageHeight) {
+  const auto beyond = std::ranges::upper_bound(cuts, top + pageHeight);
+  return beyond != cuts.begin() && beyond[-1] > top ? std::optional(beyond[-1]) : std::nullopt;
+}
+
+// A height in terms that hold for screen and paper alike.
+struct PageStart {
+  Term statement;
+  double share;  // of the statement's height, above the place
+};
+
+PageStart StartAt(Term root, int y) {
+  const Term statement = StatementsBetween(root, y, y).front();
+  const BoxRect& box = Node(statement).box;
+  return {statement, double(y - box.top) / std::max(1, box.height())};
+}
+
+int TopOf(const PageStart& start) {
+  const BoxRect& box = Node(start.statement).box;
+  const int y = box.top + int(start.share * box.height());
+  if (y == box.top) return y;
+  const std::vector<int> cuts = CutsOf(start.statement);
+  const auto nearest =
+      std::ranges::min_element(cuts, {}, [y](int cut) { return std::abs(cut - y); });
+  return nearest == cuts.end() ? y : *nearest;
+}
+
 }  // namespace
+
+bool IsLeftOffPaper(Term statement) {
+  if (!HasFlag(statement, TermFlag::Collapsed) ||
+      !(Is(statement, Kind::Comment) || Is(statement, Kind::Declaration)))
+    return false;
+  const auto group = OutlineGroup(statement);
+  return group.size() > 1 && std::all_of(group.begin() + 1, group.end(),
+                                         [](Term member) { return Is(member, Kind::Declaration); });
+}
 
 std::vector<int> PaginateNotebook(Term root, int pageHeight) {
   std::vector<int> tops{0};
@@ -69,15 +146,20 @@ std::vector<int> PaginateNotebook(Term root, int pageHeight) {
   bool pageIsEmpty = true;
   bool breakPending = false;
   for (const Term statement : BodyStatements(root)) {
-    if (!IsPlaced(statement)) continue;
+    if (!IsPlaced(statement) || IsLeftOffPaper(statement)) continue;
     if (Is(statement, Kind::PageBreak)) {
       breakPending = !pageIsEmpty;
       continue;
     }
     const BoxRect& box = Node(statement).box;
-    if (breakPending || (!pageIsEmpty && box.bottom > tops.back() + pageHeight))
+    const auto overflows = [&] { return box.bottom > tops.back() + pageHeight; };
+    // What no page could hold begins on this one, if there is a place to cut it.
+    const std::vector<int> cuts =
+        box.height() > pageHeight ? CutsOf(statement) : std::vector<int>();
+    if (breakPending || (!pageIsEmpty && overflows() && !LastCut(cuts, tops.back(), pageHeight)))
       tops.push_back(box.top);
-    while (box.bottom > tops.back() + pageHeight) tops.push_back(tops.back() + pageHeight);
+    while (overflows())
+      tops.push_back(LastCut(cuts, tops.back(), pageHeight).value_or(tops.back() + pageHeight));
     pageIsEmpty = breakPending = false;
   }
   return tops;
@@ -85,8 +167,8 @@ std::vector<int> PaginateNotebook(Term root, int pageHeight) {
 
 void DrawPageBreakLines(FileView& view) {
   if (!view.notebook || !IsPlaced(view.notebook->root) || gRootBeingPrinted) return;
-  const int height = ScreenPageHeight() - HeaderHeight(*view.notebook, gDisplayMetrics.physScale);
-  for (const int top : PaginateNotebook(view.notebook->root, height)) {
+  const Paper paper = PaperFor(*view.notebook);
+  for (const int top : PageTopsOnScreen(*view.notebook, paper.scale, paper.page.height)) {
     const int y = top - 2;  // in the gap above the statement
     if (top == 0 || y < view.bounds.top || y >= view.bounds.bottom) continue;
     if (FollowsPageBreak(view.notebook->root, top)) continue;
@@ -97,15 +179,64 @@ void DrawPageBreakLines(FileView& view) {
   }
 }
 
-PaperLayout::PaperLayout(Notebook& notebook, int scale, int pageHeight)
-    : notebook_(notebook), pageHeight_(pageHeight), printing_(gRootBeingPrinted, notebook.root) {
+PaperLayout::PaperLayout(Notebook& notebook, int scale, platform::Size page)
+    : notebook_(notebook), scale_(scale), page_(page) {
+  EnsureNotebookLayout(&notebook);
+  std::vector<PageStart> starts;
+  for (const int top : PageTopsOnScreen(notebook, scale, page.height))
+    if (top > 0) starts.push_back(StartAt(notebook.root, top));
+
   ScopeExit undo([this] { ClearTermLayouts(notebook_.root); });
-  oGraphPort measuring(scale);
-  const DrawScope scope(measuring, &notebook);
-  ClearTermLayouts(notebook.root);
-  LayoutTerm(notebook.root, 0);
-  tops_ = PaginateNotebook(notebook.root, pageHeight);
+  gRootBeingPrinted = notebook.root;
+  const auto fits = [&] {
+    tops_ = {0};
+    for (const PageStart& start : starts) tops_.push_back(TopOf(start));
+    for (int down = 1; down <= std::ssize(tops_); ++down)
+      if (contentOf(down).height() > page.height) return false;
+    return true;
+  };
+  // Sizes are rounded differently on paper, so a full page may need a slightly smaller scale.
+  const int leastScale = scale - scale / 10;
+  for (layOut(); !fits(); layOut()) {
+    if (scale_ <= leastScale) {
+      tops_ = PaginateNotebook(notebook.root, page.height);
+      break;
+    }
+    scale_ -= std::max(1, scale / 50);
+  }
+
+  for (int down = 1; down <= std::ssize(tops_); ++down) {
+    pages_.push_back({down, 1});
+    for (int rest = contentOf(down).right - page.width; rest > 0; rest -= stepAcross())
+      pages_.push_back({down, pages_.back().across + 1});
+  }
   undo.dismiss();
+}
+
+void PaperLayout::layOut() {
+  oGraphPort measuring(scale_);
+  const DrawScope scope(measuring, &notebook_);
+  ClearTermLayouts(notebook_.root);
+  LayoutTerm(notebook_.root, 0);
+}
+
+BoxRect PaperLayout::contentOf(int down) const {
+  const int top = tops_[down - 1];
+  const int end = down < std::ssize(tops_) ? tops_[down] : Node(notebook_.root).box.bottom;
+  BoxRect content{0, top, 0, top};
+  for (const Term statement : StatementsBetween(notebook_.root, top, end - 1)) {
+    const BoxRect& box = Node(statement).box;
+    if (!IsPlaced(statement) || Is(statement, Kind::PageBreak) || box.bottom <= top) continue;
+    content.right = std::max(content.right, box.right);
+    content.bottom = std::min(box.bottom, end);
+  }
+  return content;
+}
+
+// Neighbouring pages overlap, so that a letter on the edge is whole on one of them.
+int PaperLayout::stepAcross() const {
+  return std::max(page_.width / 2 + 1,
+                  page_.width - PointsToUnits(notebook_.prefs.mainSize, scale_));
 }
 
 PaperLayout::~PaperLayout() {
@@ -114,17 +245,21 @@ PaperLayout::~PaperLayout() {
 }
 
 void PaperLayout::drawPage(oGraphPort& port, int page, int margin) const {
-  const int top = tops_[page - 1];
-  port.relocate(0, top - margin);
-  const int bottom = page < pageCount() ? tops_[page] : top + pageHeight_;
-  const BoxRect area{0, top, port.bounds.right, bottom};
+  const auto [down, across] = placeOf(page);
+  const int left = (across - 1) * stepAcross();
+  const int top = tops_[down - 1];
+  const int bottom = down < std::ssize(tops_) ? tops_[down] : top + page_.height;
+  const BoxRect area{left, top, left + page_.width, bottom};
+  const ScopeExit restoreScale([&port, scale = port.scale] { port.setScale(scale); });
+  port.setScale(scale_);
+  port.relocate(left, top - margin);
   const ScopedClip clip(port, area);
   const DrawScope scope(port, &notebook_);
   gTermClipBox = area;
   DrawTerm(notebook_.root);
 }
 
-std::string PageHeaderText(const Notebook& notebook, int page) {
+std::string PageHeaderText(const Notebook& notebook, PagePlace page) {
   const std::string& header = notebook.prefs.pageHeader;
   std::string text;
   for (std::size_t i = 0; i < header.size(); ++i) {
@@ -133,8 +268,8 @@ std::string PageHeaderText(const Notebook& notebook, int page) {
       case 'n': text += platform::FromUtf8(notebook.displayName()); break;
       case 'd': text += TextOfNow("%F"); break;
       case 't': text += TextOfNow("%R"); break;
-      case 'p': text += std::to_string(page); break;
-      case 'a': text += '1'; break;  // pages never lie side by side
+      case 'p': text += std::to_string(page.down); break;
+      case 'a': text += std::to_string(page.across); break;
       default: text += header[i];
     }
   }
@@ -143,17 +278,17 @@ std::string PageHeaderText(const Notebook& notebook, int page) {
 
 void PrintNotebook() {
   Notebook* notebook = gCurrentNotebook;
-  if (!notebook || !oPrintDialog()) return;
+  if (!notebook) return;
+  oPrinterSetup().nameDocument(std::filesystem::path(notebook->displayName()).stem());
+  if (!oPrintDialog()) return;
   ForgetPageHeight();
   const ScopedHiliteOff off;
   EndCommentEdit();
-  const PrinterPageInfo page = oPrinterPageInfo();
-  const int scale = ScaleOfResolution(page.resolution);
-  const int header = HeaderHeight(*notebook, scale);
-  const PaperLayout paper(*notebook, scale, page.printable.height() - header);
-  oPrintJob(paper.pageCount(), [&](wPrinterPort& port, int number) {
-    DrawPageHeader(port, *notebook, number);
-    paper.drawPage(port, number, header);
+  const Paper paper = PaperFor(*notebook);
+  const PaperLayout layout(*notebook, paper.scale, paper.page);
+  oPrintJob(layout.pageCount(), [&](wPrinterPort& port, int number) {
+    DrawPageHeader(port, *notebook, layout.placeOf(number));
+    layout.drawPage(port, number, paper.header);
   });
 }
 

@@ -114,7 +114,7 @@ auto Attempt(Work work) -> std::optional<decltype(work())> {
   try {
     return work();
   } catch (const oError& error) {
-    if (error.id == Message::UserBreak) throw;
+    if (error.id == Message::UserBreak || error.id == Message::OutOfMemory) throw;
   }
   ClearErrorTerm();
   return std::nullopt;

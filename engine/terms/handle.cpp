@@ -1,13 +1,20 @@
 #include "engine/terms/handle.h"
 
+#include <malloc.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
 #include <new>
 #include <utility>
+#include <vector>
 
 #include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
 
 namespace {
 
@@ -30,23 +37,49 @@ struct FreeBlock {
 struct alignas(kGrain) Chunk {
   FreeBlock* free;
   Chunk* nextWithRoom;
+  std::size_t blocksInUse;
 };
 
-// For each multiple of the grain. Chunks are never given back.
+// For each multiple of the grain.
 std::array<Chunk*, kLargestPooled / kGrain + 1> gChunksWithRoom;
+// Empty, and without memory behind them. Never destroyed, since terms are freed to the very end.
+std::vector<char*>& gSpareChunks = *new std::vector<char*>;
 std::size_t gLiveHandles = 0;
+std::size_t gLiveBytes = 0;
+std::size_t gPeakBytes = 0;  // since memory was last given back
+
+std::size_t DefaultCeiling() {
+  constexpr std::size_t kMost = std::size_t{2} << 30;
+  return std::min(kMost, std::size_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 4);
+}
+
+// Work that never polls gets a little more, and is then ended here.
+void NoteGrowth(std::size_t size) {
+  const std::size_t bytes = gLiveBytes + size;
+  if (bytes > gHandleCeiling + gHandleCeiling / 4) oRaiseError(Message::OutOfMemory);
+  if (bytes > gHandleCeiling) gMemoryCeilingHit = true;
+  gPeakBytes = std::max(gPeakBytes, bytes);
+}
 
 std::size_t GrainsOf(std::size_t size) { return (size + kGrain - 1) / kGrain; }
 
 void* FromHeap(std::size_t size) {
+  NoteGrowth(size);
   void* block = std::malloc(size);
   if (!block) oRaiseError(Message::OutOfMemory);
+  gLiveBytes += size;
   return block;
 }
 
 char* UnusedChunk() {
   static char* next = nullptr;
   static char* end = nullptr;
+  NoteGrowth(kChunkBytes);
+  if (!gSpareChunks.empty()) {
+    char* spare = gSpareChunks.back();
+    gSpareChunks.pop_back();
+    return spare;
+  }
   if (next == end) {
     char* stock = static_cast<char*>(std::aligned_alloc(kChunkBytes, kChunksAtOnce * kChunkBytes));
     if (!stock) oRaiseError(Message::OutOfMemory);
@@ -70,16 +103,44 @@ void* Allocate(std::size_t size) {
   Chunk*& chunk = gChunksWithRoom[GrainsOf(size)];
   if (!chunk) chunk = NewChunk(GrainsOf(size) * kGrain);
   FreeBlock* block = std::exchange(chunk->free, chunk->free->next);
+  if (chunk->blocksInUse++ == 0) gLiveBytes += kChunkBytes;
   if (!chunk->free) chunk = chunk->nextWithRoom;
   return block;
 }
 
 void Release(void* block, std::size_t size) {
   if (!block) return;
-  if (size > kLargestPooled) return std::free(block);
+  if (size > kLargestPooled) {
+    gLiveBytes -= size;
+    return std::free(block);
+  }
   auto* chunk = reinterpret_cast<Chunk*>(reinterpret_cast<std::uintptr_t>(block) & -kChunkBytes);
   if (!chunk->free) chunk->nextWithRoom = std::exchange(gChunksWithRoom[GrainsOf(size)], chunk);
   chunk->free = new (block) FreeBlock{chunk->free};
+  if (--chunk->blocksInUse == 0) gLiveBytes -= kChunkBytes;
+}
+
+// Takes them out of their lists; in the order of their addresses.
+std::vector<char*> TakeEmptyChunks() {
+  std::vector<char*> empty;
+  for (Chunk*& first : gChunksWithRoom) {
+    for (Chunk** link = &first; *link;) {
+      if ((*link)->blocksInUse > 0)
+        link = &(*link)->nextWithRoom;
+      else
+        empty.push_back(reinterpret_cast<char*>(std::exchange(*link, (*link)->nextWithRoom)));
+    }
+  }
+  std::ranges::sort(empty);
+  return empty;
+}
+
+// Only the pages that lie wholly between the two.
+void DiscardPages(char* from, char* to) {
+  const std::uintptr_t page = sysconf(_SC_PAGESIZE);
+  const std::uintptr_t first = (reinterpret_cast<std::uintptr_t>(from) + page - 1) & -page;
+  const std::uintptr_t end = reinterpret_cast<std::uintptr_t>(to) & -page;
+  if (first < end) madvise(reinterpret_cast<void*>(first), end - first, MADV_DONTNEED);
 }
 
 Handle NewUnfilledHandle(std::size_t size) {
@@ -90,6 +151,8 @@ Handle NewUnfilledHandle(std::size_t size) {
 }
 
 }  // namespace
+
+std::size_t gHandleCeiling = DefaultCeiling();
 
 Handle NewHandle(std::size_t size) {
   Handle handle = NewUnfilledHandle(size);
@@ -124,3 +187,17 @@ void EnsureHandleSize(Handle handle, std::size_t size, std::size_t slack) {
 void SwapHandleBodies(Handle a, Handle b) noexcept { std::swap(*a, *b); }
 
 std::size_t LiveHandleCount() { return gLiveHandles; }
+
+void ReleaseUnusedHandleMemory() {
+  constexpr std::size_t kWorthWhile = 32 << 20;
+  if (gPeakBytes < gLiveBytes + kWorthWhile) return;
+  gPeakBytes = gLiveBytes;
+  const std::vector<char*> empty = TakeEmptyChunks();
+  for (std::size_t first = 0, end = 0; first < empty.size(); first = end) {
+    do ++end;
+    while (end < empty.size() && empty[end] == empty[end - 1] + kChunkBytes);
+    DiscardPages(empty[first], empty[end - 1] + kChunkBytes);
+  }
+  gSpareChunks.insert(gSpareChunks.end(), empty.begin(), empty.end());
+  malloc_trim(0);
+}

@@ -12,6 +12,7 @@
 #include "engine/terms/matcher.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
+#include "engine/terms/owned.h"
 
 namespace {
 
@@ -144,7 +145,11 @@ bool IsIntegerEqualToReal(Term integer, Term real) {
 
 Term FillInBindings(Term term) {
   if (!term) return nullptr;
-  if (!Is(term, Kind::Wildcard)) return MapChildren(term, FillInBindings);
+  if (!Is(term, Kind::Wildcard)) {
+    OwnedTerm owned(term);  // copying a large binding can be interrupted
+    MapChildren(term, FillInBindings);
+    return owned.release();
+  }
   Term binding = gLastMatch.find(WildcardLetter(term));
   if (!binding) return term;
   FreeTerm(term);

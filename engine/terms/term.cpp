@@ -140,6 +140,30 @@ void AdoptChildren(Term term) {
     if (child) Node(child).parent = term;
 }
 
+// A small copy is never interrupted; a large one looks for Esc and for the end of memory.
+Term CopyCounting(Term term, std::size_t& nodes) {
+  constexpr std::size_t kNodesBetweenPolls = 8192;
+  if (!term) return nullptr;
+  if (++nodes % kNodesBetweenPolls == 0) oPollUserBreakAfterMuchWork();
+  Term copy = reinterpret_cast<Term>(DuplicateHandle(HandleOf(term)));
+  Node(copy).parent = nullptr;
+  SetFlag(copy, TermFlag::LayoutValid | TermFlag::Drawn, false);
+  int i = FirstBodyChild(term);
+  try {
+    for (; i < ChildCount(term); ++i) {
+      Term child = Slots(copy)[i] = CopyCounting(Child(term, i), nodes);
+      if (child) Node(child).parent = copy;
+    }
+  } catch (const oError&) {
+    // The later slots and the payload are still the original's.
+    while (i > FirstBodyChild(term)) FreeTerm(Slots(copy)[--i]);
+    FreeHandle(HandleOf(copy));
+    throw;
+  }
+  if (IsStatementTerm(copy)) kCopyKindTable[KindOf(copy)](copy);
+  return copy;
+}
+
 }  // namespace
 
 Term NewTermNode(Kind kind, std::size_t slotBytes) {
@@ -150,16 +174,8 @@ Term NewTermNode(Kind kind, std::size_t slotBytes) {
 }
 
 Term CopyTerm(Term term) {
-  if (!term) return nullptr;
-  Term copy = reinterpret_cast<Term>(DuplicateHandle(HandleOf(term)));
-  Node(copy).parent = nullptr;
-  SetFlag(copy, TermFlag::LayoutValid | TermFlag::Drawn, false);
-  for (int i = FirstBodyChild(term); i < ChildCount(term); ++i) {
-    Term child = Slots(copy)[i] = CopyTerm(Child(term, i));
-    if (child) Node(child).parent = copy;
-  }
-  if (IsStatementTerm(copy)) kCopyKindTable[KindOf(copy)](copy);
-  return copy;
+  std::size_t nodes = 0;
+  return CopyCounting(term, nodes);
 }
 
 void FreeTerm(Term term) noexcept {

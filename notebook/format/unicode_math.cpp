@@ -2,9 +2,14 @@
 
 #include <climits>
 #include <cstdio>
+#include <utility>
 
+#include "boxes/command_codes.h"
+#include "engine/terms/owned.h"
 #include "engine/terms/predefined.h"
 #include "engine/terms/special_chars.h"
+#include "engine/terms/term_text.h"
+#include "notebook/format/record_text.h"
 #include "platform/text_encoding.h"
 
 namespace {
@@ -30,14 +35,23 @@ constexpr std::u32string_view kUsualForms = U"μεΔ";
 constexpr std::u32string_view kSuperscripts = U"⁰¹²³⁴⁵⁶⁷⁸⁹⁻";
 constexpr std::string_view kOnTheLine = "0123456789-";
 
-// 0 when names cannot hold the character.
-char SpecialCharOf(char32_t code) {
+// Signs whose spelling would mean something else when it is typed key by key.
+constexpr std::pair<std::string_view, int> kSignCommands[] = {{"<=", Command::LessOrEqual},
+                                                              {">=", Command::GreaterOrEqual},
+                                                              {"!=", Command::NotEqual},
+                                                              {"...", Command::Range}};
+
+// 0 when the symbol font lacks the character.
+unsigned char SymbolByteOf(char32_t code) {
   if (const std::size_t place = kVariants.find(code); place != kVariants.npos)
     code = kUsualForms[place];
   for (int byte = 0; byte <= UCHAR_MAX; ++byte)
-    if (platform::UnicodeOfSymbol(byte) == code) return SpecialCharOfSymbolByte(char(byte));
+    if (platform::UnicodeOfSymbol(byte) == code) return byte;
   return 0;
 }
+
+// 0 when names cannot hold the character.
+char SpecialCharOf(char32_t code) { return SpecialCharOfSymbolByte(char(SymbolByteOf(code))); }
 
 // Empty when there is none.
 std::string SpellingOf(char32_t code) {
@@ -56,6 +70,25 @@ std::string Escaped(unsigned char code) {
 
 bool IsConstantSign(char code) {
   return code == kPiSign || code == kInfinitySign || code == kDegreeSign;
+}
+
+std::string WithRealLetters(std::string_view notation) {
+  constexpr std::size_t kDigits = 2;
+  std::string text;
+  for (std::size_t i = 0; i < notation.size(); ++i) {
+    const auto code =
+        notation[i] == '\\' ? BytesOfHex(notation.substr(i + 1, kDigits)) : std::nullopt;
+    const char byte = code && !code->empty() ? SpecialCharSymbolByte(code->front()) : 0;
+    text += byte ? platform::Utf8Of(platform::UnicodeOfSymbol(byte)) : std::string{notation[i]};
+    if (byte) i += kDigits;
+  }
+  return text;
+}
+
+// Empty for a text that is no term.
+std::string Reread(std::string_view notation) {
+  const OwnedTerm term(ParseTermText(notation).term);
+  return term ? TermText(term) : "";
 }
 
 }  // namespace
@@ -92,4 +125,30 @@ std::string LinearNotationOf(std::string_view mathText) {
     }
   }
   return notation;
+}
+
+std::string UnicodeTextOfNotation(std::string_view notation) {
+  const std::string text = WithRealLetters(notation);
+  const bool readsBack =
+      text == notation || Reread(LinearNotationOf(MathTextOf(text))) == Reread(notation);
+  return readsBack ? text : std::string(notation);
+}
+
+std::vector<int> FormulaCodesOf(char32_t character) {
+  const std::string text = MathTextOf(platform::Utf8Of(character));
+  for (const auto& [spelling, command] : kSignCommands)
+    if (text == spelling) return {command};
+  std::vector<int> codes;
+  for (const unsigned char byte : text) codes.push_back(byte);
+  return codes;
+}
+
+int CommentCodeOf(char32_t character) {
+  const unsigned char byte = platform::FromUtf8(platform::Utf8Of(character)).front();
+  if (platform::UnicodeOf(byte) == character) return Command::Key + byte;
+  if (const int symbol = SymbolByteOf(character)) return Command::SymbolCharacter + symbol;
+  const std::vector<int> codes = FormulaCodesOf(character);
+  if (codes.size() != 1) return Command::Key + byte;
+  if (char(codes.front()) == kHBar) return Command::HBar;
+  return char(codes.front()) == kScriptL ? Command::ScriptL : codes.front();
 }

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 // ASCII, with Greek letters and signs by the codes that they have in names. Empty when the notebook
 // has no way to write one of the characters.
@@ -10,3 +11,10 @@ std::string MathTextOf(std::string_view utf8);
 
 // Such a text for `ParseTermText`.
 std::string LinearNotationOf(std::string_view mathText);
+// The other way: one line in UTF-8, with real Greek letters if it reads back as the same term.
+std::string UnicodeTextOfNotation(std::string_view notation);
+
+// The commands that type the character into a formula; none when a formula cannot hold it.
+std::vector<int> FormulaCodesOf(char32_t character);
+// The command that types it into a comment, in the symbol style where only that font has it.
+int CommentCodeOf(char32_t character);

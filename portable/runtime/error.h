@@ -67,3 +67,6 @@ void SetErrorDetail(std::string_view text);
 void ClearErrorDetail();
 // The detail, or null when there is none or an offending term was set after it.
 const char* ErrorDetail();
+
+// The detail of a UserBreak that needs no box: whoever has pressed Cancel knows it.
+inline constexpr char kCancelledInDialog[] = "Cancel";

@@ -41,9 +41,12 @@ void oRaiseFileError(const std::string& path, Message otherwise) {
 bool oFileExists(const std::string& path) { return access(path.c_str(), F_OK) == 0; }
 
 std::string oReadFile(const std::string& path) {
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY);
   if (file < 0) oRaiseFileError(path, Message::CannotReadFile);
   const ScopeExit closer([file] { close(file); });
+  // A device or a pipe may never end.
+  if (struct stat status; fstat(file, &status) != 0 || !S_ISREG(status.st_mode))
+    oRaiseError(Message::CannotReadFile, path);
   std::string contents;
   std::string chunk(kChunkBytes, '\0');
   while (const ssize_t count = read(file, chunk.data(), chunk.size())) {
@@ -87,6 +90,12 @@ oOFileStream::oOFileStream(std::string path, bool binary)
   file_ = open(opened_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, DEFFILEMODE);
   if (file_ < 0) oRaiseFileError(path, Message::CannotWriteFile);
   if (replacing) fchmod(file_, old.st_mode & ACCESSPERMS);
+}
+
+oOFileStream::oOFileStream(std::string path, Private)
+    : target_(std::move(path)), opened_(oTempPathForReplace(target_)), binary_(true) {
+  file_ = open(opened_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+  if (file_ < 0) oRaiseFileError(target_, Message::CannotWriteFile);
 }
 
 void oOFileStream::store(std::string_view bytes) {

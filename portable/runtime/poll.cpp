@@ -1,6 +1,7 @@
 #include "portable/runtime/poll.h"
 
 #include <time.h>
+#include <utility>
 
 #include "portable/runtime/error.h"
 
@@ -34,9 +35,10 @@ void oPollUserBreakNow() {
   const std::uint32_t now = oTickCount();
   if (gPollCount == 1) {
     gPollStartTick = now;
-    gUserBreakSeen = false;
+    gUserBreakSeen = gMemoryCeilingHit = false;
     return;
   }
+  if (std::exchange(gMemoryCeilingHit, false)) oRaiseError(Message::OutOfMemory);
   if (!TimeToLook(now) || gPollCalls.dialogIsUp()) return;
   if (static_cast<int>(now - gPollStartTick) > gBusyCursorDelay) gPollCalls.showBusyCursor();
   switch (gPollCalls.takeEscape()) {

@@ -22,6 +22,9 @@ extern std::uint32_t gPollStartTick;
 extern int gBusyCursorDelay;  // milliseconds
 extern bool gUserBreakSeen;   // a key other than Esc was waiting
 
+// Set where memory is taken and raising would not be safe; the next look raises OutOfMemory.
+inline bool gMemoryCeilingHit = false;
+
 // Milliseconds of a steady clock.
 std::uint32_t oTickCount();
 // When set it takes the clock's place, so that a run goes the same way on every machine.
@@ -35,4 +38,11 @@ inline void oPollUserBreak() {
   const std::uint32_t count = ++gPollCount;
   if (count % 32 == 31 || count == 1) [[unlikely]]
     oPollUserBreakNow();
+}
+
+// The same where a millisecond or so may have passed since the last call: each one looks.
+inline void oPollUserBreakAfterMuchWork() {
+  if (gPollingOff) return;
+  ++gPollCount;
+  oPollUserBreakNow();
 }

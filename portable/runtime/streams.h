@@ -61,6 +61,10 @@ class oOFileStream : public oOStream {
   // A line feed ends a line: with LF when binary, else with CR LF. In write() alone, so does a
   // carriage return.
   oOFileStream(std::string path, bool binary);
+  // For a name that nobody has chosen: a link of that name is replaced, not followed, and only the
+  // user can read the file. Binary.
+  struct Private {};
+  oOFileStream(std::string path, Private);
   oOFileStream(const oOFileStream&) = delete;
   ~oOFileStream() override { abandon(); }
 

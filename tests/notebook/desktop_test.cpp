@@ -98,6 +98,43 @@ TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
   EXPECT_TRUE(gEditedComment);
 }
 
+TEST_F(Desktop, PastedProseIsAComment) {
+  const std::pair<const char*, bool> kTexts[] = {{"Find the area under the curve", true},
+                                                 {"Find x", true},
+                                                 {"Solve for x = 2", true},
+                                                 {"x y", false},
+                                                 {"ln sin x", false},
+                                                 {"mass*velocity", false},
+                                                 {"area = 2 x", false}};
+  for (const auto& [text, isProse] : kTexts) {
+    Open("");
+    platform::SetClipboard(text);
+    PasteClipboard();
+    EXPECT_EQ(gEditedComment != nullptr, isProse) << text;
+  }
+}
+
+TEST_F(Desktop, GreekLettersAndSignsArePastedIntoACommentAsSymbols) {
+  Open("");
+  platform::SetClipboard(std::nullopt, {{"text/plain", "Let é, α ≤ ∞"}});
+  PasteClipboard();
+  TypeKeyAtCarets(Command::SelectExpression);
+  CopyCommentSelection();
+  EXPECT_EQ(platform::ClipboardUtf8(), "Let é, alpha <= infinity");
+}
+
+TEST_F(Desktop, AFormulaGoesToOtherProgramsOnOneLineWithGreekLetters) {
+  std::string rest;
+  for (int i = 1; i < 40; ++i) rest += " + " + std::to_string(i);
+  Open(R"(~A : y = \B9*\CF^2)" + rest + "\n");
+  const std::string before = Records();
+  Select(At(0, {0}));
+  CopySelectionAsNotebookText();
+  EXPECT_EQ(platform::ClipboardUtf8(), "y = π*θ^2" + rest);
+  PasteClipboard();
+  EXPECT_EQ(Records(), before);
+}
+
 TEST_F(Desktop, ThePasswordDialogHasTheRowsThatAreNeeded) {
   constexpr int kDialog = 4400, kOld = 21, kFresh = 22, kRepeated = 23;
   const auto answer = [&](std::vector<std::pair<int, std::string>> entries) {

@@ -1,6 +1,7 @@
 #include "notebook/files.h"
 
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <csignal>
 #include <filesystem>
@@ -87,6 +88,32 @@ TEST_F(Files, ClosingAsksOrWritesRecoveryCopies) {
   Edit(At(0), "12345");
   EXPECT_TRUE(gCurrentFileView->queryClose() && gCurrentFileView->queryClose());
   EXPECT_TRUE(HoldsEdit("user/Untitled-1.rec") && HoldsEdit("user/Untitled-2.rec"));
+}
+
+TEST_F(Files, ARecoveryCopyIsPrivateFollowsNoLinkAndOutlivesItsFolder) {
+  namespace fs = std::filesystem;
+  Notebook& notebook = OpenEdited();
+  fs::create_symlink(Write("other", "untouched"), PathOf("work.rec"));
+  EXPECT_TRUE(WriteRecoveryCopy(notebook) && HoldsEdit("work.rec"));
+  EXPECT_EQ(oReadFile(PathOf("other")), "untouched");
+  EXPECT_EQ(fs::status(PathOf("work.rec")).permissions(),
+            fs::perms::owner_read | fs::perms::owner_write);
+
+  notebook.path = PathOf("gone/work.vdn");
+  EXPECT_TRUE(WriteRecoveryCopy(notebook) && HoldsEdit("user/work-1.rec"));
+  EXPECT_TRUE(shown_.empty());
+}
+
+TEST_F(Files, DevicesAndPipesAreNotRead) {
+  ASSERT_EQ(mkfifo(PathOf("pipe.vdn").c_str(), S_IRWXU), 0);
+  EXPECT_RAISES(OpenNotebookByName(PathOf("pipe.vdn")), CannotReadFile);
+  EXPECT_RAISES(OpenNotebookByName("/dev/zero"), CannotReadFile);
+}
+
+TEST_F(Files, NewNotebooksAreNumbered) {
+  const std::string first = NewNotebookFromTemplate()->displayName();
+  EXPECT_EQ(NewNotebookFromTemplate()->displayName(), first + " 2");
+  EXPECT_EQ(NewNotebookFromTemplate()->displayName(), first + " 3");
 }
 
 TEST_F(Files, AutoSaveComesAMinuteAfterTheFirstChange) {

@@ -46,7 +46,7 @@ TEST_F(Prefs, DialogsStoreOnlyWhatIsSoundAndTheirs) {
 TEST_F(Prefs, FontSizesAreLinked) {
   using enum FontSizeField;
   EXPECT_EQ(LinkNotebookFontSizes({200, 9, 7}, Main), (FontSizes{127, 87, 60}));
-  EXPECT_EQ(LinkNotebookFontSizes({0, 9, 7}, Main), (FontSizes{6, 6, 6}));
+  EXPECT_EQ(LinkNotebookFontSizes({0, 9, 7}, Main), std::nullopt);
   EXPECT_EQ(LinkNotebookFontSizes({1, 9, 7}, Main), std::nullopt);
   EXPECT_EQ(LinkNotebookFontSizes({12, 20, 7}, Smaller), (FontSizes{12, 12, 10}));
   EXPECT_EQ(LinkNotebookFontSizes({12, 9, 11}, Smallest), (FontSizes{12, 9, 9}));

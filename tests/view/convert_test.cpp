@@ -57,8 +57,9 @@ TEST(Convert, TermsReadAsInTheStatementView) {
 TEST(Convert, OnlyNamesOfOneLetterSlant) {
   const TestRoot root;
   EXPECT_EQ(FirstStyle("x"), StyleOf(StandardStyle::Italic));
+  EXPECT_EQ(FirstStyle("f"), StyleOf(StandardStyle::Italic));
   EXPECT_EQ(FirstStyle("pi"), StyleOf(StandardStyle::ItalicSymbol));
-  for (const char* upright : {"f", "speed", "2"})
+  for (const char* upright : {"sin", "speed", "2"})
     EXPECT_EQ(FirstStyle(upright), StyleOf(StandardStyle::Upright)) << upright;
 }
 

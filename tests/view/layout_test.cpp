@@ -5,12 +5,17 @@
 #include <fstream>
 #include <sstream>
 
+#include "boxes/expr.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
+#include "notebook/comments.h"
+#include "notebook/tree.h"
 #include "view/cells.h"
 #include "view/layout/notation.h"
+#include "view/layout/statements.h"
 #include "view/layout/term_layout.h"
 #include "view/notebook_view.h"
 #include "view/print.h"
@@ -161,9 +166,45 @@ TEST_F(LayoutTest, PrintWritesAPageForEachSideOfABreak) {
   EXPECT_NE(pdf.str().find("/Count 2"), std::string::npos);
 }
 
+TEST_F(LayoutTest, ATallCommentBeginsOnTheCurrentPageAndIsCutBetweenItsLines) {
+  Open("~A : a\n");
+  const Term comment = InsertNewStatement(NewCommentFromText("1\n2\n3\n4\n5\n6\n7\n8\n9\n10"));
+  const BoxRect box = BoxOf(comment);
+  const int line = CommentRecordOf(comment)->text->child(1)->at.y;
+  const int pageHeight = box.top + 4 * line + line / 2;
+  const std::vector<int> tops = PaginateNotebook(gCurrentNotebookRoot, pageHeight);
+  ASSERT_GE(tops.size(), 2u);
+  EXPECT_EQ(tops[1], box.top + CommentTextOrigin(comment).y + 4 * line);
+}
+
+TEST_F(LayoutTest, AWideFormulaGoesOnAcrossFurtherPages) {
+  Open("~A : x^2 + 2*x*y + y^2 + 2*x + 2*y + 1\n~B\n~A : x\n");
+  const int width = 3 * BoxOf(At(0)).right / 4;
+  const PaperLayout paper(*gCurrentNotebook, gDisplayMetrics.physScale, {width, 100});
+  ASSERT_EQ(paper.pageCount(), 3);
+  EXPECT_EQ(paper.placeOf(2).across, 2);
+  EXPECT_EQ(paper.placeOf(3).down, 2);
+  oPixMap second({0, 0, width, 100}, gDisplayMetrics.physScale, PixelKind::Bgr24);
+  paper.drawPage(second, 2);
+  EXPECT_TRUE(HasInk(second, {0, 0, width / 4, 100}));
+  EXPECT_FALSE(HasInk(second, {3 * width / 4, 0, width, 100}));
+}
+
+TEST_F(LayoutTest, BracketsThatFillADenominatorShowOnlyAroundTheCaret) {
+  Open("");
+  Keys("1/(x+1");
+  const auto brackets = [] {
+    return BoxOf(At(0, {0, 1})).width() - BoxOf(At(0, {0, 1, 0})).width();
+  };
+  EXPECT_GT(brackets(), 0);
+  Keys(")");
+  EXPECT_EQ(brackets(), 0);
+}
+
 TEST_F(LayoutTest, ThePageHeaderHasItsCodesFilledIn) {
-  Open("", " pageHeader=\"?n, page ?p of ??\"");
-  EXPECT_EQ(PageHeaderText(*gCurrentNotebook, 12), gCurrentNotebook->title + ", page 12 of ?");
+  Open("", " pageHeader=\"?n, page ?p.?a of ??\"");
+  EXPECT_EQ(PageHeaderText(*gCurrentNotebook, {12, 3}),
+            gCurrentNotebook->title + ", page 12.3 of ?");
 }
 
 TEST_F(LayoutTest, PrintingLeavesTheScreenAsItWas) {
@@ -171,7 +212,7 @@ TEST_F(LayoutTest, PrintingLeavesTheScreenAsItWas) {
   const std::vector<std::uint8_t> before = WindowPixels();
   {
     const int scale = 3 * gDisplayMetrics.physScale;
-    const PaperLayout paper(*gCurrentNotebook, scale, 400);
+    const PaperLayout paper(*gCurrentNotebook, scale, {400, 400});
     ASSERT_EQ(paper.pageCount(), 2);
     oPixMap second({0, 0, 400, 400}, scale, PixelKind::Bgr24);
     paper.drawPage(second, 2);

@@ -107,14 +107,11 @@ TEST_F(MouseTest, AnIconLightsTheGroupThatWouldGoWithIt) {
 
 TEST_F(MouseTest, APopupButtonChangesItsStatement) {
   Open("~V (2 0) : f\n~A : f\n");
-  const int italicWidth = BoxOf(At(1, {0})).width();
   driver_->answerPopup(oMenuCodeOfValue(PopupMenu::NameClass, int(NameClass::Function)));
   Click({IconOf(0).x + 50, IconOf(0).y});
   EXPECT_EQ(ClassOfDeclaration(At(0)), NameClass::Function);
-  EXPECT_LT(BoxOf(At(1, {0})).width(), italicWidth);
   Keys("«Undo»");
   EXPECT_EQ(ClassOfDeclaration(At(0)), NameClass::Variable);
-  EXPECT_EQ(BoxOf(At(1, {0})).width(), italicWidth);
 }
 
 TEST_F(MouseTest, TheMappingOfASurfaceDecidesOnItsColourButtons) {

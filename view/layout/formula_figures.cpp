@@ -7,6 +7,7 @@
 #include "view/layout/metrics.h"
 #include "view/layout/notation.h"
 #include "view/layout/term_layout.h"
+#include "view/layout/typed_brackets.h"
 
 namespace {
 
@@ -265,7 +266,7 @@ Figure OfAdjoint(Term term, const Style& s) { return RaisedOperand(term, s.scrip
 // ---- Brackets and matrices
 
 Figure OfParentheses(Term term, const Style& s) {
-  if (Is(Child(term, 0), Kind::Matrix)) return Operand(term, 0, s);
+  if (Is(Child(term, 0), Kind::Matrix) || AreBracketsHidden(term)) return Operand(term, 0, s);
   return InNextBrackets(Child(term, 0), s.as(Guise::Plain));
 }
 

@@ -101,7 +101,7 @@ bool IsFunctionName(Term term) {
 }
 
 bool IsItalicName(Term name) {
-  if (EdgeOfLeaf(name) != Edge::Name || IsFunctionName(name)) return false;
+  if (EdgeOfLeaf(name) != Edge::Name) return false;
   const char first = ShownText(name)[0];
   return IsRomanLetter(first) || IsSmallGreekLetter(first);
 }

@@ -40,6 +40,12 @@ std::uint8_t MarksOf(Term statement) {
 int DotPitch() { return 3 * gLineWeight; }
 int StatementGap() { return CurrentLooks().looseSpacing ? gTextSize / 2 : gTextSize / 4; }
 
+// The ink of a tall formula fills its box, which has no room to spare as a line of text has.
+int AirAround(Term statement) {
+  const Term formula = IsAssumptionOrConclusion(statement) ? StatementBody(statement) : nullptr;
+  return formula && Node(formula).box.height() > 3 * gTextSize / 2 ? gTextSize / 4 : 0;
+}
+
 // How wide a statement can be without making its notebook's window scroll; a page's width at most.
 int AvailableWidth(Term statement) {
   const int page = PointsAsUnits(kDefaultWidthPoints);
@@ -285,18 +291,23 @@ BoxRect LayoutStatementBody(Term container, BoxPoint corner) {
   int deepestShown = kDeepestOutlineLevel;
   for (const Term statement : BodyStatements(container)) {
     const int level = Node(statement).level;
-    const bool shown = level <= deepestShown;
+    const bool unfolded = level <= deepestShown;
+    if (unfolded)
+      deepestShown = HasFlag(statement, TermFlag::Collapsed) ? level : kDeepestOutlineLevel;
+    const bool shown = unfolded && !(gRootBeingPrinted && IsLeftOffPaper(statement));
     SetFlag(statement, TermFlag::Hidden, !shown);
-    if (shown) LayoutStatement(statement);
+    if (shown) {
+      LayoutStatement(statement);
+      y += AirAround(statement);
+    }
 
     // Hidden statements get a top too, so that the tops stay in order.
     BoxRect& box = Node(statement).box;
     OffsetBoxRect(box, corner.x + level * IndentStep() - box.left, y - box.top);
     if (!shown) continue;
-    deepestShown = HasFlag(statement, TermFlag::Collapsed) ? level : kDeepestOutlineLevel;
     extent.right = std::max(extent.right, box.right);
     extent.bottom = box.bottom;
-    y = box.bottom + gap;
+    y = box.bottom + gap + AirAround(statement);
   }
   return extent;
 }

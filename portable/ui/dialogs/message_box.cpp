@@ -41,6 +41,7 @@ Answer Show(const platform::MessageBox& box) {
 }  // namespace
 
 void oShowErrorMessage(Message id) {
+  if (id == Message::UserBreak && gErrorDetail == kCancelledInDialog) return ClearErrorDetail();
   if (id == Message::SystemError) {
     const std::string text = std::strerror(errno);
     oMessageBox(text, oLoadResString(LibraryString::ErrorCaption), BoxIcon::Information,

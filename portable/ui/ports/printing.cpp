@@ -12,8 +12,6 @@ using platform::PrintQuestion;
 using platform::PrintResult;
 
 constexpr int kTenthMillimetresInInch = 254;
-constexpr platform::Size kUsualPage{2150, 3000};
-constexpr int kUsualResolution = 300;
 
 constexpr int kDocumentNameLabel = 614;
 constexpr int kPageNumberLabel = 617;
@@ -64,10 +62,8 @@ wPrinterPort::wPrinterPort() : printer_(platform::Printer::open(oPrinterSetup())
 }
 
 PrinterPageInfo oPrinterPageInfo() {
-  if (!platform::Printer::open(oPrinterSetup()))
-    return {kUsualPage, kUsualResolution, {0, 0, kUsualPage.width, kUsualPage.height}};
-  const wPrinterPort port;
-  return {{port.width, port.height}, port.resolution, port.bounds};
+  const platform::Size dots = oPrinterSetup().printableDots();
+  return {dots, platform::kPrinterDotsPerInch, {0, 0, dots.width, dots.height}};
 }
 
 void oPrintJob(int pageCount, const std::function<void(wPrinterPort&, int page)>& drawPage) {

@@ -39,7 +39,7 @@ struct PrinterPageInfo {
   BoxRect printable{};
 };
 
-// Without a printer, a page of a common size.
+// Of the paper that the setup has, with or without a printer.
 PrinterPageInfo oPrinterPageInfo();
 
 // Prints pages 1 to `pageCount` under a status dialog that can cancel the job. An error ends the

@@ -23,7 +23,8 @@ const std::set<std::string> kHarmlessGlobals = {
     "gValueStack",
     // Written before they are read, or no part of a result.
     "gCells", "gErrorTerm", "gFirstDifference", "gKeptErrorTerm", "gLastMatch", "gLastShownMessage",
-    "gLiveHandles", "gSettled", "gSourcesAppended",
+    "gLiveHandles", "gHandleCeiling", "gLiveBytes", "gPeakBytes", "gSpareChunks",
+    "gSettled", "gSourcesAppended",
     // Meant to last: the random numbers, and "Don't Ask Again", whose answers each step records.
     "gRandomSeed", "gCubicAnswer", "gExpandAnswer", "gPartialFractionAnswer", "gQuarticAnswer",
     // The developers' test mode, which lasts too.

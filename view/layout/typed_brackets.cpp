@@ -1,0 +1,49 @@
+#include "view/layout/typed_brackets.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "notebook/notebook.h"
+#include "view/print.h"
+#include "view/refresh.h"
+
+namespace {
+
+// Some of them may have been freed since, so they are only ever compared.
+std::vector<Term> gEntered;
+
+bool FillsItsSlot(Term term) {
+  if (!Is(term, Kind::Parentheses)) return false;
+  const Term parent = Parent(term);
+  return Is(parent, Kind::Quotient) || Is(parent, Kind::SquareRoot) ||
+         (Is(parent, Kind::Root) && IndexInParent(term) == 0) ||
+         (Is(parent, Kind::Power) && IndexInParent(term) == 1);
+}
+
+bool Holds(const std::vector<Term>& terms, Term term) {
+  return std::ranges::count(terms, term) > 0;
+}
+
+}  // namespace
+
+bool AreBracketsHidden(Term parentheses) {
+  return FillsItsSlot(parentheses) && (gRootBeingPrinted || !Holds(gEntered, parentheses));
+}
+
+void ShowBracketsAroundSelection() {
+  std::vector<Term> entered;
+  for (const SelectionEntry& entry : SelectedEntries())
+    for (Term outer = Parent(entry.term); outer; outer = Parent(outer))
+      if (FillsItsSlot(outer)) entered.push_back(outer);
+  if (entered == gEntered) return;
+
+  const std::vector<Term> before = std::exchange(gEntered, entered);
+  std::vector<Term> changed;
+  for (const Notebook* notebook : OpenNotebooks())
+    WalkTermTree(notebook->root, [&](Term term) {
+      if (Is(term, Kind::Parentheses) && Holds(before, term) != Holds(entered, term))
+        changed.push_back(term);
+    });
+  for (const Term parentheses : changed) RelayoutTerm(parentheses);
+}
