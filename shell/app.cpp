@@ -5,6 +5,7 @@
 
 #include "boxes/box_calls.h"
 #include "commands/command_table.h"
+#include "graphs/graphs.h"
 #include "notebook/files.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
@@ -57,6 +58,7 @@ void InitEngineAndEditorState() {
   ConnectNotebooksToDesktop();
   InstallStatementView();
   InstallCommands();
+  InstallGraphs();
   InstallShellDialogs();
   InstallDispatcher();
   InitKeyboardTables();

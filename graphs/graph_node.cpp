@@ -1,0 +1,176 @@
+#include "graphs/graph_node.h"
+
+#include <algorithm>
+
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/terms/build.h"
+#include "engine/terms/host.h"
+#include "engine/terms/special_names.h"
+#include "graphs/graph_strings.h"
+#include "notebook/cascade.h"
+#include "notebook/comments.h"
+#include "notebook/notebook.h"
+#include "notebook/plot_settings.h"
+#include "notebook/tree.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/scoped.h"
+
+namespace {
+
+// It is bound when names are next resolved.
+Term NewUnboundName(Predefined number) { return NewNameTerm(PredefinedNameText(number)); }
+
+Term NewGraphOver(Kind kind, std::initializer_list<Term> ranges) {
+  constexpr int kFrameCount = 10;
+  const Term graph = NewDefaultGraphNode(kind);
+  int slot = FirstBodyChild(graph);
+  for (const Term range : ranges) SetChild(graph, slot++, range);
+  for (const Term setting :
+       {NewDefaultAnimationRange(), NewDefaultAnimationStep(), NewIntegerTerm(kFrameCount)})
+    SetChild(graph, slot++, setting);
+  return graph;
+}
+
+void DeclareVariable(Term graph, GraphString name) {
+  InsertStatementAtTop(
+      NewDeclarationStatement(NewNameTerm(oLoadResString(name)), NameClass::Variable), graph);
+}
+
+void ResolveNewBlocks(Term graph) {
+  const ScopedSet context(gNameContextTheory);
+  ResolveNames(graph);
+  MarkDeclarationsChanged();
+}
+
+Term FirstGraphAmong(std::span<const Term> statements) {
+  const auto found = std::ranges::find_if(statements, IsGraphTerm);
+  return found == statements.end() ? nullptr : *found;
+}
+
+}  // namespace
+
+bool HasTrueProportions(Term graph) {
+  return GraphButtonValue(graph, GraphButton::Aspect) == kTrueProportions;
+}
+
+void SetTrueProportions(Term graph, bool on) {
+  SetGraphButtonValue(graph, GraphButton::Aspect, on ? kTrueProportions : kStretchToFit);
+}
+
+int GetGraphResolution(Term term) {
+  constexpr int kOutsideGraphs = 8;
+  const Term graph = EnclosingGraph(term);
+  return graph ? StateOfGraph(graph).resolution : kOutsideGraphs;
+}
+
+Term NewGraphTerm(Term xRange, Term yRange) {
+  return NewGraphOver(Kind::Graph2D, {xRange, yRange});
+}
+
+Term NewGraph3DTerm(Term xRange, Term yRange, Term zRange) {
+  return NewGraphOver(Kind::Graph3D, {xRange, yRange, zRange});
+}
+
+Term NewDefaultAnimationRange() {
+  const Term fullTurn = MakeProduct(NewTwoTerm(), NewUnboundName(Predefined::Pi));
+  return MakeEquation(NewPlaceholderTerm(), MakeRange(NewZeroTerm(), fullTurn));
+}
+
+Term NewDefaultAnimationStep() {
+  return MakeQuotient(NewUnboundName(Predefined::Pi), NewIntegerTerm(5));
+}
+
+void AddGraphBuildingBlocks(Term graph, const GraphBlocks& blocks) {
+  using enum Predefined;
+  constexpr int kWidthInEms = 16;
+  const Term comment = NewCommentFromText(oLoadResString(GraphString::BuildingBlocks),
+                                          kWidthInEms * gCurrentPrefs->mainSize);
+  SetFlag(comment, TermFlag::Collapsed);
+  InsertStatementAtTop(comment, graph);
+
+  if (blocks.polar) DeclarePredefinedName(graph, Radius);
+  if (blocks.complex.whole) AddComplexPlotBlocks(graph, blocks.complex);
+  if (blocks.implicit) AddImplicitPlotBlocks(graph, blocks.equation, 0);
+  for (const Predefined bound : {Top, Bottom}) DeclarePredefinedName(graph, bound);
+  if (Is(graph, Kind::Graph2D))
+    for (const Predefined bound : {Right, Left}) DeclarePredefinedName(graph, bound);
+  else
+    for (const Predefined bound : {North, South, East, West}) DeclarePredefinedName(graph, bound);
+}
+
+void AddComplexPlotBlocks(Term graph, const ComplexPlotNames& names) {
+  const Term imaginary =
+      MakeProduct(CopyTerm(names.imaginaryPart), NewUnboundName(Predefined::ImaginaryUnit));
+  const Term definition = NewAssumption(
+      MakeEquation(CopyTerm(names.whole), MakeSum(CopyTerm(names.realPart), imaginary)));
+  SetWorkingBit(definition, true);
+  InsertStatementAtTop(definition, graph);
+  DeclareVariable(graph, GraphString::Imaginary);
+  DeclareVariable(graph, GraphString::Real);
+  ResolveNewBlocks(graph);
+
+  const ScopedSet context(gNameContextTheory, graph);
+  for (const Term part : {names.realPart, names.imaginaryPart}) NormalizeNameOrNumeral(part);
+}
+
+void AddImplicitPlotBlocks(Term graph, Term equation, int number) {
+  if (!equation) oRaiseError(Message::ImplicitNeedsEquation);
+  const Term name = MakeSubscript(NewNameTerm(oLoadResString(GraphString::ImplicitDifference)),
+                                  NewIntegerTerm(number));
+  const Term definition = NewAssumption(MakeEquation(
+      name, MakeDifference(CopyTerm(Child(equation, 0)), CopyTerm(Child(equation, 1)))));
+  MakeConclusion(definition, EnclosingStatement(equation));
+  MarkRecipeAsEquationGraph(definition);
+  SetWorkingBit(definition, true);
+  InsertStatementAtTop(definition, graph);
+  // The first implicit plot of a graph may come after other contours.
+  if (!FindDeclaration(graph, oLoadResString(GraphString::ImplicitDifference)))
+    DeclareVariable(graph, GraphString::ImplicitDifference);
+  ResolveNewBlocks(graph);
+}
+
+Term EnclosingGraph(Term term) {
+  while (term && !IsGraphTerm(term)) term = Parent(term);
+  return term;
+}
+
+Term FindGraphNearTerm(Term term) {
+  while (Parent(term) && !IsTheoryTerm(Parent(term))) term = Parent(term);
+  const Term container = Parent(term) ? Parent(term) : gCurrentNotebookRoot;
+  if (!container) return nullptr;
+  const std::span<const Term> body = BodyStatements(container);
+  const int before = Parent(term) ? IndexInParent(term) - FirstBodyStatementIndex(container) : 0;
+  const Term next = FirstGraphAmong(body.subspan(std::max(before, 0)));
+  return next ? next : FirstGraphAmong(body);
+}
+
+Term FindFirstGraph(Term theory) {
+  for (const Term statement : BodyStatements(theory)) {
+    if (IsGraphTerm(statement)) return statement;
+    if (!Is(statement, Kind::CaseTheory)) continue;
+    if (const Term graph = FindFirstGraph(statement)) return graph;
+  }
+  return nullptr;
+}
+
+Term FindSelectedGraph() {
+  for (const auto find : {EnclosingGraph, FindGraphNearTerm})
+    for (const SelectionEntry& entry : SelectedEntries())
+      if (const Term graph = find(entry.term)) return graph;
+  return nullptr;
+}
+
+Term FindNearbyGraph() {
+  if (const Term graph = FindSelectedGraph()) return graph;
+  return gCurrentNotebookRoot ? FindFirstGraph(gCurrentNotebookRoot) : nullptr;
+}
+
+void ForEachPlot(Term container, const std::function<void(Term)>& visit) {
+  const ScopedSet context(gNameContextTheory, container);
+  for (int i = FirstBodyStatementIndex(container); i < ChildCount(container); ++i) {
+    const Term statement = Child(container, i);
+    if (Is(statement, Kind::CaseTheory)) ForEachPlot(statement, visit);
+    if (IsPlotStatement(statement)) visit(statement);
+  }
+}
