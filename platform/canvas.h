@@ -6,6 +6,7 @@
 #include <span>
 #include <string_view>
 
+#include "platform/stroke.h"
 #include "platform/types.h"
 
 namespace platform {
@@ -28,8 +29,9 @@ enum class PenStyle { Solid, Dashed, Dotted };
 // The points of an outline count these parts of a unit.
 inline constexpr int kOutlineUnit = 64;
 
-// A shape covers the pixels whose centres lie inside it. Only text and outlines are antialiased,
-// so every other shape drawn twice by exclusive-or or inversion leaves no trace.
+// A shape covers the pixels whose centres lie inside it. Only text, outlines and what is given in
+// fine points are antialiased, so every other shape drawn twice by exclusive-or or inversion leaves
+// no trace.
 class Canvas {
  public:
   Canvas() = default;
@@ -56,6 +58,12 @@ class Canvas {
   virtual void strokeBezier(std::span<const Point> path, Rgb color) = 0;
   // Fills a closed path, given in kOutlineUnit, smoothly and by the non-zero rule.
   virtual void fillOutline(std::span<const Point> path, Rgb color) = 0;
+
+  // A single point gives a dot.
+  virtual void strokeSmooth(std::span<const FinePoint> points, const Stroke& stroke) = 0;
+  virtual void fillSmooth(std::span<const FinePoint> corners, Rgb color) = 0;
+  // Leaves no seam toward cells that share its edges. A mesh without width is not drawn.
+  virtual void fillCell(const CellCorners& corners, Rgb fill, const Stroke& mesh) = 0;
 
   // `start` is the left end of the baseline; the angle is in tenths of a degree, anticlockwise.
   virtual void text(const Font& font, std::string_view text, Point start, Rgb color,

@@ -5,6 +5,7 @@
 
 #include "platform/font_impl.h"
 #include "platform/qt_graphics.h"
+#include "platform/smooth_pixels.h"
 
 namespace platform {
 namespace {
@@ -13,16 +14,8 @@ constexpr int kPhases = 4;  // places for a character within one pixel
 constexpr int kLargestEm = 128;
 constexpr uint32_t kFull = 255;
 
-// Red and blue are mixed in one multiplication, each in its own half of the word.
 QRgb Mix(QRgb paper, QRgb ink, uint32_t coverage) {
-  constexpr uint32_t kRedBlue = 0x00FF00FF;
-  constexpr uint32_t kGreen = 0x0000FF00;
-  constexpr uint32_t kOpaque = 0xFF000000;
-  const uint32_t share = coverage + (coverage >> 7);  // of 256
-  const auto part = [&](uint32_t bits) {
-    return ((paper & bits) * (256 - share) + (ink & bits) * share) >> 8 & bits;
-  };
-  return kOpaque | part(kRedBlue) | part(kGreen);
+  return MixPixel(paper, ink, coverage + (coverage >> 7));
 }
 
 }  // namespace

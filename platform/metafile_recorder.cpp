@@ -77,6 +77,15 @@ std::vector<Point> Flattened(std::span<const Point> path, int unit = 1) {
   return points;
 }
 
+std::vector<Point> Rounded(std::span<const FinePoint> points) {
+  if (ReachOf(points, 0).empty()) return {};
+  std::vector<Point> result;
+  for (const FinePoint& p : points) result.push_back({int(std::floor(p.x)), int(std::floor(p.y))});
+  return result;
+}
+
+int PenWidth(const Stroke& stroke) { return std::max(1, int(std::lround(stroke.width))); }
+
 }  // namespace
 
 class MetafileRecorder::Impl : public Canvas {
@@ -119,11 +128,7 @@ class MetafileRecorder::Impl : public Canvas {
 
   void polyline(std::span<const Point> points, Rgb color, PenStyle style) override {
     usePen(int(style), color);
-    while (points.size() > 1) {
-      const size_t count = std::min<size_t>(points.size(), kLargestWord);
-      addPoints(Record::Polyline, points.first(count));
-      points = points.subspan(count - 1);
-    }
+    addPolyline(points);
   }
 
   void fillBezier(std::span<const Point> path, Rgb color) override {
@@ -138,6 +143,32 @@ class MetafileRecorder::Impl : public Canvas {
     usePen(edgeOutlines_ ? int(PenStyle::Solid) : kNoPen, color);
     useBrush({color});
     addPolygon(Flattened(path, kOutlineUnit), kWinding);
+  }
+
+  // The format's own dashes exist for the thinnest pen only, so each dash is a line.
+  void strokeSmooth(std::span<const FinePoint> points, const Stroke& stroke) override {
+    if (ReachOf(points, stroke.width).empty()) return;
+    ForEachDash(points, stroke, [&](std::span<const FinePoint> dash) {
+      const std::vector<Point> line = Rounded(dash);
+      const int width = PenWidth(stroke);
+      if (std::ranges::count(line, line.front()) == std::ssize(line))
+        return fillEllipse(Rect::at(line.front() - Point{width / 2, width / 2}, {width, width}),
+                           stroke.color);
+      usePen(int(PenStyle::Solid), stroke.color, width);
+      addPolyline(line);
+    });
+  }
+
+  void fillSmooth(std::span<const FinePoint> corners, Rgb color) override {
+    usePen(edgeOutlines_ ? int(PenStyle::Solid) : kNoPen, color);
+    useBrush({color});
+    addPolygon(Rounded(corners), kWinding);
+  }
+
+  void fillCell(const CellCorners& corners, Rgb fill, const Stroke& mesh) override {
+    usePen(int(PenStyle::Solid), mesh.width > 0 ? mesh.color : fill, PenWidth(mesh));
+    useBrush({fill});
+    addPolygon(Rounded(corners), kEvenOdd);
   }
 
   void text(const Font& font, std::string_view text, Point start, Rgb color, int angle) override {
@@ -208,9 +239,9 @@ class MetafileRecorder::Impl : public Canvas {
     selected = {fields.bytes, slot};
   }
 
-  void usePen(int style, Rgb color = kBlack) {
+  void usePen(int style, Rgb color = kBlack, int width = 1) {
     set(Record::SetRop, Fields().word(codes().forShapes));
-    select(pen_, Record::CreatePen, Fields().word(style).xy({1, 0}).doubleWord(color));
+    select(pen_, Record::CreatePen, Fields().word(style).xy({width, 0}).doubleWord(color));
   }
 
   void useBrush(const Brush& brush) {
@@ -242,6 +273,14 @@ class MetafileRecorder::Impl : public Canvas {
   void addPolygon(std::span<const Point> corners, int fillMode) {
     set(Record::SetFillMode, Fields().word(fillMode));
     addPoints(Record::Polygon, corners.first(std::min<size_t>(corners.size(), kLargestWord)));
+  }
+
+  void addPolyline(std::span<const Point> points) {
+    while (points.size() > 1) {
+      const size_t count = std::min<size_t>(points.size(), kLargestWord);
+      addPoints(Record::Polyline, points.first(count));
+      points = points.subspan(count - 1);
+    }
   }
 
   void addPoints(Record record, std::span<const Point> points) {

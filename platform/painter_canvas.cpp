@@ -7,6 +7,7 @@
 #include "platform/bitmap.h"
 #include "platform/font_impl.h"
 #include "platform/qt_graphics.h"
+#include "platform/smooth_pixels.h"
 
 namespace platform {
 namespace {
@@ -32,6 +33,16 @@ QVarLengthArray<QPointF> Scaled(std::span<const Point> points, double factor, do
   QVarLengthArray<QPointF> result;
   for (const Point& p : points) result.append({(p.x + shift) * factor, (p.y + shift) * factor});
   return result;
+}
+
+QPolygonF Scaled(std::span<const FinePoint> points, double factor) {
+  QPolygonF result;
+  for (const FinePoint& p : points) result.append({p.x * factor, p.y * factor});
+  return result;
+}
+
+QPen RoundPen(Rgb color, double width) {
+  return QPen(ToQt(color), width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
 }
 
 QPainterPath BezierPath(std::span<const Point> path, double factor, double shift = 0) {
@@ -178,6 +189,56 @@ void PainterCanvas::fillOutline(std::span<const Point> path, Rgb color) {
     QPainterPath outline = BezierPath(path, double(ratio_) / kOutlineUnit);
     outline.setFillRule(Qt::WindingFill);
     painter_.fillPath(outline, ToQt(color));
+  });
+}
+
+template <class Drawing>
+bool PainterCanvas::drawOnPixels(Drawing drawing) {
+  if (!onPixels_) return false;
+  QImage& image = static_cast<QImage&>(*painter_.device());
+  if (!SmoothPixels::suit(image)) return false;
+  const auto drawWithin = [&](const Rect& area) {
+    if (!area.empty()) drawing(SmoothPixels(image, area, ratio_));
+  };
+  if (!limit_)
+    drawWithin(*appliedClip_);
+  else
+    for (const QRect& part : limit_->native()) drawWithin(FromQt(part).intersected(*appliedClip_));
+  return true;
+}
+
+void PainterCanvas::strokeSmooth(std::span<const FinePoint> points, const Stroke& stroke) {
+  // A crisp line may move and widen by half a pixel each.
+  paint(ReachOf(points, stroke.width / 2 + 1), kAntialiased, [&] {
+    if (drawOnPixels([&](SmoothPixels pixels) { pixels.stroke(points, stroke); })) return;
+    painter_.setPen(RoundPen(stroke.color, stroke.width * ratio_));
+    ForEachDash(points, stroke, [&](std::span<const FinePoint> dash) {
+      const QPolygonF line = Scaled(dash, ratio_);
+      if (line.boundingRect().isNull())
+        painter_.drawPoint(line.front());
+      else
+        painter_.drawPolyline(line);
+    });
+  });
+}
+
+void PainterCanvas::fillSmooth(std::span<const FinePoint> corners, Rgb color) {
+  paint(ReachOf(corners, 0), kAntialiased, [&] {
+    painter_.setPen(Qt::NoPen);
+    painter_.setBrush(ToQt(color));
+    painter_.drawPolygon(Scaled(corners, ratio_), Qt::WindingFill);
+  });
+}
+
+void PainterCanvas::fillCell(const CellCorners& corners, Rgb fill, const Stroke& mesh) {
+  paint(ReachOf(corners, mesh.width / 2), kAntialiased, [&] {
+    if (drawOnPixels([&](SmoothPixels pixels) { pixels.fillCell(corners, fill, mesh); })) return;
+    // Without a mesh, an edge of the cell's own colour closes the seams.
+    const double seam = onPixels_ ? 1 : 0.5 * painter_.device()->logicalDpiX() / kDisplayDpi;
+    painter_.setPen(mesh.width > 0 ? RoundPen(mesh.color, mesh.width * ratio_)
+                                   : RoundPen(fill, seam));
+    painter_.setBrush(ToQt(fill));
+    painter_.drawPolygon(Scaled(corners, ratio_));
   });
 }
 

@@ -19,6 +19,9 @@ class PainterCanvas : public Canvas {
   void fillBezier(std::span<const Point> path, Rgb color) override;
   void strokeBezier(std::span<const Point> path, Rgb color) override;
   void fillOutline(std::span<const Point> path, Rgb color) override;
+  void strokeSmooth(std::span<const FinePoint> points, const Stroke& stroke) override;
+  void fillSmooth(std::span<const FinePoint> corners, Rgb color) override;
+  void fillCell(const CellCorners& corners, Rgb fill, const Stroke& mesh) override;
   void text(const Font& font, std::string_view text, Point start, Rgb color, int angle) override;
   void stretch(const Rect& to, const Bitmap& source, const Rect& from, bool smooth) override;
 
@@ -43,6 +46,9 @@ class PainterCanvas : public Canvas {
   void applyRop();
   // The quick way for plain text on a screen's pixels; false where it does not serve.
   bool blendText(const Font& font, std::string_view text, QPoint start, Rgb color);
+  // Runs a drawing on each visible part of a screen's pixels; false where there are none.
+  template <class Drawing>
+  bool drawOnPixels(Drawing drawing);
   QPen unitPen(Rgb color, PenStyle style) const;
 
   QPainter painter_;

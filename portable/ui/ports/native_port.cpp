@@ -21,6 +21,13 @@ std::vector<Point> Moved(std::span<const BoxPoint> points, int dx, int dy) {
   return result;
 }
 
+std::vector<FinePoint> Moved(std::span<const FinePoint> points, BoxPoint by) {
+  std::vector<FinePoint> result;
+  result.reserve(points.size());
+  for (const FinePoint& point : points) result.push_back({point.x + by.x, point.y + by.y});
+  return result;
+}
+
 void DrawBitmap(oNativePort& port, const Rect& to, const platform::Bitmap& bitmap,
                 DrawMode mode = DrawMode::Normal) {
   if (const PortDc dc{port, mode}) dc->stretch(to, bitmap, bitmap.bounds(), true);
@@ -196,6 +203,20 @@ void oNativePort::drawBrace(const BoxRect& box, int strokeWidth, int corner, boo
   if (const PortDc dc{*this})
     dc->fillBezier(BraceCornerPath(toDevice(box), strokeWidth, corner, horizontal),
                    foreground.rgb());
+}
+
+void oNativePort::strokeSmooth(std::span<const FinePoint> points, const SmoothPen& pen) {
+  if (const PortDc dc{*this}) dc->strokeSmooth(Moved(points, origin), strokeOf(pen));
+}
+
+void oNativePort::fillSmooth(std::span<const FinePoint> corners, const PortColor& color) {
+  if (const PortDc dc{*this}) dc->fillSmooth(Moved(corners, origin), color.rgb());
+}
+
+void oNativePort::fillCell(const CellCorners& corners, const PortColor& fill, double meshWidth) {
+  CellCorners moved = corners;
+  for (FinePoint& corner : moved) corner = {corner.x + origin.x, corner.y + origin.y};
+  if (const PortDc dc{*this}) dc->fillCell(moved, fill.rgb(), {foreground.rgb(), meshWidth});
 }
 
 void oNativePort::copyPort(int x, int y, oGraphPort& destination) {

@@ -41,6 +41,10 @@ class oNativePort : public oGraphPort {
                          int strokeWidth) override;
   void drawBrace(const BoxRect& box, int strokeWidth, int corner, bool horizontal) override;
 
+  void strokeSmooth(std::span<const FinePoint> points, const SmoothPen& pen) override;
+  void fillSmooth(std::span<const FinePoint> corners, const PortColor& color) override;
+  void fillCell(const CellCorners& corners, const PortColor& fill, double meshWidth) override;
+
   void copyPort(int x, int y, oGraphPort& destination) override;
   void drawPixMapAt(int x, int y, const oPixMap& pixMap) override;
   void drawPixMapInBox(const BoxRect& box, const oPixMap& pixMap) override;

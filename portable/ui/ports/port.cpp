@@ -59,6 +59,9 @@ void oGraphPort::fillOval(const BoxRect&) {}
 void oGraphPort::fillOutline(std::span<const BoxPoint>, const PortColor&) {}
 void oGraphPort::drawIntegralSigns(const BoxRect&, int, int, int, int) {}
 void oGraphPort::drawBrace(const BoxRect&, int, int, bool) {}
+void oGraphPort::strokeSmooth(std::span<const FinePoint>, const SmoothPen&) {}
+void oGraphPort::fillSmooth(std::span<const FinePoint>, const PortColor&) {}
+void oGraphPort::fillCell(const CellCorners&, const PortColor&, double) {}
 bool oGraphPort::isBoxVisible(int, int, platform::Size) const { return false; }
 void oGraphPort::copyPort(int, int, oGraphPort&) {}
 void oGraphPort::drawPixMapAt(int, int, const oPixMap&) {}
@@ -89,6 +92,17 @@ void oGraphPort::clipToBounds(const BoxRect* box) {
     IntersectBoxRect(*box, bounds, clip);
   else
     clip = bounds;
+}
+
+platform::Stroke oGraphPort::strokeOf(const SmoothPen& pen) const {
+  // In pen widths, by Dash; the round ends take one width from each gap.
+  static constexpr struct {
+    double dash, gap;
+  } kPatterns[] = {{0, 0}, {0.25, 2.5}, {4, 3.5}, {0.25, 6}};
+  const auto [dash, gap] = kPatterns[size_t(pen.dash)];
+  const double unit = std::max(pen.width, double(scale) / kPointScale);
+  return {pen.color.rgb(), pen.width,     dash * unit, gap * unit,
+          pen.travelled,   pen.continued, pen.crisp};
 }
 
 void oGraphPort::setColors(const PortColor* newForeground, const PortColor* newBackground) {

@@ -25,7 +25,19 @@ struct IntegralFlags {
   static constexpr int kStraight = 0x10;
 };
 
+using platform::CellCorners;
+using platform::FinePoint;
 using platform::kOutlineUnit;
+
+// For antialiased lines. It is round, and centred on the line.
+struct SmoothPen {
+  PortColor color;
+  double width = 1;  // in the port's units; less than one is fine
+  Dash dash = Dash::Solid;
+  double travelled = 0;    // along the curve before this line, so that the dashes go on evenly
+  bool continued = false;  // other lines go on from both ends, and must not be overlapped
+  bool crisp = false;      // a level or upright line is moved onto whole pixels
+};
 
 constexpr platform::Rect ToRect(const BoxRect& box) {
   return {box.left, box.top, box.right, box.bottom};
@@ -109,6 +121,13 @@ class oGraphPort : public oMeasurePort {
   // One rounded corner (1 to 4) of a large bracket.
   virtual void drawBrace(const BoxRect& box, int strokeWidth, int corner, bool horizontal);
 
+  // Antialiased, and placed finer than a unit: the pixel (x, y) has its centre at (x + 0.5,
+  // y + 0.5). A single point gives a disc as wide as the pen.
+  virtual void strokeSmooth(std::span<const FinePoint> points, const SmoothPen& pen);
+  virtual void fillSmooth(std::span<const FinePoint> corners, const PortColor& color);
+  // Leaves no seam toward cells that share its edges. The mesh is an edge in the foreground colour.
+  virtual void fillCell(const CellCorners& corners, const PortColor& fill, double meshWidth);
+
   virtual bool isBoxVisible(int x, int y, platform::Size size) const;
   // Fills the destination with this port's pixels from (x, y) on.
   virtual void copyPort(int x, int y, oGraphPort& destination);
@@ -140,6 +159,7 @@ class oGraphPort : public oMeasurePort {
 
  protected:
   void clipToBounds(const BoxRect* box);
+  platform::Stroke strokeOf(const SmoothPen& pen) const;
 
   BoxPoint pen_{};
 };

@@ -16,7 +16,6 @@ bool gPSAlwaysDocument = false;
 namespace {
 
 constexpr char kTitle[] = "Formix Printing";
-constexpr int kMostSegments = 300;  // in one path; old interpreters hold no more
 constexpr int kFullColor = 255;
 
 }  // namespace

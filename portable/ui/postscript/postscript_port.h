@@ -64,6 +64,10 @@ class oPostScriptPort : public oGraphPort {
                          int strokeWidth) override;
   void drawBrace(const BoxRect& box, int strokeWidth, int corner, bool horizontal) override;
 
+  void strokeSmooth(std::span<const FinePoint> points, const SmoothPen& pen) override;
+  void fillSmooth(std::span<const FinePoint> corners, const PortColor& color) override;
+  void fillCell(const CellCorners& corners, const PortColor& fill, double meshWidth) override;
+
   void drawPixMapAt(int x, int y, const oPixMap& pixMap) override;
   void drawPixMapInBox(const BoxRect& box, const oPixMap& pixMap) override;
   void drawMaskedPixMap(int x, int y, const oPixMap& pixMap, const PortColor& ink,
@@ -75,8 +79,9 @@ class oPostScriptPort : public oGraphPort {
 
  private:
   // Each is written into the document when it is first needed.
-  enum class Procedure { Gray, Color, Dashes, Width, Circle, Text, Underline, Latin, Brace, Count };
+  enum class Procedure { Gray, Color, Dashes, Width, Circle, Text, Underline, Latin, Brace, RoundPen, Count };
   static constexpr int kNoWidth = -1;
+  static constexpr int kMostSegments = 300;  // in one path; old interpreters hold no more
 
   bool plain() const { return variant_ == PSVariant::Plain; }
   bool flipsY() const { return flip_ || !plain(); }
@@ -91,6 +96,8 @@ class oPostScriptPort : public oGraphPort {
   void writeOperator(const char* plainName, const char* illustratorName);
   void writeString(std::string_view text);
   void writePolygonPath(std::span<const BoxPoint> points);
+  void writeFinePath(std::span<const FinePoint> points);
+  void strokeFinePath(std::span<const FinePoint> points, const platform::Stroke& stroke);
   bool firstUse(Procedure procedure);
   bool defineOnce(Procedure procedure, std::string_view definition);
   void defineLineProcedures();
