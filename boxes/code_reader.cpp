@@ -171,15 +171,15 @@ class Reader {
   }
 
   ExprPtr readMatrix() {
-    const int rows = number(0, kMaxMatrixSide);
-    auto matrix = NewMatrixBox(0, number(1, kMaxMatrixSide));
+    const int rows = number(0, kMaxBoxMatrixSide);
+    auto matrix = NewMatrixBox(0, number(1, kMaxBoxMatrixSide));
     readSlots<eSimpString>(*matrix, kRowStart, kRowEnd);
     Require(matrix->childCount() == rows * matrix->columns);
     return matrix;
   }
 
   ExprPtr readDocument() {
-    const int paragraphs = number(1, kMaxMatrixSide);
+    const int paragraphs = number(1, kMaxBoxMatrixSide);
     auto document = std::make_unique<eMatrix>();
     document->columns = number(1, 1);
     readSlots<eDxString>(*document, kParagraphStart, kParagraphEnd);

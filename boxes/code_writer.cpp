@@ -133,7 +133,7 @@ bool FitsExprCode(const eExpr& box) {
   ForEachBox(box, [&](const eExpr& each) {
     ++boxes;
     if (each.boxClass == BoxClass::Document || each.boxClass == BoxClass::Matrix)
-      fits = fits && static_cast<const eMatrix&>(each).rows() <= kMaxMatrixSide;
+      fits = fits && static_cast<const eMatrix&>(each).rows() <= kMaxBoxMatrixSide;
   });
   return fits && boxes <= code::kMaxBoxes;
 }

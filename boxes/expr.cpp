@@ -156,7 +156,7 @@ eExpr* eMatrix::cell(int row, int column) const {
 void eMatrix::spliceRows(int at, int end, int count) {
   at = std::clamp(at, 0, rows());
   end = std::clamp(end, at, rows());
-  count = std::clamp(count, 0, kMaxMatrixSide);
+  count = std::clamp(count, 0, kMaxBoxMatrixSide);
   spliceChildren(at * columns, end * columns, std::vector<ExprPtr>(count * columns));
 }
 
@@ -243,7 +243,7 @@ ExprPtr NewScriptBox(ExprPtr a, ExprPtr b, ExprPtr c, int slotCount, int variant
 
 std::unique_ptr<eMatrix> NewMatrixBox(int rows, int columns) {
   auto matrix = std::make_unique<eSimpMatrix>();
-  matrix->columns = std::clamp(columns, 1, kMaxMatrixSide);
+  matrix->columns = std::clamp(columns, 1, kMaxBoxMatrixSide);
   matrix->spliceRows(0, 0, rows);
   return matrix;
 }

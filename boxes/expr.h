@@ -20,7 +20,7 @@ using ExprPtr = std::unique_ptr<eExpr>;
 
 inline constexpr int kMaxTemplateDepth = 100;
 inline constexpr int kMaxWordLength = 32000;
-inline constexpr int kMaxMatrixSide = 10000;
+inline constexpr int kMaxBoxMatrixSide = 10000;
 inline constexpr int kMaxTabStops = 16;
 inline constexpr int kMaxTabPlace = 32000;  // points
 inline constexpr PortColor kNoBackground{255, 255, 255, 0};

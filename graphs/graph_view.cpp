@@ -78,7 +78,8 @@ void SetScales2D(GraphView& v) {
 void SetScales3D(GraphView& v) {
   v.z = AxisOf(v.graph, GraphAxis::Z);
   if (HasTrueProportions(v.graph)) {
-    const double meanSpan = std::abs(v.x.span) / 3 + std::abs(v.y.span) / 3 + std::abs(v.z.span) / 3;
+    const double meanSpan =
+        std::abs(v.x.span) / 3 + std::abs(v.y.span) / 3 + std::abs(v.z.span) / 3;
     for (ViewAxis* axis : {&v.x, &v.y, &v.z}) axis->scale = std::copysign(2 / meanSpan, axis->span);
   }
   for (int i = 0; const float entry : ViewMatrixOf(v.graph)) v.rotation[i / 3][i % 3] = entry, ++i;

@@ -101,11 +101,11 @@ void SetSelectionWorking(bool on) {
 }
 
 void CollectUserDefinedNames(const UserNameFilter& filter) {
-  if (!gCurrentNotebook || EnsureVarTable(gCurrentNotebookRoot).records.empty())
-    oRaiseError(Message::NoUserNames);
+  const Term theory = gNameContextTheory ? gNameContextTheory : gCurrentNotebookRoot;
+  if (!theory || EnsureVarTable(theory).records.empty()) oRaiseError(Message::NoUserNames);
   ForgetUserDefinedNames();
   gHasLeadingEntry = filter.leadingEntry;
-  for (const auto& record : EnsureVarTable(gCurrentNotebookRoot).records) {
+  for (const auto& record : EnsureVarTable(theory).records) {
     const NameClass nameClass = ClassOfDeclaration(record->declaration);
     const OwnedTerm name(NewVariableReference(record->declaration));
     if (nameClass == NameClass::Variable ||

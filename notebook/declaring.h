@@ -24,7 +24,7 @@ struct UserNameFilter {
   bool leadingEntry = false;  // the lists begin with an item that is no name
 };
 
-// Copies the names of the current notebook's variables, and of what the filter adds.
+// Copies the names of the variables that the name context sees, and of what the filter adds.
 void CollectUserDefinedNames(const UserNameFilter& filter);
 // A new copy; null for the leading entry and outside the list.
 Term UserNameAt(int index);

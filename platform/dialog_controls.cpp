@@ -39,6 +39,18 @@ class DialogWidget : public QDialog {
   Dialog& dialog_;
 };
 
+// Reports a press also while it is disabled, though it does not follow it then.
+class InsistentCheckBox : public QCheckBox {
+ public:
+  using QCheckBox::QCheckBox;
+
+ protected:
+  bool event(QEvent* event) override {
+    if (event->type() == QEvent::MouseButtonPress && !isEnabled()) Q_EMIT clicked(isChecked());
+    return QCheckBox::event(event);
+  }
+};
+
 // The toolkit's own group box keeps a band for its title, which the templates leave no room for:
 // here the title interrupts the top line.
 class GroupLabel : public QLabel {
@@ -173,7 +185,9 @@ class Builder {
     switch (control.kind) {
       case ControlKind::Group: return new GroupLabel(ShownText(control.text), parent_);
       case ControlKind::Button: return newPushButton(control);
-      case ControlKind::Check: return newButton<QCheckBox>(control);
+      case ControlKind::Check:
+        return control.insistent ? newButton<InsistentCheckBox>(control)
+                                 : newButton<QCheckBox>(control);
       case ControlKind::Radio: return newRadio(control);
       case ControlKind::Edit: return newEdit(control);
       case ControlKind::List: return newList(control.id);

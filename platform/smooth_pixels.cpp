@@ -179,7 +179,8 @@ void SmoothPixels::fillCell(const CellCorners& corners, Rgb fill, const Stroke& 
         continue;
       }
       const float distance = std::sqrt(std::abs(square));
-      const QRgb colour = MixPixel(paint, ink, uint32_t(kWhole * LineCoverage(distance, meshWidth)));
+      const QRgb colour =
+          MixPixel(paint, ink, uint32_t(kWhole * LineCoverage(distance, meshWidth)));
       const float coverage = square < 0 ? std::clamp(solid + 1 - distance, 0.0f, 1.0f) : 1;
       pixels[x] = MixPixel(pixels[x], colour, uint32_t(kWhole * coverage));
     }

@@ -29,9 +29,9 @@ using CellCorners = std::array<FinePoint, 4>;
 struct Stroke {
   Rgb color = kBlack;
   double width = 0;
-  double dash = 0;       // without its round ends
-  double gap = 0;        // 0 for a solid line
-  double travelled = 0;  // along the curve before this line, so that the dashes go on evenly
+  double dash = 0;         // without its round ends
+  double gap = 0;          // 0 for a solid line
+  double travelled = 0;    // along the curve before this line, so that the dashes go on evenly
   bool continued = false;  // other lines go on from both ends, and must not be overlapped
   bool crisp = false;      // a level or upright line is moved onto whole pixels
 

@@ -91,7 +91,7 @@ ExprPtr SubOrList(Term parent, int index) {
 
 ExprPtr Cells(Term matrix) {
   const auto [rows, columns] = GetMatrixDims(matrix);
-  if (std::max(rows, columns) > kMaxMatrixSide) oRaiseError(Message::CannotTypeset);
+  if (std::max(rows, columns) > kMaxBoxMatrixSide) oRaiseError(Message::CannotTypeset);
   ExprPtr box = NewMatrixBox(rows, columns);
   for (int i = 0; i < ChildCount(matrix); ++i) box->setChild(i, Sub(matrix, i));
   return box;

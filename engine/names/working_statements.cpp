@@ -86,13 +86,12 @@ Definition DefinedValueOrBound(Term left, Term right) {
   return left;
 }
 
-// A table is labelled with a name, or with a function and its variable.
+// A table is labelled with a name, as f is, or with a name and its variable, as y(x) is.
 Definition DefinedByTable(Term table) {
   Term label = TableLabel(table);
   if (IsPlaceholderTerm(label)) return kWrongShape;
-  const bool applied = Is(label, Kind::Application);
-  Term name = applied ? Child(label, 0) : label;
-  if (IsVariableTerm(name) && applied == (TermClass(name) == NameClass::Function)) return name;
+  Term name = Is(label, Kind::Application) ? Child(label, 0) : label;
+  if (IsVariableTerm(name)) return name;
   if (gFullResolution) RaiseErrorAtTerm(Message::CannotTabulate, label);
   return kWrongShape;
 }

@@ -162,6 +162,7 @@ enum class Message : int {
   GraphNeedsThreeVariables = 849,
   NeedsIndependentVariables = 850,
   NeedsDependentVariables = 851,
+  PlottingRealPart = 852,
   MacroNeedsZeroEquation = 855,
   MacroNeedsEquation = 856,
   MacroNeedsInequality = 857,

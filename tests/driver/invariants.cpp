@@ -29,7 +29,8 @@ void CollectTerms(Term term, std::unordered_set<Term>& terms) {
     const Term child = Child(term, i);
     Require(child, "a slot is empty");
     Require(Parent(child) == term && IndexInParent(child) == i, "a child has lost its parent");
-    Require(IsStatementTerm(child) == IsTheoryTerm(term), "formulas and statements are mixed up");
+    const bool isInBody = IsTheoryTerm(term) && i >= FirstBodyStatementIndex(term);
+    Require(IsStatementTerm(child) == isInBody, "formulas and statements are mixed up");
     CollectTerms(child, terms);
   }
 }

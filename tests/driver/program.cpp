@@ -23,7 +23,9 @@ void ListShown(Term container, int depth, std::vector<ShownStatement>& shown) {
   for (Term statement : BodyStatements(container)) {
     if (!IsStatementShown(statement)) continue;
     shown.push_back({statement, depth + Node(statement).level});
-    if (Is(statement, Kind::CaseTheory)) ListShown(statement, shown.back().depth + 1, shown);
+    if (Is(statement, Kind::CaseTheory) ||
+        (IsGraphTerm(statement) && StateOfGraph(statement).bits & GraphBit::ShowDetails))
+      ListShown(statement, shown.back().depth + 1, shown);
   }
 }
 
@@ -127,7 +129,8 @@ Term ShownStatementAt(int number) {
 Term ShownPartAt(int number, const std::vector<int>& path) {
   Term term = ShownStatementAt(number);
   for (const int index : path) {
-    if (IsTheoryTerm(term) || index < 0 || index >= std::ssize(Children(term)))
+    const int end = IsTheoryTerm(term) ? FirstBodyStatementIndex(term) : ChildCount(term);
+    if (index < 0 || index >= end - FirstBodyChild(term))
       throw std::out_of_range("the statement has no such part");
     term = Children(term)[index];
   }

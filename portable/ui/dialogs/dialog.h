@@ -8,7 +8,7 @@
 //   label   6250  12  52  58   8  "Main Size:"       wraps; flags: centred right bold
 //   group      0   6   8 200 100  "Sizes"
 //   edit    6251  72  50  20  12                     flags: password multiline readonly
-//   check   6256  12 100  86  10  "Use &Italics"     follows clicks by itself
+//   check   6256  12 100  86  10  "Use &Italics"     follows clicks by itself; flag: insistent
 //   radio   6257  12 110  86  10  "Always"           so do these; a set has consecutive ids
 //   combo   6258 110  36  57  12                     a drop-down list; the height is the closed one
 //   list    6249 106  60 102  58

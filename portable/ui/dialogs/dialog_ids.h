@@ -31,6 +31,11 @@ enum class DialogId : int {
   PrintingPrefs = 4131,
   NumericIntegration = 4133,
   KeystrokePrefs = 4134,
+  TagText = 4142,
+  GraphVariables2 = 4143,
+  GraphVariables3 = 4144,
+  GraphVariables4 = 4145,
+  GraphVariables5 = 4146,
   Welcome = 4306,
   About = 4307,
 };

@@ -20,7 +20,7 @@ constexpr std::pair<std::string_view, bool ControlTemplate::*> kControlFlags[] =
     {"default", &ControlTemplate::isDefault},   {"password", &ControlTemplate::password},
     {"multiline", &ControlTemplate::multiline}, {"readonly", &ControlTemplate::readOnly},
     {"centred", &ControlTemplate::centred},     {"right", &ControlTemplate::rightAligned},
-    {"bold", &ControlTemplate::bold},
+    {"bold", &ControlTemplate::bold},           {"insistent", &ControlTemplate::insistent},
 };
 
 template <class Value, std::size_t count>

@@ -79,7 +79,19 @@ class oPostScriptPort : public oGraphPort {
 
  private:
   // Each is written into the document when it is first needed.
-  enum class Procedure { Gray, Color, Dashes, Width, Circle, Text, Underline, Latin, Brace, RoundPen, Count };
+  enum class Procedure {
+    Gray,
+    Color,
+    Dashes,
+    Width,
+    Circle,
+    Text,
+    Underline,
+    Latin,
+    Brace,
+    RoundPen,
+    Count
+  };
   static constexpr int kNoWidth = -1;
   static constexpr int kMostSegments = 300;  // in one path; old interpreters hold no more
 

@@ -14,7 +14,8 @@ void oPostScriptPort::writeFinePath(std::span<const FinePoint> points) {
   }
 }
 
-// The other lines find their own pen again: the plain variant restores it, the other writes it anew.
+// The other lines find their own pen again: the plain variant restores it, the other writes it
+// anew.
 void oPostScriptPort::strokeFinePath(std::span<const FinePoint> points,
                                      const platform::Stroke& stroke) {
   setColor(PortColor::of(stroke.color));

@@ -11,8 +11,10 @@
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/term_text.h"
+#include "graphs/graph_node.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"
+#include "portable/ui/menus.h"
 #include "tests/driver/program.h"
 
 namespace {
@@ -80,6 +82,26 @@ bool SameStatement(std::string_view expected, std::string_view actual) {
   return a && b && SameTree(a, b);
 }
 
+std::vector<int> ButtonCodes(Term statement) {
+  using enum GraphButton;
+  std::vector<int> codes;
+  if (IsGraphTerm(statement)) {
+    for (const GraphButton button : {Speed, Mode, Aspect, Cropping})
+      codes.push_back(GraphButtonCode(statement, button));
+    if (Is(statement, Kind::Graph3D)) codes.push_back(GraphButtonCode(statement, Perspective));
+  } else if (IsPlotStatement(statement)) {
+    std::ranges::copy(SettingsOfPlot(statement).buttonCodes, std::back_inserter(codes));
+  } else if (Is(statement, Kind::Declaration)) {
+    codes = {oMenuCodeOfValue(PopupMenu::NameClass, int(ClassOfDeclaration(statement))),
+             oMenuCodeOfValue(PopupMenu::Behaviour, int(NumberOfDeclaration(statement)))};
+  } else if (Is(statement, Kind::Rule)) {
+    codes = {oMenuCodeOfValue(PopupMenu::Rule, int(ChoiceOfRule(statement)))};
+  } else if (Is(statement, Kind::Independence)) {
+    codes = {oMenuCodeOfValue(PopupMenu::Independence, int(ScopeOfIndependence(statement)))};
+  }
+  return codes;
+}
+
 }  // namespace
 
 void ExpectStatements(const std::vector<std::string>& lines) {
@@ -114,4 +136,29 @@ void ExpectValue(int statementNumber, double expected, double tolerance) {
   const double value = EvaluateToReal(side);
   if (!IsClose(value, expected, tolerance))
     throw std::runtime_error(oFormat("the value is %.15g", value));
+}
+
+void ExpectBounds(int statementNumber, const std::vector<double>& expected, double tolerance) {
+  Term graph = ShownStatementAt(statementNumber);
+  if (!IsGraphTerm(graph)) throw std::runtime_error("the statement is no graph");
+  const ScopedSet context(gNameContextTheory, graph);
+  std::vector<double> bounds;
+  std::string text = "the bounds are";
+  for (int axis = 0; axis < AxisCount(graph); ++axis) {
+    const OwnedTerm range(ResolveNamesInTerm(CopyTerm(GraphRange(graph, GraphAxis(axis)))));
+    if (!Is(range, Kind::Range)) throw std::runtime_error("a range is " + TermText(range));
+    for (Term bound : Children(range))
+      text += oFormat(" %.15g", bounds.emplace_back(EvaluateToReal(bound)));
+  }
+  const auto agree = [&](double a, double b) { return IsClose(a, b, tolerance); };
+  if (!std::ranges::equal(bounds, expected, agree)) throw std::runtime_error(text);
+}
+
+void ExpectButtons(int statementNumber, const std::vector<std::string>& items) {
+  std::vector<std::string> shown;
+  std::string text = "the buttons show";
+  for (const int code : ButtonCodes(ShownStatementAt(statementNumber)))
+    if (code != 0) text += " \"" + shown.emplace_back(oGetMenuItemText(code)) + '"';
+  for (const std::string& item : items)
+    if (std::ranges::count(shown, item) == 0) throw std::runtime_error(text);
 }

@@ -126,7 +126,7 @@ class Script {
         {"add", &Script::select},      {"answer", &Script::answer}, {"idle", &Script::idle},
         {"message", &Script::message}, {"expect", &Script::expect}, {"value", &Script::value},
         {"drag", &Script::drag},       {"failed", &Script::failed}, {"palette", &Script::palette},
-        {"picture", &Script::picture}};
+        {"bounds", &Script::bounds},   {"shows", &Script::shows},   {"picture", &Script::picture}};
     const std::string& line = lines_[next_++];
     const std::size_t start = line.find_first_not_of(kBlanks);
     if (start == std::string::npos || line[start] == '#') return;
@@ -275,6 +275,23 @@ class Script {
     Require(std::sscanf(rest_.c_str(), "%d = %lf ~ %lf", &statement, &expected, &tolerance) >= 2,
             "the line must read: value N = NUMBER [~tolerance]");
     ExpectValue(statement, expected, tolerance);
+  }
+
+  void bounds() {
+    Require(word(1) == "=", "the line must read: bounds N = X0 X1 Y0 Y1 [Z0 Z1] [~tolerance]");
+    std::vector<double> expected;
+    double tolerance = kDefaultTolerance;
+    for (const std::string& number : std::span(words_).subspan(2))
+      if (number.starts_with('~'))
+        tolerance = std::stod(number.substr(1));
+      else
+        expected.push_back(std::stod(number));
+    ExpectBounds(Number(word(0)), expected, tolerance);
+  }
+
+  void shows() {
+    Require(words_.size() > 1, "the line must read: shows N ITEM...");
+    ExpectButtons(Number(word(0)), {words_.begin() + 1, words_.end()});
   }
 
   void picture() {

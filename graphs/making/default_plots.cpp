@@ -1,0 +1,339 @@
+#include "graphs/making/default_plots.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/numeric/evaluator.h"
+#include "engine/numeric/table.h"
+#include "engine/terms/match.h"
+#include "graphs/graph_node.h"
+#include "graphs/graph_strings.h"
+#include "graphs/making/default_axes.h"
+#include "graphs/making/graph_bounds.h"
+#include "graphs/making/graph_dialogs.h"
+#include "graphs/making/plot_styles.h"
+#include "graphs/making/plot_terms.h"
+#include "notebook/comments.h"
+#include "notebook/notebook.h"
+#include "notebook/tree.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/dialogs/message_box.h"
+#include "view/layout/metrics.h"
+
+using namespace formula;
+
+namespace {
+
+using enum Predefined;
+
+// ---- The ranges of variables
+
+std::optional<double> EvaluateBoundSafely(Term bound) {
+  const std::optional<double> value =
+      bound ? Attempt([&] { return EvaluateToReal(bound); }) : std::nullopt;
+  return value && std::isfinite(*value) ? value : std::nullopt;
+}
+
+// A bound that is missing lies on its side of the other, which is `side` times further up.
+OwnedTerm BoundOpposite(double other, int side) {
+  if (other == 0) return Int(side * kDefaultBound);
+  return Real(other * side > 0 ? 2 * other : 0);
+}
+
+OwnedTerm RangeFromBounds(Term low, Term high) {
+  const std::optional<double> from = EvaluateBoundSafely(low), to = EvaluateBoundSafely(high);
+  if (!from && !to) return NewDefaultRangeTerm();
+  return Span(from ? Copy(low) : BoundOpposite(*to, -1), to ? Copy(high) : BoundOpposite(*from, 1));
+}
+
+// ---- Scatter plots
+
+Term MatrixOfPoints(const SelectedData& selected) {
+  const Term name = selected.equation ? Child(selected.equation, 0) : nullptr;
+  if (!name || !IsVariableTerm(name)) return nullptr;
+  const NameClass nameClass = TermClass(name);
+  return nameClass == NameClass::Matrix || nameClass == NameClass::Variable ? name : nullptr;
+}
+
+OwnedTerm NewVariable() { return Own(NewArbitraryName(ArbitraryKind::Variable)); }
+
+// The table's value at the argument; a table y(x) finds its argument itself.
+OwnedTerm TableValue(Term table, OwnedTerm argument) {
+  const Term label = TableLabel(table);
+  OwnedTerm value = Is(label, Kind::Application)
+                        ? Copy(Child(label, 0))
+                        : Binary(Kind::Application, Copy(label), std::move(argument));
+  if (!IsComplexTable(table)) return value;
+  oShowErrorMessage(Message::PlottingRealPart);
+  return Call(Re, std::move(value));
+}
+
+// ---- Implicit plots
+
+OwnedTerm ImplicitDifference(int number) {
+  return Subscripted(Own(NewNameTerm(oLoadResString(GraphString::ImplicitDifference))),
+                     Int(number));
+}
+
+// Usually the number of contour plots, unless one of them has been deleted.
+int FreeImplicitNumber(Term graph) {
+  for (int number = CountPlots(graph, Kind::ContourPlot);; ++number) {
+    const VarRecord* record = FindVarRecord(ImplicitDifference(number));
+    if (!record || !record->value.statement) return number;
+  }
+}
+
+class PlotBuilder {
+ public:
+  PlotBuilder(Term graph, const GraphRoles& roles)
+      : graph_(graph), roles_(roles), type_(roles.type), selected_(roles.selected) {}
+
+  void fillNewGraph() {
+    addBuildingBlocks();
+    if (gCurrentPrefs->blankSlots) return setRanges([](int) { return Blank(); });
+    addFirstPlot();
+    if (type_.firstPlot != FirstPlot::None) {
+      AddDefaultAxes(graph_, roles_);
+      if (type_.hasGrid()) AddDefaultGridLines(graph_, roles_);
+    }
+    resolveNames();
+    setRanges([&](int axis) { return rangeOfVariable(roles_.coordinate(axis)); });
+    FitGraphBoundsToData(graph_);
+  }
+
+  void add(GraphMode mode) {
+    if (type_.hasRadius() && !FindPredefinedDeclaration(Radius))
+      DeclarePredefinedName(graph_, Radius);
+    switch (mode) {
+      case GraphMode::AddLine: return styleAsAdded(addCurve());
+      case GraphMode::AddSurface: return styleAsAdded(addSurface());
+      case GraphMode::AddScatter: return styleAsAdded(addScatter());
+      case GraphMode::AddContour: return addContours(d(0));
+      case GraphMode::AddImplicit: return addImplicitPlot();
+      case GraphMode::AddField: return addVectorField();
+      case GraphMode::AddAxes: return AddDefaultAxes(graph_, roles_);
+      case GraphMode::AddGrids: return AddDefaultGridLines(graph_, roles_);
+      default: return addTitleTag();
+    }
+  }
+
+ private:
+  // ---- Terms
+
+  OwnedTerm c(int index) const { return Copy(roles_.coordinate(index)); }
+  OwnedTerm d(int index) const { return Copy(roles_.dependent(index)); }
+
+  // Which coordinate the variable is; -1 for none.
+  int coordinateOf(Term variable) const {
+    for (int index = 0; index < type_.coordinateCount(); ++index)
+      if (roles_.coordinate(index) == variable) return index;
+    return -1;
+  }
+
+  OwnedTerm point(OwnedTerm a, OwnedTerm b, OwnedTerm third = {}) const {
+    return PlotPointExpression(type_, std::move(a), std::move(b), std::move(third));
+  }
+  OwnedTerm coordinatePoint() const { return point(c(0), c(1), c(2)); }
+
+  // From the table whose argument it is, or from its own bounds.
+  OwnedTerm rangeOfVariable(Term variable) const {
+    if (selected_.tableArgument && TermsEqual(variable, selected_.tableArgument))
+      return Span(Real(TableOf(selected_.table).start), Real(TableOf(selected_.table).end()));
+    if (!FindVarRecord(variable)) return NewDefaultRangeTerm();
+    const NameBounds bounds = LookupNameBounds(variable);
+    return RangeFromBounds(bounds.lower, bounds.upper);
+  }
+
+  // "variable = from...to" for an independent variable; a coordinate runs across the graph.
+  OwnedTerm sweep(int independent, CoordinateSystem system) const {
+    const Term variable = roles_.independent(independent);
+    const int coordinate = coordinateOf(variable);
+    OwnedTerm range =
+        coordinate < 0 ? rangeOfVariable(variable) : CoordinateExtent(system, coordinate);
+    if (IsLogarithmic(system, coordinate))
+      ChangeChildren(range, [](OwnedTerm bound) { return Pow(Int(10), std::move(bound)); });
+    return Equation(Copy(variable), std::move(range));
+  }
+  OwnedTerm sweep(int independent) const { return sweep(independent, type_.system); }
+
+  CoordinateSystem straightSystem() const {
+    return Is(graph_, Kind::Graph3D) ? CoordinateSystem::Space : CoordinateSystem::Plane;
+  }
+  OwnedTerm across(int coordinate) const {
+    return Equation(c(coordinate), CoordinateExtent(straightSystem(), coordinate));
+  }
+
+  // ---- The graph
+
+  void resolveNames() const {
+    const ScopedSet keep(gNameContextTheory);
+    ResolvePendingNames();
+  }
+
+  void setRanges(const std::function<OwnedTerm(int axis)>& range) {
+    for (int axis = 0; axis < AxisCount(graph_); ++axis)
+      Put(graph_, RangeSlot(graph_, static_cast<GraphAxis>(axis)), range(axis));
+  }
+
+  void addBuildingBlocks() {
+    GraphBlocks blocks{.polar = type_.hasRadius()};
+    if (type_.type == GraphType::Complex)
+      blocks.complex = {roles_.extra(0), roles_.independent(0), roles_.independent(1)};
+    blocks.implicit = type_.type == GraphType::Implicit && !gCurrentPrefs->blankSlots;
+    blocks.equation = selected_.equation;
+    AddGraphBuildingBlocks(graph_, blocks);
+    resolveNames();
+  }
+
+  void addFirstPlot() {
+    switch (type_.firstPlot) {
+      case FirstPlot::None: break;
+      case FirstPlot::Curve: addCurve(); break;
+      case FirstPlot::Surface: addSurface(); break;
+      case FirstPlot::Scatter: addScatter(); break;
+      case FirstPlot::Field: addVectorField(); break;
+      case FirstPlot::Contours:
+        addContours(type_.type == GraphType::Implicit ? ImplicitDifference(0) : d(0));
+    }
+  }
+
+  Term append(OwnedTerm statement) { return AppendToGraph(graph_, std::move(statement)); }
+  void styleAsAdded(Term plot) { StyleAddedPlot(plot, CountPlots(graph_, KindOf(plot)) - 1); }
+
+  // ---- Plots
+
+  Term addCurve() {
+    const Term parameter = roles_.independent(0);
+    if (type_.type == GraphType::Parametric || type_.type == GraphType::ParametricThreeD) {
+      OwnedTerm at = selected_.vector ? d(type_.coordinateCount()) : coordinatePoint();
+      return append(
+          NewCurve(graph_, std::move(at), Equation(Copy(parameter), rangeOfVariable(parameter))));
+    }
+    if (type_.is3D()) return append(NewCurve(graph_, coordinatePoint(), sweep(0)));
+    OwnedTerm value = selected_.table ? TableValue(selected_.table, Copy(parameter)) : d(0);
+    OwnedTerm at = coordinateOf(parameter) == 0 ? point(c(0), std::move(value))
+                                                : point(std::move(value), c(1));
+    return append(NewCurve(graph_, std::move(at), sweep(0)));
+  }
+
+  Term addSurface() {
+    if (!type_.is3D()) {
+      const Term density =
+          append(NewSurface(graph_, Vector(c(0), c(1)), across(0), across(1), d(0)));
+      MakeGreyDensity(density);
+      return density;
+    }
+    const auto surface = [&](OwnedTerm at, OwnedTerm colour) {
+      return append(NewSurface(graph_, std::move(at), sweep(0), sweep(1), std::move(colour)));
+    };
+    if (type_.hasRadius()) return surface(coordinatePoint(), Abs(d(0) / Named(Radius)));
+    if (selected_.vector)
+      return surface(Copy(selected_.vector),
+                     Equation(Subscripted(Copy(selected_.vector), Int(3)), Span(kBottomTop)));
+    if (type_.type == GraphType::Complex) {
+      const Term plot = surface(Vector(c(0), c(1), Abs(c(2))), d(0));
+      ColourByComplexValue(plot);
+      return plot;
+    }
+    const Term plot = surface(coordinatePoint(), across(2));
+    if (type_.type == GraphType::Color) ColourByHeight(plot);
+    return plot;
+  }
+
+  void addContours(OwnedTerm function) {
+    OwnedTerm at =
+        Is(graph_, Kind::Graph3D) ? Vector(c(0), c(1), Named(Bottom)) : Vector(c(0), c(1));
+    const Term plot =
+        append(NewContours(graph_, std::move(at), across(0), across(1), std::move(function)));
+    if (type_.type == GraphType::Implicit || type_.type == GraphType::ZeroContour)
+      ShowZeroContourOnly(plot);
+  }
+
+  void addImplicitPlot() {
+    const int number = FreeImplicitNumber(graph_);
+    AddImplicitPlotBlocks(graph_, selected_.equation, number);
+    addContours(ImplicitDifference(number));
+  }
+
+  void addVectorField() {
+    Terms base, ranges;
+    for (int axis = 0; axis < type_.coordinateCount(); ++axis) {
+      base.push_back(c(axis));
+      ranges.push_back(sweep(axis, straightSystem()));
+    }
+    append(
+        NewField(graph_, Vector(std::move(base)), d(0), NodeOf(Kind::Product, std::move(ranges))));
+  }
+
+  OwnedTerm newScatter(OwnedTerm at, OwnedTerm range) const {
+    return NewScatter(graph_, std::move(at), std::move(range), gLevel2TextSize / 2);
+  }
+
+  Term addScatter() {
+    if (gCurrentPrefs->blankSlots)
+      return append(
+          newScatter(Vector(Blank(), Blank(), type_.is3D() ? Blank() : OwnedTerm()), Blank()));
+    const Term matrix = MatrixOfPoints(selected_);
+    if (!matrix) return addScatterOfTable(selected_.table);
+    const OwnedTerm row = NewVariable();
+    const auto column = [&](int k) { return Subscripted(Copy(matrix), Vector(Copy(row), Int(k))); };
+    return append(
+        newScatter(point(column(1), column(2), column(3)),
+                   Equation(Copy(row), Span(Int(1), CallDeclaring(RowsOf, Copy(matrix))))));
+  }
+
+  Term addScatterOfTable(Term table) {
+    const Term chosen = roles_.independents.entryOrNull(0);
+    const bool isFree =
+        chosen && coordinateOf(chosen) < 0 && !TermsEqual(chosen, selected_.tableArgument);
+    const OwnedTerm index = isFree ? Copy(chosen) : NewVariable();
+    const TableStatement data = TableOf(table);
+    const auto argument = [&] { return Real(data.start) + Real(data.step) * Copy(index); };
+    const Term variable = selected_.tableArgument;
+    OwnedTerm plot = newScatter(
+        point(variable ? Copy(variable) : argument(), TableValue(table, argument()), Named(Bottom)),
+        Equation(Copy(index), Span(Int(0), Int(data.count - 1))));
+    if (!variable) return append(std::move(plot));
+
+    // The argument has its value only for this plot.
+    OwnedTerm theory(NewCaseTheoryNode());
+    AppendChild(theory, NewDefinition(Copy(variable), argument()).release());
+    AppendChild(theory, plot.release());
+    return LastChild(append(std::move(theory)));
+  }
+
+  void addTitleTag() {
+    if (gCurrentPrefs->blankSlots) return void(append(NewTag(graph_, Blank(), Blank())));
+    const std::optional<std::string> text = OpenTagTextDialog();
+    if (!text) return;
+    const auto middle = [](BoundNames of) { return (Named(of.low) + Named(of.high)) / Int(2); };
+    OwnedTerm at = type_.is3D() ? Vector(middle(kWestEast), middle(kSouthNorth), Named(Top))
+                                : Vector(middle(kLeftRight), Named(Top));
+    append(NewTag(graph_, std::move(at), LowestCorner(graph_)));
+    AppendTagLabel(graph_, Own(NewCommentFromText(*text)));
+  }
+
+  const Term graph_;
+  const GraphRoles& roles_;
+  const GraphTypeInfo& type_;
+  const SelectedData& selected_;
+};
+
+}  // namespace
+
+void BuildDefaultPlots(Term graph, GraphMode mode, const GraphRoles& roles) {
+  const ScopedSet context(gNameContextTheory, graph);
+  PlotBuilder builder(graph, roles);
+  if (mode == GraphMode::NewGraph)
+    builder.fillNewGraph();
+  else
+    builder.add(mode);
+}
+
+void RequireScatterData(const SelectedData& selected) {
+  if (!MatrixOfPoints(selected) && !selected.table)
+    RaiseErrorAtTerm(Message::ScatterNeedsData, selected.equation);
+}

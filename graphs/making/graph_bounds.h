@@ -1,0 +1,14 @@
+// Rewriting the bounds of a graph. Nothing here redraws it or records anything for Undo.
+#pragma once
+
+#include "engine/terms/owned.h"
+
+// The bounds are simplified, and their numbers rounded to a step that suits their distance. The
+// names in them are those that the graph sees. Both mark the notebook changed.
+void SetGraphBounds(Term graph, OwnedTerm xLow, OwnedTerm xHigh, OwnedTerm yLow, OwnedTerm yHigh);
+void SetGraphBounds3D(Term graph, OwnedTerm xLow, OwnedTerm xHigh, OwnedTerm yLow, OwnedTerm yHigh,
+                      OwnedTerm zLow, OwnedTerm zHigh);
+
+// Makes the bounds enclose what matters of the first curve, surface, contour or scatter plot. An
+// error is shown, and leaves the bounds as they were.
+void FitGraphBoundsToData(Term graph);

@@ -1,0 +1,164 @@
+#include "graphs/making/graph_command.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "engine/names/names.h"
+#include "graphs/graph_display.h"
+#include "graphs/graph_node.h"
+#include "graphs/making/default_plots.h"
+#include "graphs/making/graph_dialogs.h"
+#include "graphs/making/graph_roles.h"
+#include "graphs/making/plot_terms.h"
+#include "notebook/comments.h"
+#include "notebook/notebook_calls.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+#include "portable/runtime/scoped.h"
+#include "view/executor.h"
+#include "view/layout/metrics.h"
+#include "view/refresh.h"
+#include "view/view_calls.h"
+
+using namespace formula;
+
+namespace {
+
+// False when one of them can define nothing, which has then been shown.
+bool MakeSelectionWorking(bool mustDefine) {
+  for (Term statement : SelectedStatements()) {
+    const bool isFormula =
+        IsAssumptionOrConclusion(statement) && !IsPlaceholderTerm(StatementBody(statement));
+    if (!isFormula && !Is(statement, Kind::Table)) continue;
+    // A table without a proper name gets a more helpful message later.
+    MakeWorkingStatement(statement, true, mustDefine && isFormula);
+    if (!IsWorkingStatement(statement)) return false;
+  }
+  ResolvePendingNames();
+  return true;
+}
+
+// Nothing when the user has cancelled, or has been told what is wrong.
+std::optional<GraphRoles> ChooseRoles(GraphMode mode, GraphType type, const PlotSurvey& survey,
+                                      Term theory) {
+  GraphRoles roles(mode, InfoOfGraphType(type));
+  const bool blank = gCurrentPrefs->blankSlots;
+  if (type != GraphType::Implicit && !MakeSelectionWorking(!blank && !AddsDecoration(mode)))
+    return std::nullopt;
+  const ScopedSet context(gNameContextTheory, theory);
+  if (!blank && !roles.resolve(survey)) return std::nullopt;
+  if (!blank && roles.type.plotsData()) RequireScatterData(roles.selected);
+  return roles;
+}
+
+Term AnchorOfNewGraph() {
+  constexpr std::size_t kMostEquations = 3;
+  const std::span<SelectionEntry> entries = SelectedEntries();
+  return entries.empty() ? nullptr : entries[std::min(entries.size(), kMostEquations) - 1].term;
+}
+
+OwnedTerm NewGraphForType(const GraphTypeInfo& type) {
+  const auto range = [] { return NewDefaultRangeTerm().release(); };
+  if (type.is3D()) return Own(NewGraph3DTerm(range(), range(), range()));
+  OwnedTerm graph(NewGraphTerm(range(), range()));
+  constexpr int kSquareSide = 13;
+  if (type.hasSquareFrame())
+    GraphFrame(graph).right = GraphFrame(graph).bottom = kSquareSide * ScreenLayoutPort().scale;
+  return graph;
+}
+
+void ShowChangedGraph(Term graph) {
+  ResolveNamesOfNewStatement(graph);
+  RelayoutTerm(graph);
+  UpdateGraph(graph, true);
+  ShowTermAndRepaint(graph);
+}
+
+Term CreateGraph(const GraphRoles& roles, Term anchor) {
+  const Term graph = InsertGraphUnder(NewGraphForType(roles.type), anchor);
+  ResetUndoList();
+  RecordUndoInsert(graph);
+  BuildDefaultPlots(graph, GraphMode::NewGraph, roles);
+  ShowChangedGraph(graph);
+  return graph;
+}
+
+Term MakeNewGraph(GraphType type) {
+  const Term anchor = AnchorOfNewGraph();
+  const std::optional<GraphRoles> roles =
+      ChooseRoles(GraphMode::NewGraph, type, {}, SelectionPlace(anchor).container);
+  return roles ? CreateGraph(*roles, anchor) : nullptr;
+}
+
+Term AddToGraph(Term graph, GraphMode mode) {
+  if (!graph) oRaiseError(Message::NoGraphToAddTo);
+  PlotSurvey survey;
+  const GraphType type = InferGraphTypeForMode(graph, mode, survey);
+  const std::optional<GraphRoles> roles = ChooseRoles(mode, type, survey, graph);
+  if (!roles) return nullptr;
+  {
+    const ScopedUndoOfAdditions undo(graph);
+    BuildDefaultPlots(graph, mode, *roles);
+  }
+  ShowChangedGraph(graph);
+  return graph;
+}
+
+template <class Work>
+Term RunGraphCommand(Work work) {
+  if (!gCurrentNotebook) return nullptr;
+  const ScopedHiliteOff hiliteOff;
+  EndCommentEdit();
+  ResolvePendingNames();
+  return work();
+}
+
+}  // namespace
+
+Term GraphSelectedExpressions(GraphMode mode, GraphType type) {
+  return RunGraphCommand([&] {
+    return mode == GraphMode::NewGraph ? MakeNewGraph(type) : AddToGraph(FindNearbyGraph(), mode);
+  });
+}
+
+Term AddSelectionToGraph(Term graph, GraphMode mode) {
+  return RunGraphCommand([&] { return AddToGraph(graph, mode); });
+}
+
+Term GraphVariableAgainst(Term dependent, Term independent, Term anchor) {
+  const ScopedSet filledIn(gCurrentPrefs->blankSlots, false);
+  GraphRoles roles(GraphMode::NewGraph, InfoOfGraphType(GraphType::Linear));
+  roles.assignRow(0, independent, false);
+  roles.assignRow(1, dependent, true);
+  return CreateGraph(roles, anchor);
+}
+
+void GraphSelectedPair() {
+  ExecuteCommand(Command::SelectIn);
+  if (!GraphSelectedExpressions(GraphMode::NewGraph, GraphType::Linear)) return;
+  ExecuteCommand(Command::SelectProposition);
+  const ScopedHiliteOff hiliteOff;
+  if (const Term first = FirstSelectedTerm()) RemoveFromSelection(first);
+  GraphSelectedExpressions(GraphMode::AddLine);
+}
+
+Term InsertGraphUnder(OwnedTerm graph, Term anchor) {
+  RequireNestingRoom(SelectionPlace(anchor).container, graph);
+  const Term head = anchor ? EnclosingStatement(anchor) : nullptr;
+  if (head && HasFlag(head, TermFlag::Collapsed)) {
+    SetGroupCollapsed(head, false);
+    RelayoutBody(Parent(head));
+  }
+  if (head)
+    InsertAtSelectionPlaceIndented(graph, anchor);
+  else
+    InsertStatementIntoContainer(graph, gCurrentNotebookRoot);
+  return graph.release();
+}
+
+void InstallGraphMaking() {
+  gViewCalls.graphSelectedExpressions = [](GraphMode mode, GraphType type) {
+    GraphSelectedExpressions(mode, type);
+  };
+  InstallGraphDialogs();
+}

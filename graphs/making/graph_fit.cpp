@@ -1,0 +1,232 @@
+// Fitting a graph's bounds to its first plot. A few scattered samples give bounds that no pole can
+// blow up; a closer look then widens them to the true extremes of a curve or of data.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "engine/numeric/evaluator.h"
+#include "engine/numeric/range.h"
+#include "graphs/graph_node.h"
+#include "graphs/making/graph_bounds.h"
+#include "graphs/making/plot_terms.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/dialogs/message_box.h"
+
+using formula::Real;
+
+namespace {
+
+constexpr int kAxes = 3;
+constexpr std::size_t kScatteredSamples = 30;
+constexpr int kMostScatteredTries = 300;
+constexpr int kCurveIntervals = 1024;
+
+struct Interval {
+  void include(double x) { low = std::min(low, x), high = std::max(high, x); }
+
+  double low = -kDefaultBound;
+  double high = kDefaultBound;
+};
+using Extent = std::array<Interval, kAxes>;
+using Sample = std::optional<Vector3>;  // nothing where the plot is undefined
+
+Sample EvaluateSample(Term plot) {
+  oPollUserBreak();
+  Vector3 point{};
+  if (Is(EnclosingGraph(plot), Kind::Graph3D))
+    point = EvaluateToPoint3(PointOfPlot(plot));
+  else
+    std::ranges::copy(EvaluateToPoint2(PointOfPlot(plot)), point.begin());
+  return std::ranges::all_of(point, [](double x) { return std::isfinite(x); }) ? Sample(point)
+                                                                               : std::nullopt;
+}
+
+// A range whose variable can be put at any share of the way.
+class Sweep {
+ public:
+  explicit Sweep(Term range) { range_.initFromTerm(range, 0, StepMode::Unbounded); }
+  void moveTo(double share) { range_.setValue(std::lerp(range_.from, range_.to, share)); }
+
+ private:
+  RangeSpec range_;
+};
+
+// The same in every fit, so that fitting can be repeated.
+class ScatteredShares {
+ public:
+  double next() {
+    const double product = (last_ + 2482.634976591441) * (last_ + 4369.58557314881);
+    return last_ = product - std::floor(product);
+  }
+
+ private:
+  double last_ = std::numbers::pi;
+};
+
+std::vector<Vector3> ScatteredSamples(Term plot) {
+  Sweep first(RangeOfPlot(plot));
+  std::optional<Sweep> second;
+  if (!Is(plot, Kind::CurvePlot)) second.emplace(SecondRangeOfPlot(plot));
+  std::vector<Vector3> samples;
+  const auto collect = [&](double u, double v) {
+    first.moveTo(u);
+    if (second) second->moveTo(v);
+    if (const Sample sample = EvaluateSample(plot)) samples.push_back(*sample);
+  };
+
+  constexpr double kEndsAndMiddle[] = {0, 0.5, 1};
+  for (const double u : kEndsAndMiddle)
+    for (const double v : std::span(kEndsAndMiddle).first(second ? 3 : 1)) collect(u, v);
+  ScatteredShares shares;
+  for (int tries = 0; tries < kMostScatteredTries && samples.size() < kScatteredSamples; ++tries) {
+    const double u = shares.next();
+    collect(u, second ? shares.next() : 0);
+  }
+  return samples;
+}
+
+// One far-out value pulls the bound only a part of the way.
+double TemperedExtreme(double first, double second, double third) {
+  const bool standsOut = std::abs(first) > 2 * std::abs(second) && (first < 0) == (third < 0);
+  return standsOut && second != 0 && third != 0 ? 3 / (1 / first + 1 / second + 1 / third) : first;
+}
+
+Interval RobustExtremes(std::vector<double> values) {
+  constexpr std::size_t kFewestToTemper = 6;
+  const std::size_t n = values.size();
+  if (n == 0 || (n == 1 && values[0] == 0)) return {};
+  if (n == 1) values.push_back(0);
+  std::ranges::sort(values);
+  if (n < kFewestToTemper) return {values.front(), values.back()};
+  return {TemperedExtreme(values[0], values[1], values[2]),
+          TemperedExtreme(values[n - 1], values[n - 2], values[n - 3])};
+}
+
+Extent RobustExtent(const std::vector<Vector3>& samples) {
+  Extent extent;
+  for (int axis = 0; axis < kAxes; ++axis) {
+    std::vector<double> values;
+    for (const Vector3& sample : samples) values.push_back(sample[axis]);
+    extent[axis] = RobustExtremes(std::move(values));
+  }
+  return extent;
+}
+
+// The last defined point on the way from one share to the other.
+Vector3 EndOfDomain(Term curve, Sweep& sweep, Vector3 point, double inside, double outside) {
+  constexpr int kHalvings = 24;
+  for (int i = 0; i < kHalvings; ++i) {
+    const double middle = (inside + outside) / 2;
+    sweep.moveTo(middle);
+    const Sample sample = EvaluateSample(curve);
+    (sample ? inside : outside) = middle;
+    point = sample.value_or(point);
+  }
+  return point;
+}
+
+// A peak or an end counts when the curve comes close to it, which at a pole it does not.
+void WidenToSmoothExtreme(Extent& extent, const Vector3& point, const Sample& before,
+                          const Sample& after) {
+  constexpr double kNearness = 0.1;
+  if (!before && !after) return;
+  for (int axis = 0; axis < kAxes; ++axis) {
+    Interval wider = extent[axis];
+    wider.include(point[axis]);
+    const double inward = point[axis] > extent[axis].high ? -1 : 1;
+    const auto liesJustInside = [&](const Sample& neighbour) {
+      const double gap = neighbour ? ((*neighbour)[axis] - point[axis]) * inward : 0;
+      return gap >= 0 && gap <= kNearness * (wider.high - wider.low);
+    };
+    if (liesJustInside(before) && liesJustInside(after)) extent[axis] = wider;
+  }
+}
+
+void WidenToCurve(Extent& extent, Term curve) {
+  constexpr int kMostEnds = 16;
+  Sweep sweep(RangeOfPlot(curve));
+  const auto share = [](int index) { return static_cast<double>(index) / kCurveIntervals; };
+  std::vector<Sample> samples;
+  for (int i = 0; i <= kCurveIntervals; ++i) {
+    sweep.moveTo(share(i));
+    samples.push_back(EvaluateSample(curve));
+  }
+  const auto isInRange = [](int index) { return index >= 0 && index <= kCurveIntervals; };
+  const auto at = [&](int index) { return isInRange(index) ? samples[index] : std::nullopt; };
+  for (int i = 0, ends = 0; i <= kCurveIntervals; ++i) {
+    if (!samples[i]) continue;
+    WidenToSmoothExtreme(extent, *samples[i], at(i - 1), at(i + 1));
+    for (const int beyond : {i - 1, i + 1})
+      if (isInRange(beyond) && !samples[beyond] && ends++ < kMostEnds)
+        WidenToSmoothExtreme(extent,
+                             EndOfDomain(curve, sweep, *samples[i], share(i), share(beyond)),
+                             samples[i], std::nullopt);
+  }
+}
+
+Extent ExtentOfScatter(Term plot) {
+  std::vector<Vector3> firstTwo;
+  Extent extent;
+  RangeSpecList ranges(RangeOfPlot(plot));
+  ranges.prepareGrid(1);
+  ranges.sample([&](int) {
+    const Sample sample = EvaluateSample(plot);
+    if (sample && firstTwo.size() < 2) {
+      firstTwo.push_back(*sample);
+      extent = RobustExtent(firstTwo);
+    } else if (sample) {
+      for (int axis = 0; axis < kAxes; ++axis) extent[axis].include((*sample)[axis]);
+    }
+    return true;
+  });
+  return extent;
+}
+
+Extent ExtentOfPlot(Term plot) {
+  if (IsPlaceholderTerm(RangeOfPlot(plot))) return {};
+  const ScopedSet context(gNameContextTheory, Parent(plot));
+  if (Is(plot, Kind::ScatterPlot)) return ExtentOfScatter(plot);
+  Extent extent = RobustExtent(ScatteredSamples(plot));
+  if (Is(plot, Kind::CurvePlot)) WidenToCurve(extent, plot);
+  return extent;
+}
+
+Interval WidenDegenerateBounds(Interval bounds) {
+  constexpr double kLeastRelativeSpan = 1e-10;
+  const double size = std::abs(bounds.low) + std::abs(bounds.high);
+  if (std::abs(bounds.high - bounds.low) > kLeastRelativeSpan * size) return bounds;
+  const double margin = size == 0 ? 1 : size / 2;
+  return {bounds.low - margin, bounds.high + margin};
+}
+
+Term FindFirstDataPlot(Term graph) {
+  Term first = nullptr;
+  ForEachPlot(graph, [&](Term plot) {
+    if (!first && (Is(plot, Kind::CurvePlot) || Is(plot, Kind::SurfacePlot) ||
+                   Is(plot, Kind::ContourPlot) || Is(plot, Kind::ScatterPlot)))
+      first = plot;
+  });
+  return first;
+}
+
+void Fit(Term graph, Term plot) {
+  Extent extent = ExtentOfPlot(plot);
+  std::ranges::transform(extent, extent.begin(), WidenDegenerateBounds);
+  const auto& [x, y, z] = extent;
+  if (Is(graph, Kind::Graph2D))
+    return SetGraphBounds(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high));
+  SetGraphBounds3D(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high), Real(z.low),
+                   Real(z.high));
+}
+
+}  // namespace
+
+void FitGraphBoundsToData(Term graph) {
+  const Term plot = FindFirstDataPlot(graph);
+  const Message error = plot ? oCatchError([&] { Fit(graph, plot); }) : Message::None;
+  if (error == Message::None) return;
+  oShowErrorMessage(error);
+  ClearErrorTerm();
+}

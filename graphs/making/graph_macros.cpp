@@ -1,0 +1,360 @@
+#include "graphs/making/graph_macros.h"
+
+#include <algorithm>
+
+#include "commands/driver.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/steps/macro_steps.h"
+#include "engine/terms/match.h"
+#include "graphs/graph_display.h"
+#include "graphs/graph_node.h"
+#include "graphs/making/graph_command.h"
+#include "graphs/making/plot_styles.h"
+#include "graphs/making/plot_terms.h"
+#include "notebook/comments.h"
+#include "notebook/notebook_calls.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
+#include "view/convert.h"
+#include "view/outline.h"
+#include "view/refresh.h"
+
+using namespace formula;
+
+namespace {
+
+using enum Predefined;
+
+constexpr int kLastSample = 500;
+constexpr int kRegionBound = 7;
+// The values of menu items.
+constexpr int kOctagons = 1;
+constexpr int kSolidSquares = 21;
+constexpr int kWithStem = 1;
+
+// ---- The selection
+
+// A selected statement stands for its formula.
+Term SelectedRelation(std::size_t index) {
+  if (index >= SelectedEntries().size()) return nullptr;
+  const Term term = SelectedEntries()[index].term;
+  const Term statement = EnclosingStatement(term);
+  if (!IsAssumptionOrConclusion(statement)) return nullptr;
+  return term == statement || term == StatementBody(statement) ? StatementBody(statement) : nullptr;
+}
+
+bool IsInequality(Term term) {
+  return term && IsRelationTerm(term) && !Is(term, Kind::Equal) && !Is(term, Kind::NotEqual);
+}
+
+// ---- Naming relations
+
+// The subscript of the names, for the step that is running.
+int gMacroSubscript = 1;
+
+// Returns the new conclusion, which is working and stays selected.
+template <Term (*step)(Term, int)>
+Term NameRelation(Term relation, DerivationCode code, int subscript) {
+  const ScopedSet number(gMacroSubscript, subscript);
+  const ScopedSet asConclusion(gOptionDown, false);
+  SelectOnly(relation);
+  ApplyToSelection([](Term part) { return step(part, gMacroSubscript); }, code);
+  const Term conclusion = EnclosingStatement(FirstSelectedTerm());
+  MakeWorkingStatement(conclusion, true, false);
+  return conclusion;
+}
+
+Term NameOf(Term conclusion) { return Child(StatementBody(conclusion), 0); }
+
+// ---- Variables
+
+OwnedTerm VariableNamed(std::string_view text, Term theory, NameClass as = NameClass::Variable) {
+  const Term known = FindDeclaration(theory, text);
+  if (known && ClassOfDeclaration(known) == as) return Own(NewVariableReference(known));
+  if (known) RaiseErrorAtTerm(Message::NameInUse, known);
+  return Own(NewVariableReference(InsertNewDeclarationNamed(text, as, theory)));
+}
+
+struct PlaneVariables {
+  OwnedTerm across;
+  OwnedTerm up;
+};
+
+// x goes across and y up, in whichever order they are written; one other variable alone goes up.
+PlaneVariables PlaneOfInequality(Term relation) {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(relation));
+  const auto simplified = [](OwnedTerm term) { return Own(SimplifyTermOnce(term.release())); };
+  const OwnedTerm difference = simplified(Copy(Child(relation, 0)) - Copy(Child(relation, 1)));
+  const Term first = FindVariableInTerm(difference);
+  if (!first) oRaiseError(Message::MacroNeedsInequality);
+  if (const Term second = FindVariableInTerm(difference, {.excluded1 = first})) {
+    if (NameText(first) == "y" || NameText(second) == "x") return {Copy(second), Copy(first)};
+    return {Copy(first), Copy(second)};
+  }
+  if (NameText(first) == "x") return {Copy(first), VariableNamed("y", gNameContextTheory)};
+  return {VariableNamed("x", gNameContextTheory), Copy(first)};
+}
+
+// The first of the left side, else that of the right.
+OwnedTerm OnlyVariableOf(Term relation, Message otherwise) {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(relation));
+  const Term variable = FindVariableInTerm(relation);
+  if (!variable) oRaiseError(otherwise);
+  return Copy(variable);
+}
+
+// Stands for the variable in the plots, so that the variable itself stays free.
+OwnedTerm StandIn(Term variable) { return Subscripted(Copy(variable), Int(0)); }
+
+// ---- Formulas
+
+OwnedTerm Width() { return Named(Right) - Named(Left); }
+
+OwnedTerm At(OwnedTerm expression, Term variable, OwnedTerm value) {
+  return Binary(Kind::EvaluateAt, std::move(expression),
+                Equation(Copy(variable), std::move(value)));
+}
+
+// The point where one of the conditions holds, and none elsewhere.
+OwnedTerm PointWhere(Term point, Terms conditions) {
+  const int rows = static_cast<int>(conditions.size()) + 1;
+  conditions.push_back(Binary(Kind::Greater, Int(1), Int(0)));
+  OwnedTerm cases(NewMatrixTerm(rows, 2));
+  for (int row = 0; row < rows; ++row) {
+    Put(cases, 2 * row, row < rows - 1 ? Copy(point) : Vector(Blank(), Blank()));
+    Put(cases, 2 * row + 1, std::move(conditions[row]));
+  }
+  return Unary(Kind::Conditional, std::move(cases));
+}
+
+OwnedTerm PointWhere(Term point, OwnedTerm condition) {
+  Terms conditions;
+  conditions.push_back(std::move(condition));
+  return PointWhere(point, std::move(conditions));
+}
+
+// Sample xN lies at xParse(xN), of which so many fill the graph's width.
+class Sampler {
+ public:
+  Sampler(Term graph, int samplesInWidth)
+      : function_(VariableNamed("xParse", graph, NameClass::Function)),
+        number_(VariableNamed("xN", graph)) {
+    const OwnedTerm wildcard(NewWildcardTerm('x'));
+    AppendToGraph(graph,
+                  NewDefinition(placeOf(Copy(wildcard)),
+                                Named(Left) + Width() / Int(samplesInWidth) * Copy(wildcard)));
+  }
+
+  OwnedTerm here() const { return placeOf(Copy(number_)); }
+  OwnedTerm next() const { return placeOf(Copy(number_) + Int(1)); }
+  OwnedTerm range() const { return Equation(Copy(number_), Span(Int(0), Int(kLastSample))); }
+
+ private:
+  OwnedTerm placeOf(OwnedTerm number) const {
+    return Binary(Kind::Application, Copy(function_), std::move(number));
+  }
+
+  const OwnedTerm function_;
+  const OwnedTerm number_;
+};
+
+void AppendMarkers(Term graph, OwnedTerm at, OwnedTerm range, int size, int marker) {
+  const Term plot = AppendToGraph(graph, NewScatter(graph, std::move(at), std::move(range), size));
+  ChooseForPlot(plot, PopupMenu::MarkerType, marker);
+}
+
+void Finish(Term graph) {
+  ResolveNamesOfNewStatement(graph);
+  RelayoutBody(Parent(graph));
+  UpdateGraph(graph, true);
+  ShowTermAndRepaint(graph);
+}
+
+// ---- The solutions of an equation
+
+void AppendCrossings(Term graph, Term x, Term leftSide, Term rightSide) {
+  constexpr int kDotsInLine = 6;
+  const Sampler sampler(graph, kLastSample);
+  const auto gap = [&](Kind relation, OwnedTerm place) {
+    return Binary(relation,
+                  At(Copy(leftSide), x, Copy(place)) - At(Copy(rightSide), x, Copy(place)), Int(0));
+  };
+  const auto atCrossings = [&](OwnedTerm height) {
+    Terms changes;
+    changes.push_back(gap(Kind::GreaterOrEqual, sampler.here()) *
+                      gap(Kind::LessOrEqual, sampler.next()));
+    changes.push_back(gap(Kind::LessOrEqual, sampler.here()) *
+                      gap(Kind::GreaterOrEqual, sampler.next()));
+    return PointWhere(Vector(sampler.here(), std::move(height)), std::move(changes));
+  };
+  const OwnedTerm curve = At(Copy(leftSide), x, sampler.here());
+  const OwnedTerm axis = ZeroWithin(kBottomTop);
+  AppendMarkers(graph, atCrossings(Copy(curve)), sampler.range(), 8, kOctagons);
+  AppendMarkers(graph, atCrossings(Copy(axis)), sampler.range(), 6, kOctagons);
+
+  const OwnedTerm dot = VariableNamed("xK", graph);
+  AppendMarkers(
+      graph, atCrossings(Copy(axis) + (Copy(curve) - Copy(axis)) / Int(kDotsInLine) * Copy(dot)),
+      sampler.range() * Equation(Copy(dot), Span(Int(0), Int(kDotsInLine))), 3, kSolidSquares);
+}
+
+// The name stands so many eighths along an edge, and points to its curve nearer the middle.
+void AppendNameTag(Term graph, Term x, Term name, Predefined edge, int eighths, int quarters) {
+  const auto along = [](int parts, int whole) {
+    OwnedTerm part = Width() / Int(whole);
+    return Named(Left) + (parts == 1 ? std::move(part) : std::move(part) * Int(parts));
+  };
+  OwnedTerm target = Vector(along(quarters, 4), At(Copy(name), x, along(quarters, 4)));
+  const Term tag = AppendToGraph(
+      graph, NewTag(graph, Vector(along(eighths, 8), Named(edge)), std::move(target)));
+  ChooseForPlot(tag, PopupMenu::Stem, kWithStem);
+  AppendTagLabel(graph, Own(NewCommentFromExpr(ConvertTermToExpr(name))));
+}
+
+// ---- Regions
+
+// One Undo takes back the graph and the conclusions.
+void StartUndoOfMacro(std::initializer_list<Term> statements) {
+  ResetUndoList();
+  std::ranges::for_each(statements, RecordUndoInsert);
+}
+
+// With the conclusions folded away under it.
+Term NewRegionGraph(int height, Term source, std::initializer_list<Term> conclusions) {
+  OwnedTerm fresh(NewGraphTerm(NewDefaultRangeTerm(kRegionBound).release(),
+                               NewDefaultRangeTerm(height).release()));
+  const Term graph = InsertGraphUnder(std::move(fresh), source);
+  StartUndoOfMacro(conclusions);
+  RecordUndoInsert(graph);
+  AddGraphBuildingBlocks(graph, {});
+  SelectOnly(graph);
+  for (Term conclusion : conclusions)
+    if (Parent(conclusion) == Parent(graph))
+      MoveOutlineGroup(Parent(graph), IndexInParent(conclusion), IndexInParent(graph), true, true,
+                       false);
+  SetGroupCollapsed(graph, true);
+  RelayoutBody(Parent(graph));
+  return graph;
+}
+
+void AppendAxis(Term graph, OwnedTerm at, Term variable, BoundNames bounds) {
+  AppendToGraph(graph, NewAxis(graph, std::move(at), Equation(StandIn(variable), Span(bounds)),
+                               StandIn(variable)));
+}
+
+void AppendAxes(Term graph, const PlaneVariables& plane) {
+  AppendAxis(graph, Vector(StandIn(plane.across), ZeroWithin(kBottomTop)), plane.across,
+             kLeftRight);
+  AppendAxis(graph, Vector(ZeroWithin(kLeftRight), StandIn(plane.up)), plane.up, kBottomTop);
+  PutLabelsOnOtherSide(LastChild(graph));
+}
+
+enum class Hatching { Level, Upright };
+
+void AppendHatching(Term graph, Term conclusion, const PlaneVariables& plane, Hatching direction,
+                    int linesInWidth) {
+  const auto& [across, up] = plane;
+  OwnedTerm holds = At(At(Copy(NameOf(conclusion)), across, StandIn(across)), up, StandIn(up));
+  OwnedTerm along = Equation(StandIn(across), Span(kLeftRight));
+  OwnedTerm family = Equation(StandIn(up), Span(kBottomTop));
+  if (direction == Hatching::Upright) std::swap(along, family);
+  OwnedTerm at = PointWhere(Vector(StandIn(across), StandIn(up)), std::move(holds));
+  const Term grid = AppendToGraph(graph, NewGrid(std::move(at), std::move(along), std::move(family),
+                                                 Width() / Int(linesInWidth)));
+  SetColourOfPlot(grid, direction == Hatching::Level ? kPlotRed : kPlotBlue);
+}
+
+void BeginMacro() {
+  EndCommentEdit();
+  ResolvePendingNames();
+}
+
+}  // namespace
+
+void DoGraphEquationSolutionsCommand() {
+  const ScopedHiliteOff hiliteOff;
+  BeginMacro();
+  const Term equation = SelectedRelation(0);
+  if (!Is(equation, Kind::Equal)) oRaiseError(Message::MacroNeedsEquation);
+  const OwnedTerm x = OnlyVariableOf(equation, Message::MacroNeedsEquation);
+  const int n = TakeGraphSubscript(GraphMacro::EquationSolutions);
+  const Term left = NameRelation<GrabLeftSideStep>(equation, DerivationCode::GrabLeftSide, n);
+  const Term right = NameRelation<GrabRightSideStep>(equation, DerivationCode::GrabRightSide, n);
+  const Term graph = GraphVariableAgainst(NameOf(right), x, right);
+  StartUndoOfMacro({left, right, graph});
+  SelectOnly(StatementBody(left));
+
+  const ScopedSet context(gNameContextTheory, graph);
+  OwnedTerm curve =
+      NewCurve(graph, Vector(Copy(x), Copy(NameOf(left))), Copy(RangeOfPlot(LastChild(graph))));
+  SetColourOfPlot(curve, kPlotRed);
+  AppendToGraph(graph, std::move(curve));
+  AppendCrossings(graph, x, NameOf(left), NameOf(right));
+  AppendNameTag(graph, x, NameOf(left), Top, 1, 1);
+  AppendNameTag(graph, x, NameOf(right), Bottom, 7, 3);
+  Finish(graph);
+}
+
+void DoGraph1DInequalityCommand() {
+  constexpr int kSamplesInWidth = 200;
+  const ScopedHiliteOff hiliteOff;
+  BeginMacro();
+  const Term relation = SelectedRelation(0);
+  if (!IsInequality(relation)) oRaiseError(Message::MacroNeedsInequality);
+  const OwnedTerm x = OnlyVariableOf(relation, Message::MacroNeedsInequality);
+  if (const Term other = FindVariableInTerm(Child(relation, 1)); other && !TermsEqual(other, x))
+    oRaiseError(Message::MacroNeedsInequality);
+  const Term named = NameRelation<GrabExpStep>(relation, DerivationCode::GrabExpression,
+                                               TakeGraphSubscript(GraphMacro::OneInequality));
+  const Term graph = NewRegionGraph(1, Parent(relation), {named});
+
+  const ScopedSet context(gNameContextTheory, graph);
+  AppendAxis(graph, Vector(StandIn(x), Int(0)), x, kLeftRight);
+  const Sampler sampler(graph, kSamplesInWidth);
+  AppendMarkers(
+      graph, PointWhere(Vector(sampler.here(), Int(0)), At(Copy(NameOf(named)), x, sampler.here())),
+      sampler.range(), 4, kSolidSquares);
+  Finish(graph);
+}
+
+void DoGraph2DInequalityCommand() {
+  constexpr int kLinesByResolution = 10;
+  const ScopedHiliteOff hiliteOff;
+  BeginMacro();
+  const Term relation = SelectedRelation(0);
+  if (!IsInequality(relation)) oRaiseError(Message::MacroNeedsInequality);
+  const PlaneVariables plane = PlaneOfInequality(relation);
+  const Term named = NameRelation<GrabExpStep>(relation, DerivationCode::GrabExpression,
+                                               TakeGraphSubscript(GraphMacro::OneInequality));
+  const Term graph = NewRegionGraph(kRegionBound, Parent(relation), {named});
+
+  const ScopedSet context(gNameContextTheory, graph);
+  AppendAxes(graph, plane);
+  AppendHatching(graph, named, plane, Hatching::Level,
+                 kLinesByResolution * GetGraphResolution(graph));
+  Finish(graph);
+}
+
+void DoGraphInequalitySystemCommand() {
+  constexpr int kLinesInWidth = 40;
+  const ScopedHiliteOff hiliteOff;
+  BeginMacro();
+  const Term p = SelectedRelation(0), q = SelectedRelation(1);
+  if (!IsInequality(p) || !IsInequality(q)) oRaiseError(Message::MacroNeedsTwoInequalities);
+  const PlaneVariables plane = PlaneOfInequality(p), other = PlaneOfInequality(q);
+  if (!TermsEqual(plane.across, other.across) && !TermsEqual(plane.up, other.up))
+    oRaiseError(Message::MacroNeedsTwoInequalities);
+  const int n = TakeGraphSubscript(GraphMacro::InequalitySystem);
+  const Term first = NameRelation<GrabExpStep>(p, DerivationCode::GrabExpression, n);
+  const Term second = NameRelation<GrabNextExpStep>(q, DerivationCode::GrabNextExpression, n);
+  const Term graph = NewRegionGraph(kRegionBound, Parent(q), {first, second});
+
+  const ScopedSet context(gNameContextTheory, graph);
+  AppendAxes(graph, plane);
+  AppendHatching(graph, first, plane, Hatching::Level, kLinesInWidth);
+  AppendHatching(graph, second, other, Hatching::Upright, kLinesInWidth);
+  Finish(graph);
+}

@@ -1,0 +1,272 @@
+#include "graphs/making/graph_roles.h"
+
+#include <algorithm>
+#include <array>
+#include <tuple>
+#include <utility>
+
+#include "engine/names/declarations.h"
+#include "engine/names/dependence.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/terms/match.h"
+#include "graphs/graph_strings.h"
+#include "graphs/making/graph_dialogs.h"
+#include "graphs/making/plot_terms.h"
+#include "notebook/selection.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/dialogs/message_box.h"
+
+namespace {
+
+constexpr char kIndependent = 'i';
+constexpr char kDependent = 'd';
+
+int CountOf(std::string_view roles, char role) {
+  return static_cast<int>(std::ranges::count(roles, role));
+}
+
+// How many independent and how many dependent variables the new plot needs.
+std::pair<int, int> RoleCounts(GraphMode mode, const GraphTypeInfo& type) {
+  switch (mode) {
+    case GraphMode::NewGraph:
+      return {CountOf(type.roles, kIndependent), CountOf(type.roles, kDependent)};
+    case GraphMode::AddLine: return {1, type.coordinateCount() - 1};
+    case GraphMode::AddSurface:
+    case GraphMode::AddContour: return {2, 1};
+    case GraphMode::AddField: return {type.coordinateCount(), 1};
+    case GraphMode::AddImplicit: return {2, 0};
+    default: return {0, 0};
+  }
+}
+
+bool IsParametric(GraphType type) {
+  return type == GraphType::Parametric || type == GraphType::ParametricThreeD ||
+         type == GraphType::ParametricSurface;
+}
+
+// A name of the user's that stands for the same thing at every point of the plot.
+bool IsPlainGraphVariable(Term term) {
+  return term && IsVariableTerm(term) && Is(BaseName(term), Predefined::None) &&
+         (!Is(term, Kind::Subscript) || IsFreeOfVariables(Child(term, 1)));
+}
+
+char LetterOf(Term variable) {
+  const std::string_view name = NameText(BaseName(variable));
+  return name.empty() ? '\0' : name.front();
+}
+
+Term FirstSelectedFormula() {
+  const std::vector<Term> statements = SelectedStatements();
+  const auto found = std::ranges::find_if(statements, IsAssumptionOrConclusion);
+  return found == statements.end() ? nullptr : *found;
+}
+
+}  // namespace
+
+bool GraphRoleList::contains(Term variable) const {
+  return std::ranges::find(entries, variable) != entries.end();
+}
+
+GraphRoles::GraphRoles(GraphMode mode, const GraphTypeInfo& graphType)
+    : type(graphType), roles_(type.roles), blank_(NewPlaceholderTerm()) {
+  coordinates.wanted = type.coordinateCount();
+  std::tie(independents.wanted, dependents.wanted) = RoleCounts(mode, type);
+  extras.wanted = std::max(0, independents.wanted + dependents.wanted - coordinates.wanted);
+}
+
+bool GraphRoles::resolve(const PlotSurvey& survey) {
+  for (Term statement : SelectedStatements()) {
+    const ScopedSet context(gNameContextTheory, Parent(statement));
+    if (Is(statement, Kind::Table)) collectTable(statement);
+    if (IsAssumptionOrConclusion(statement) && Is(StatementBody(statement), Kind::Equal))
+      collectEquation(StatementBody(statement));
+  }
+  if (type.type == GraphType::Implicit && !selected.equation)
+    oRaiseError(Message::ImplicitNeedsEquation);
+  if (type.type == GraphType::Complex) useComplexPlane();
+  tieRoles();
+  collectPlotVariables(survey);
+  tieRoles();
+  fillCoordinatesByLetters();
+  tieRoles();
+
+  if (!isInDoubt())
+    tieRoles();
+  else if (!AskGraphVariables(FirstSelectedFormula(), *this))
+    return false;
+  if (type.plotsData()) fillWithArbitraryNames();
+  return !reportWhatIsMissing();
+}
+
+// ---- Rows
+
+Term GraphRoles::variableOfRow(int row) const {
+  return (row < coordinates.wanted ? coordinates : extras).entryOrNull(indexOfRow(row));
+}
+
+char GraphRoles::letterOfRow(int row) const {
+  return row < std::ssize(type.letters) ? type.letters[row] : ' ';
+}
+
+bool GraphRoles::isDependentByDefault(int row) const {
+  return row >= std::ssize(roles_) || roles_[row] == kDependent;
+}
+
+void GraphRoles::clearLists() {
+  for (GraphRoleList* list : {&coordinates, &extras, &independents, &dependents})
+    list->entries.clear();
+}
+
+void GraphRoles::assignRow(int row, Term variable, bool isDependent) {
+  add(listOfRow(row), variable);
+  add(isDependent ? dependents : independents, variable);
+}
+
+// ---- Finding variables
+
+void GraphRoles::add(GraphRoleList& list, Term variable) {
+  if (!variable) return;
+  auto known = std::ranges::find_if(
+      variables_, [&](Term candidate) { return TermsEqualNumerically(candidate, variable); });
+  if (known == variables_.end()) known = variables_.emplace(known, CopyTerm(variable));
+  if (!list.contains(*known)) list.entries.push_back(*known);
+}
+
+void GraphRoles::addNamed(GraphRoleList& list, std::string_view name) {
+  const OwnedTerm variable(NewNameTerm(name));
+  BindNameToDeclaration(variable);
+  add(list, variable);
+}
+
+void GraphRoles::collectEquation(Term equation) {
+  selected.equation = equation;
+  if (type.plotsData()) return;
+  const Term defined = FindVariableInTerm(Child(equation, 0), {.alsoClass = NameClass::Matrix});
+  if (IsParametric(type.type) && TermClass(defined) == NameClass::Matrix) useVector(defined);
+  add(dependents, defined);
+
+  const Term source = type.type == GraphType::Implicit ? equation : Child(equation, 1);
+  for (int pass = 0; pass < 2; ++pass)
+    add(independents,
+        FindVariableInTerm(source, {independents.entryOrNull(0), independents.entryOrNull(1)}));
+}
+
+void GraphRoles::collectTable(Term table) {
+  const Term label = TableLabel(table);
+  if (Is(label, Kind::Application)) {
+    selected.tableArgument = FindVariableInTerm(Child(label, 1));
+    add(independents, selected.tableArgument);
+    add(dependents, FindVariableInTerm(Child(label, 0)));
+  } else if (!IsVariableTerm(label) || TermClass(label) != NameClass::Function) {
+    RaiseErrorAtTerm(Message::TableNeedsName, table);
+  }
+  selected.table = table;
+}
+
+// The coordinates then only name the axes. A curve's vector gets a row of its own.
+void GraphRoles::useVector(Term name) {
+  const bool isFirst = !std::exchange(selected.vector, name);
+  if (!isFirst) return;
+  for (int row = 0; row < coordinates.wanted; ++row) {
+    addNamed(coordinates, type.letters.substr(row, 1));
+    addNamed(dependents, type.letters.substr(row, 1));
+  }
+  if (type.type == GraphType::ParametricSurface) return;
+  roles_ += kDependent;
+  dependents.wanted = CountOf(roles_, kDependent);
+  extras.wanted = static_cast<int>(roles_.size()) - coordinates.wanted;
+}
+
+// The function's own variable will be defined by the two parts of a complex number.
+void GraphRoles::useComplexPlane() {
+  for (Term variable : std::exchange(independents.entries, {})) add(dependents, variable);
+  addNamed(independents, oLoadResString(GraphString::Real));
+  addNamed(independents, oLoadResString(GraphString::Imaginary));
+}
+
+void GraphRoles::collectPlotVariables(const PlotSurvey& survey) {
+  // A curve has no use for the second range, which is only that of an axis.
+  for (Term range : {survey.firstRange, independents.wanted == 1 ? nullptr : survey.secondRange})
+    if (Is(range, Kind::Equal) && IsVariableTerm(Child(range, 0)))
+      add(independents, Child(range, 0));
+  if (!Is(survey.point, Kind::Matrix)) return;
+
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(survey.point));
+  const bool hasNoCoordinates = coordinates.entries.empty();
+  for (int index = 0; index < 2; ++index) {
+    Term element = ChildOrNull(survey.point, index);
+    if (hasNoCoordinates && IsLogCall(element)) element = Child(element, 1);
+    if (!IsPlainGraphVariable(element)) continue;
+    add(coordinates, element);
+    if (!TermsEqualNumerically(element, independent(0))) add(dependents, element);
+  }
+  Term height = ChildOrNull(survey.point, 2);
+  if (Is(height, Kind::AbsoluteValue)) height = Child(height, 0);
+  if (IsPlainGraphVariable(height)) add(coordinates, height);
+}
+
+// ---- Settling them
+
+// What is known of a row as a place, or as a role, is passed on to the other.
+void GraphRoles::tieRow(int row) {
+  GraphRoleList& places = listOfRow(row);
+  GraphRoleList& roles = roles_[row] == kDependent ? dependents : independents;
+  const Term byRole = roles.entryOrNull(CountOf(roles_.substr(0, row), roles_[row]));
+  if (byRole && !coordinates.contains(byRole) && !extras.contains(byRole))
+    places.entries.push_back(byRole);
+  const Term byPlace = places.entryOrNull(indexOfRow(row));
+  if (byPlace && !independents.contains(byPlace) && !dependents.contains(byPlace))
+    roles.entries.push_back(byPlace);
+}
+
+// An independent parameter comes first, lest it be taken for a coordinate.
+void GraphRoles::tieRoles() {
+  const int rows = static_cast<int>(roles_.size());
+  const auto isFirst = [&](int row) {
+    return row >= coordinates.wanted && roles_[row] == kIndependent;
+  };
+  for (const bool first : {true, false})
+    for (int row = 0; row < rows; ++row)
+      if (isFirst(row) == first) tieRow(row);
+}
+
+// Missing coordinates get the usual names, and those that have a usual name get its place.
+void GraphRoles::fillCoordinatesByLetters() {
+  std::vector<Term>& entries = coordinates.entries;
+  for (int row = coordinates.wanted - 1; row >= 0 && coordinates.isShort(); --row)
+    if (std::ranges::count(entries, letterOfRow(row), LetterOf) == 0)
+      addNamed(coordinates, type.letters.substr(row, 1));
+
+  const int rows = std::min(coordinates.wanted, coordinates.count());
+  const auto isSettled = [&](int row) { return LetterOf(entries[row]) == letterOfRow(row); };
+  for (int row = 0; row < rows; ++row)
+    for (int other = 0; other < rows && !isSettled(row); ++other)
+      if (LetterOf(entries[other]) == letterOfRow(row)) std::swap(entries[row], entries[other]);
+}
+
+bool GraphRoles::isInDoubt() const {
+  if (type.type == GraphType::ParametricSurface && selected.vector) return false;
+  return std::ranges::any_of(std::array{&independents, &dependents}, [](const GraphRoleList* list) {
+    return list->wanted > 1 || (list->wanted == 1 && list->count() != 1);
+  });
+}
+
+void GraphRoles::fillWithArbitraryNames() {
+  while (coordinates.isShort() || independents.isShort() || dependents.isShort()) {
+    const OwnedTerm name(NewArbitraryName(ArbitraryKind::Variable));
+    for (GraphRoleList* list : {&coordinates, &independents, &dependents})
+      if (list->isShort()) add(*list, name);
+  }
+}
+
+bool GraphRoles::reportWhatIsMissing() const {
+  const bool lacksDependents =
+      type.type == GraphType::Complex ? dependents.entries.empty() : dependents.isShort();
+  if (coordinates.isShort())
+    oShowErrorMessage(type.is3D() ? Message::GraphNeedsThreeVariables
+                                  : Message::GraphNeedsTwoVariables);
+  if (independents.isShort()) oShowErrorMessage(Message::NeedsIndependentVariables);
+  if (lacksDependents) oShowErrorMessage(Message::NeedsDependentVariables);
+  return coordinates.isShort() || independents.isShort() || lacksDependents;
+}

@@ -1,0 +1,82 @@
+// Which variable plays which part in a new plot. Each is either a coordinate or a further
+// parameter, and either independent or dependent.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/terms/owned.h"
+#include "graphs/making/graph_type_info.h"
+#include "graphs/making/plot_survey.h"
+
+struct GraphRoleList {
+  int count() const { return static_cast<int>(entries.size()); }
+  bool isShort() const { return count() < wanted; }
+  bool contains(Term variable) const;
+  Term entryOrNull(int index) const { return index < count() ? entries[index] : nullptr; }
+
+  int wanted = 0;
+  std::vector<Term> entries;
+};
+
+// What the selection has to plot. The terms stand in the notebook; any of them may be null.
+struct SelectedData {
+  Term equation = nullptr;
+  Term table = nullptr;
+  Term tableArgument = nullptr;
+  Term vector = nullptr;  // P of "P = [cos t, sin t]", which is then plotted as it is
+};
+
+// Holds one copy of each variable, so that the same variable is the same `Term` in all lists.
+class GraphRoles {
+ public:
+  GraphRoles(GraphMode mode, const GraphTypeInfo& type);
+
+  // Reads the selection and the graph's plots, and asks the user where they leave a doubt. False
+  // after Cancel, or after a message about what is missing.
+  bool resolve(const PlotSurvey& survey);
+
+  // A placeholder stands in for what has not been found, which before `resolve` is everything.
+  Term coordinate(int index) const { return orBlank(coordinates.entryOrNull(index)); }
+  Term independent(int index) const { return orBlank(independents.entryOrNull(index)); }
+  Term dependent(int index) const { return orBlank(dependents.entryOrNull(index)); }
+  Term extra(int index) const { return orBlank(extras.entryOrNull(index)); }
+
+  // The rows are the coordinates, then the parameters.
+  int rowCount() const { return coordinates.wanted + extras.wanted; }
+  Term variableOfRow(int row) const;  // null when none was found
+  char letterOfRow(int row) const;
+  bool isDependentByDefault(int row) const;
+  void clearLists();
+  void assignRow(int row, Term variable, bool isDependent);
+
+  const GraphTypeInfo& type;
+  SelectedData selected;
+  GraphRoleList coordinates, extras, independents, dependents;
+
+ private:
+  Term orBlank(Term variable) const { return variable ? variable : blank_.get(); }
+  GraphRoleList& listOfRow(int row) { return row < coordinates.wanted ? coordinates : extras; }
+  int indexOfRow(int row) const {
+    return row < coordinates.wanted ? row : row - coordinates.wanted;
+  }
+
+  void add(GraphRoleList& list, Term variable);
+  void addNamed(GraphRoleList& list, std::string_view name);
+  void collectEquation(Term equation);
+  void collectTable(Term table);
+  void useVector(Term name);
+  void useComplexPlane();
+  void collectPlotVariables(const PlotSurvey& survey);
+  void tieRow(int row);
+  void tieRoles();
+  void fillCoordinatesByLetters();
+  bool isInDoubt() const;
+  void fillWithArbitraryNames();
+  bool reportWhatIsMissing() const;
+
+  std::string roles_;  // of the rows, as in `GraphTypeInfo`
+  std::vector<OwnedTerm> variables_;
+  OwnedTerm blank_;
+};

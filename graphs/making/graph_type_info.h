@@ -1,0 +1,46 @@
+// What each type of graph is made of.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "view/graph_types.h"
+
+// How the coordinate variables make a point.
+enum class CoordinateSystem { Plane, LogY, LogX, LogLog, Polar, Space, Spherical, Cylindrical };
+// The plot with which a new graph begins.
+enum class FirstPlot { None, Curve, Surface, Contours, Scatter, Field };
+
+struct GraphTypeInfo {
+  bool is3D() const { return system >= CoordinateSystem::Space; }
+  int coordinateCount() const { return is3D() ? 3 : 2; }
+  bool hasRadius() const {
+    return system == CoordinateSystem::Polar || system > CoordinateSystem::Space;
+  }
+  bool plotsData() const { return firstPlot == FirstPlot::Scatter; }
+  bool hasGrid() const;
+  bool hasSquareFrame() const;
+  // Whether the user may choose which of its variables are the dependent ones.
+  bool offersFreeChoice() const;
+
+  GraphType type;
+  std::string_view name;
+  CoordinateSystem system;
+  FirstPlot firstPlot;
+  // One character for each coordinate and then each parameter: its usual name, and whether it is
+  // 'i'ndependent or 'd'ependent.
+  std::string_view letters;
+  std::string_view roles;
+};
+
+// That of a plain curve for a number that is no type.
+const GraphTypeInfo& InfoOfGraphType(GraphType type);
+
+// For commands that are given by name, such as "Polar" and "AddAxes".
+std::optional<GraphType> GraphTypeNamed(std::string_view name);
+std::optional<GraphMode> GraphModeNamed(std::string_view name);
+
+// Axes, grid lines and tags use no definition.
+inline bool AddsDecoration(GraphMode mode) {
+  return mode == GraphMode::AddAxes || mode == GraphMode::AddGrids || mode == GraphMode::AddTag;
+}

@@ -1,0 +1,24 @@
+// The looks that new plots are given, where they are not those of the plot's kind.
+#pragma once
+
+#include "engine/terms/term.h"
+#include "platform/types.h"
+#include "portable/ui/menu_ids.h"
+
+inline constexpr platform::Rgb kPlotRed = 0xFF0000;
+inline constexpr platform::Rgb kPlotBlue = 0x0000FF;
+
+// Sets the plot's button that has this menu.
+void ChooseForPlot(Term plot, PopupMenu menu, int value);
+// Only a surface has a second colour.
+void SetColourOfPlot(Term plot, platform::Rgb colour, int which = 0);
+
+// Curves, surfaces and scatter plots differ by how many of their kind came before them.
+void StyleAddedPlot(Term plot, int earlierPlots);
+void StyleDroppedSurface(Term surface, int earlierSurfaces);
+
+void PutLabelsOnOtherSide(Term axis);
+void ShowZeroContourOnly(Term contours);
+void MakeGreyDensity(Term surface);
+void ColourByHeight(Term surface);
+void ColourByComplexValue(Term surface);

@@ -1,0 +1,87 @@
+// The pieces of which the statements of a graph are written. The names of bounds are those that the
+// name context sees.
+#pragma once
+
+#include <unordered_set>
+
+#include "engine/algebra/formula.h"
+#include "graphs/making/graph_type_info.h"
+
+// ---- Reading plots
+
+inline Term PointOfPlot(Term plot) { return Child(plot, 1); }
+inline Term RangeOfPlot(Term plot) { return Child(plot, 2); }
+inline Term SecondRangeOfPlot(Term plot) { return Child(plot, 3); }
+inline Term FunctionOfContours(Term plot) { return Child(plot, 4); }
+inline bool IsLogCall(Term term) {
+  return Is(term, Kind::Application) && Is(Child(term, 0), Predefined::Log);
+}
+
+// ---- Formulas
+
+struct BoundNames {
+  Predefined low;
+  Predefined high;
+};
+inline constexpr BoundNames kLeftRight{Predefined::Left, Predefined::Right};
+inline constexpr BoundNames kBottomTop{Predefined::Bottom, Predefined::Top};
+inline constexpr BoundNames kWestEast{Predefined::West, Predefined::East};
+inline constexpr BoundNames kSouthNorth{Predefined::South, Predefined::North};
+
+OwnedTerm Blank();
+OwnedTerm Equation(OwnedTerm left, OwnedTerm right);
+OwnedTerm Subscripted(OwnedTerm name, OwnedTerm index);
+OwnedTerm Vector(formula::Terms elements);
+OwnedTerm Vector(OwnedTerm a, OwnedTerm b, OwnedTerm third = {});
+// low...high
+OwnedTerm Span(OwnedTerm low, OwnedTerm high);
+OwnedTerm Span(BoundNames bounds);
+inline constexpr int kDefaultBound = 3;
+OwnedTerm NewDefaultRangeTerm(int bound = kDefaultBound);
+// A function that the notebook lacks is declared without a question, if its name is free.
+OwnedTerm CallDeclaring(Predefined function, OwnedTerm argument);
+// Zero, or the bound that is nearest to it.
+OwnedTerm ZeroWithin(BoundNames bounds);
+OwnedTerm LowestCorner(Term graph);
+
+bool IsLogarithmic(CoordinateSystem system, int coordinate);
+// The value as its axis measures it.
+OwnedTerm Scaled(const GraphTypeInfo& type, int coordinate, OwnedTerm value);
+// The range in which a coordinate covers the graph, as its axis measures it.
+OwnedTerm CoordinateExtent(CoordinateSystem system, int coordinate);
+// Where a point with these coordinates lies. A 2-D type ignores the third.
+OwnedTerm PlotPointExpression(const GraphTypeInfo& type, OwnedTerm a, OwnedTerm b, OwnedTerm third);
+
+// ---- Statements, for the resolution of the graph but not yet in it
+
+OwnedTerm NewCurve(Term graph, OwnedTerm at, OwnedTerm range);
+OwnedTerm NewAxis(Term graph, OwnedTerm at, OwnedTerm range, OwnedTerm label);
+OwnedTerm NewGrid(OwnedTerm at, OwnedTerm along, OwnedTerm across, OwnedTerm step);
+OwnedTerm NewSurface(Term graph, OwnedTerm at, OwnedTerm first, OwnedTerm second, OwnedTerm colour);
+OwnedTerm NewContours(Term graph, OwnedTerm at, OwnedTerm first, OwnedTerm second, OwnedTerm level);
+OwnedTerm NewField(Term graph, OwnedTerm at, OwnedTerm direction, OwnedTerm ranges);
+OwnedTerm NewScatter(Term graph, OwnedTerm at, OwnedTerm range, int markerSize);
+OwnedTerm NewTag(Term graph, OwnedTerm at, OwnedTerm stemTarget);
+// A working assumption.
+OwnedTerm NewDefinition(OwnedTerm name, OwnedTerm value);
+
+// ---- Putting them in
+
+Term AppendToGraph(Term graph, OwnedTerm statement);
+// A tag shows the comment that is indented under it.
+void AppendTagLabel(Term graph, OwnedTerm comment);
+void SelectOnly(Term term);
+// Binds the names of a statement that was made of copies from elsewhere in the notebook.
+void ResolveNamesOfNewStatement(Term statement);
+
+// Makes the statements that the container gains meanwhile the next step of Undo, if there are any.
+class [[nodiscard]] ScopedUndoOfAdditions {
+ public:
+  explicit ScopedUndoOfAdditions(Term container);
+  ScopedUndoOfAdditions(const ScopedUndoOfAdditions&) = delete;
+  ~ScopedUndoOfAdditions();
+
+ private:
+  Term container_;
+  std::unordered_set<Term> before_;
+};
