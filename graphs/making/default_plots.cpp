@@ -280,9 +280,8 @@ class PlotBuilder {
     if (!matrix) return addScatterOfTable(selected_.table);
     const OwnedTerm row = NewVariable();
     const auto column = [&](int k) { return Subscripted(Copy(matrix), Vector(Copy(row), Int(k))); };
-    return append(
-        newScatter(point(column(1), column(2), column(3)),
-                   Equation(Copy(row), Span(Int(1), CallDeclaring(RowsOf, Copy(matrix))))));
+    return append(newScatter(point(column(1), column(2), column(3)),
+                             Equation(Copy(row), Span(Int(1), Call(RowsOf, Copy(matrix))))));
   }
 
   Term addScatterOfTable(Term table) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "commands/driver.h"
+#include "commands/solving/substitute.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -16,7 +18,6 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/scoped.h"
-#include "view/executor.h"
 #include "view/highlight.h"
 #include "view/layout/metrics.h"
 #include "view/refresh.h"
@@ -51,16 +52,20 @@ void DropComment(Term graph, Term comment, BoxPoint point) {
 
 // ---- Preparing a definition
 
-// Substitutes the equations, of which one side is selected, into the statement. They and the
-// result, which becomes working and stays selected, are folded away under it.
-void RewriteDefinition(Term statement, Terms equations, int selectedSide) {
-  SelectOnly(statement);
+// Substitutes the equations into the statement. They and the result, which becomes working and
+// stays selected, are folded away under it.
+void RewriteDefinition(Term statement, Terms equations, bool backward) {
+  ClearSelection();
+  Substitution substitution;
   for (OwnedTerm& equation : equations) {
-    const Term assumption = NewAssumption(equation.release());
-    InsertAtSelectionPlaceIndented(assumption, statement);
-    AddToSelection(Child(StatementBody(assumption), selectedSide));
+    substitution.push_back({equation, backward});
+    InsertAtSelectionPlaceIndented(NewAssumption(equation.release()), statement);
   }
-  ExecuteCommand(Command::Substitute);
+  {
+    const CommandScope scope;
+    SubstituteInTargets(substitution, {{StatementBody(statement)}}, DerivationCode::Substitute);
+  }
+  if (!FirstSelectedTerm()) oRaiseError(Message::BadSubstitute);
   const Term result = EnclosingStatement(FirstSelectedTerm());
   MakeWorkingStatement(result, true, true);
   SelectOnly(result);
@@ -77,7 +82,7 @@ void RenameIfDefinedTwice(Term statement, Term name) {
   counter = counter % kMaxSubscript + 1;
   Terms renaming;
   renaming.push_back(Equation(Subscripted(Copy(name), Int(counter)), Copy(name)));
-  RewriteDefinition(statement, std::move(renaming), 1);
+  RewriteDefinition(statement, std::move(renaming), true);
 }
 
 // f(x) = ... -> f(?x) = ...
@@ -88,7 +93,7 @@ void DefineOverWildcards(Term statement, std::span<const Term> arguments) {
       equations.push_back(Equation(Copy(argument), Own(NewWildcardTerm(letter))));
     ++letter;
   }
-  if (!equations.empty()) RewriteDefinition(statement, std::move(equations), 0);
+  if (!equations.empty()) RewriteDefinition(statement, std::move(equations), false);
 }
 
 // ---- Equations

@@ -13,7 +13,6 @@
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
 #include "notebook/comments.h"
-#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
@@ -267,16 +266,10 @@ void AppendHatching(Term graph, Term conclusion, const PlaneVariables& plane, Ha
   SetColourOfPlot(grid, direction == Hatching::Level ? kPlotRed : kPlotBlue);
 }
 
-void BeginMacro() {
-  EndCommentEdit();
-  ResolvePendingNames();
-}
-
 }  // namespace
 
 void DoGraphEquationSolutionsCommand() {
-  const ScopedHiliteOff hiliteOff;
-  BeginMacro();
+  const CommandScope scope;
   const Term equation = SelectedRelation(0);
   if (!Is(equation, Kind::Equal)) oRaiseError(Message::MacroNeedsEquation);
   const OwnedTerm x = OnlyVariableOf(equation, Message::MacroNeedsEquation);
@@ -300,8 +293,7 @@ void DoGraphEquationSolutionsCommand() {
 
 void DoGraph1DInequalityCommand() {
   constexpr int kSamplesInWidth = 200;
-  const ScopedHiliteOff hiliteOff;
-  BeginMacro();
+  const CommandScope scope;
   const Term relation = SelectedRelation(0);
   if (!IsInequality(relation)) oRaiseError(Message::MacroNeedsInequality);
   const OwnedTerm x = OnlyVariableOf(relation, Message::MacroNeedsInequality);
@@ -322,8 +314,7 @@ void DoGraph1DInequalityCommand() {
 
 void DoGraph2DInequalityCommand() {
   constexpr int kLinesByResolution = 10;
-  const ScopedHiliteOff hiliteOff;
-  BeginMacro();
+  const CommandScope scope;
   const Term relation = SelectedRelation(0);
   if (!IsInequality(relation)) oRaiseError(Message::MacroNeedsInequality);
   const PlaneVariables plane = PlaneOfInequality(relation);
@@ -340,8 +331,7 @@ void DoGraph2DInequalityCommand() {
 
 void DoGraphInequalitySystemCommand() {
   constexpr int kLinesInWidth = 40;
-  const ScopedHiliteOff hiliteOff;
-  BeginMacro();
+  const CommandScope scope;
   const Term p = SelectedRelation(0), q = SelectedRelation(1);
   if (!IsInequality(p) || !IsInequality(q)) oRaiseError(Message::MacroNeedsTwoInequalities);
   const PlaneVariables plane = PlaneOfInequality(p), other = PlaneOfInequality(q);

@@ -52,13 +52,6 @@ OwnedTerm Span(OwnedTerm low, OwnedTerm high) {
 OwnedTerm Span(BoundNames bounds) { return Span(Named(bounds.low), Named(bounds.high)); }
 OwnedTerm NewDefaultRangeTerm(int bound) { return Span(Int(-bound), Int(bound)); }
 
-OwnedTerm CallDeclaring(Predefined function, OwnedTerm argument) {
-  if (!FindPredefinedDeclaration(function) &&
-      !FindDeclaration(gNameContextTheory, PredefinedNameText(function)))
-    DeclarePredefinedName(gCurrentNotebookRoot, function);
-  return Call(function, std::move(argument));
-}
-
 OwnedTerm ZeroWithin(BoundNames bounds) {
   return Call(Max, Vector(Named(bounds.low), Call(Min, Vector(Int(0), Named(bounds.high)))));
 }
@@ -101,9 +94,9 @@ OwnedTerm PlotPointExpression(const GraphTypeInfo& type, OwnedTerm a, OwnedTerm 
   OwnedTerm point =
       Vector(Scaled(type, 0, std::move(a)), Scaled(type, 1, std::move(b)), std::move(third));
   switch (type.system) {
-    case CoordinateSystem::Polar: return CallDeclaring(FromPolar, std::move(point));
-    case CoordinateSystem::Spherical: return CallDeclaring(FromSpherical, std::move(point));
-    case CoordinateSystem::Cylindrical: return CallDeclaring(FromCylindrical, std::move(point));
+    case CoordinateSystem::Polar: return Call(FromPolar, std::move(point));
+    case CoordinateSystem::Spherical: return Call(FromSpherical, std::move(point));
+    case CoordinateSystem::Cylindrical: return Call(FromCylindrical, std::move(point));
     default: return point;
   }
 }

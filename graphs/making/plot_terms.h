@@ -38,8 +38,6 @@ OwnedTerm Span(OwnedTerm low, OwnedTerm high);
 OwnedTerm Span(BoundNames bounds);
 inline constexpr int kDefaultBound = 3;
 OwnedTerm NewDefaultRangeTerm(int bound = kDefaultBound);
-// A function that the notebook lacks is declared without a question, if its name is free.
-OwnedTerm CallDeclaring(Predefined function, OwnedTerm argument);
 // Zero, or the bound that is nearest to it.
 OwnedTerm ZeroWithin(BoundNames bounds);
 OwnedTerm LowestCorner(Term graph);

@@ -96,7 +96,7 @@ class Making : public testing::Test {
 
  private:
   static void declareNames() {
-    for (const char* name : {"r", "p", "q"})
+    for (const char* name : {"p", "q"})
       InsertNewDeclarationNamed(name, NameClass::Variable, gCurrentNotebookRoot);
   }
 };
@@ -271,6 +271,26 @@ TEST_F(Making, ARootIsSoughtOnBothSidesOfZero) {
   const Term x = FindVariableInTerm(cubic);
   EXPECT_NEAR(SearchForRoot(x, cubic).value().at, -std::cbrt(30), 1e-12);
   EXPECT_FALSE(SearchForRoot(x, StatementBody(SelectedEntries()[1].term)));
+}
+
+TEST_F(Making, ADroppedDefinitionIsRewrittenWhereItMustBe) {
+  const Term plane = graphOf({"y=x"});
+  const Term space = graphOf({"z=x*y"}, GraphType::Illuminated, 4144);
+  const auto drop = [&](Term graph, const std::string& formula) {
+    write({formula});
+    DropStatementOnGraph(graph, {});
+    EXPECT_THAT(program.takeMessages(), IsEmpty());
+    CheckLinks(*gCurrentNotebook);
+    const Term rewritten = LastChild(gCurrentNotebookRoot);
+    EXPECT_TRUE(IsWorkingStatement(rewritten));
+    return Lines{statements(rewritten, "C").at(0), lastPlot(graph)};
+  };
+  program.driver.answerDialog(4143, kOkButton);
+  EXPECT_THAT(drop(plane, "y=x^3"), ElementsAre("C:y_1=x^3", "L:[x,y_1];x=left...right"));
+  EXPECT_THAT(drop(plane, "f(t)=[t,1]"), ElementsAre("C:f(?x)=[?x,1]", "L:f(t);t=left...right"));
+  EXPECT_THAT(
+      drop(space, "g(u,v)=u*v"),
+      ElementsAre("C:g(?x,?y)=?x*?y", "D:[u,v,g(u,v)];u=east...west;v=south...north;g(u,v)"));
 }
 
 TEST_F(Making, ADroppedStatementBecomesAPlot) {
