@@ -42,6 +42,7 @@ const std::vector<Term>& RulesOf(Notebook& notebook, RuleChoice choice) {
 std::vector<Candidate> RuleResults(Term term, RuleChoice choice) {
   std::vector<Candidate> candidates;
   if (!gCurrentNotebook || RulesOf(*gCurrentNotebook, choice).empty()) return candidates;
+  const ScopeExit forget(ClearPatternBindings);  // they are copies, and may be huge
   const std::vector<Term> rules = RulesOf(*gCurrentNotebook, choice);
   for (Term theory = gNameContextTheory ? gNameContextTheory : gCurrentNotebookRoot; theory;
        theory = Parent(theory)) {

@@ -62,8 +62,11 @@ QRawFont Load(QFont font, int pixelHeight, QFont::HintingPreference hinting) {
   return QRawFont::fromFont(font);
 }
 
-// Fonts of signs put those in the places of the letters, and claim no language.
+// Fonts of signs put those in the places of the letters. Most claim no language; the printers'
+// standard ones do, and are known only by their names.
 bool HasLetters(const QString& family) {
+  for (const char* part : {"Symbol", "ding", "D050000L"})
+    if (family.contains(part, Qt::CaseInsensitive)) return false;
   return QFontDatabase::writingSystems(family).contains(QFontDatabase::Latin);
 }
 

@@ -457,17 +457,22 @@ class Parser {
   int nesting_ = 0;
 };
 
-int HeightOf(Term term) {
+// Laying out a larger formula would take seconds in which Esc is not heard.
+constexpr int kMostNodes = 1'000'000;
+
+int HeightOf(Term term, int& nodes) {
+  if (++nodes > kMostNodes) oRaiseError(Message::TooManyTerms);
   int height = 0;
   for (const Term child : Children(term))
-    if (child) height = std::max(height, HeightOf(child));
+    if (child) height = std::max(height, HeightOf(child, nodes));
   return height + 1;
 }
 
 }  // namespace
 
 void RequireRoomToNest(Term place, Term part) {
-  int depth = HeightOf(part);
+  int nodes = 0;
+  int depth = HeightOf(part, nodes);
   for (; place && !IsStatementTerm(place); place = Parent(place)) ++depth;
   if (depth > kDeepestTermText / 2) oRaiseError(Message::TooManyTerms);
 }

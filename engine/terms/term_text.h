@@ -19,7 +19,8 @@ struct ParsedTerm {
 };
 inline constexpr int kDeepestTermText = 500;
 // For whoever makes a notebook's formula deeper: raises unless it can still be read back with
-// `part` and a few new levels in the place of a term. A null place is the top.
+// `part` and a few new levels in the place of a term. A null place is the top. It also raises for a
+// part of too many nodes to show.
 void RequireRoomToNest(Term place, Term part);
 
 // Raises nothing and needs no notebook: all names come undeclared.

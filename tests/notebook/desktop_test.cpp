@@ -98,6 +98,17 @@ TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
   EXPECT_TRUE(gEditedComment);
 }
 
+TEST_F(Desktop, TheKeyOfAStyleAlsoSwitchesItOff) {
+  Open("");
+  platform::SetClipboard("Some words here");
+  PasteClipboard();
+  TypeKeyAtCarets(Command::SelectExpression);
+  TypeKeyAtCarets(Command::StyleBold);
+  EXPECT_EQ(gTypingStyle.bold, StyleSwitch::On);
+  TypeKeyAtCarets(Command::StyleBold);
+  EXPECT_EQ(gTypingStyle.bold, StyleSwitch::Off);
+}
+
 TEST_F(Desktop, PastedProseIsAComment) {
   const std::pair<const char*, bool> kTexts[] = {{"Find the area under the curve", true},
                                                  {"Find x", true},

@@ -9,6 +9,7 @@
 
 #include "engine/names/names.h"
 #include "engine/terms/options.h"
+#include "engine/terms/payload.h"
 #include "fixture.h"
 #include "notebook/file_view.h"
 #include "notebook/paste.h"
@@ -108,6 +109,17 @@ TEST_F(Files, DevicesAndPipesAreNotRead) {
   ASSERT_EQ(mkfifo(PathOf("pipe.vdn").c_str(), S_IRWXU), 0);
   EXPECT_RAISES(OpenNotebookByName(PathOf("pipe.vdn")), CannotReadFile);
   EXPECT_RAISES(OpenNotebookByName("/dev/zero"), CannotReadFile);
+}
+
+TEST_F(Files, ACircleOfConclusionsThatDoubleEachOtherIsEndedEarly) {
+  constexpr int kCount = 9;
+  std::string records;
+  for (int i = 0; i < kCount; ++i)
+    records += "~C <" + std::to_string(i == 0 ? kCount : i) + "> : x\n%d\nb/^ !   }\n^!_\n";
+  Open(records);
+  Idle();
+  EXPECT_EQ(ConclusionError(At(0)), Message::CircularDefinition);
+  EXPECT_LT(FileText().size(), 20'000u);
 }
 
 TEST_F(Files, NewNotebooksAreNumbered) {
