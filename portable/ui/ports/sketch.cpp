@@ -18,59 +18,13 @@ using std::numbers::pi;
 constexpr double kFullTurn = 360;
 constexpr double kDegreesInStep = 10;
 
-Spot operator+(Spot a, Spot b) { return {a.x + b.x, a.y + b.y}; }
-Spot operator-(Spot a, Spot b) { return {a.x - b.x, a.y - b.y}; }
-Spot operator*(Spot a, double factor) { return {a.x * factor, a.y * factor}; }
-double Length(Spot a) { return std::hypot(a.x, a.y); }
 Spot Direction(Spot from, Spot to) { return (to - from) * (1 / Length(to - from)); }
 Spot LeftOf(Spot way) { return {way.y, -way.x}; }
-bool Coincide(Spot a, Spot b) { return Length(a - b) < 1e-6; }
 
 Spots Sample(double from, double to, int steps, const std::function<Spot(double)>& at) {
   Spots spots;
   for (int i = 0; i <= steps; ++i) spots.push_back(at(from + (to - from) * i / steps));
   return spots;
-}
-
-// The left edge of a pen of this radius where its way bends. A way that turns back gives its cap.
-void AppendBend(Spots& edge, Spot before, Spot at, Spot after, double radius) {
-  const Spot in = Direction(before, at);
-  const Spot out = Direction(at, after);
-  const double turn = Coincide(in, out * -1)
-                          ? pi
-                          : std::atan2(in.x * out.y - in.y * out.x, in.x * out.x + in.y * out.y);
-  if (turn > 0) {
-    constexpr double kRadiansInStep = 0.4;
-    const int steps = int(std::ceil(turn / kRadiansInStep));
-    for (int i = 0; i <= steps; ++i) {
-      const double angle = turn * i / steps;
-      edge.push_back(at + (LeftOf(in) * std::cos(angle) + in * std::sin(angle)) * radius);
-    }
-    return;
-  }
-  const double cut = std::min(radius * std::tan(-turn / 2), Length(at - before));
-  edge.push_back(at + LeftOf(in) * radius - in * cut);
-}
-
-// The left edge of the pen on its way round a loop.
-Spots EdgeAlong(const Spots& loop, double radius) {
-  Spots edge;
-  const std::size_t count = loop.size();
-  for (std::size_t i = 0; i < count; ++i)
-    AppendBend(edge, loop[(i + count - 1) % count], loop[i], loop[(i + 1) % count], radius);
-  edge.push_back(edge.front());
-  return edge;
-}
-
-// Around all that a round pen covers.
-Spots StrokeOutline(Spots spots, double width) {
-  spots.erase(std::unique(spots.begin(), spots.end(), Coincide), spots.end());
-  if (spots.size() < 2) return {};
-  const Spots back(spots.rbegin() + 1, spots.rend());
-  const bool closed = Coincide(spots.front(), spots.back());
-  if (closed) spots.pop_back();
-  if (closed) return EdgeAlong(spots, width / 2) + EdgeAlong(back, width / 2);
-  return EdgeAlong(spots + Spots(back.begin(), back.end() - 1), width / 2);
 }
 
 const GlyphOutline& OutlineOf(Type type, char16_t sign) {
@@ -116,23 +70,13 @@ Spots operator+(Spots first, const Spots& second) {
   return first;
 }
 
-BoxPoint Sketch::place(Spot spot) const {
-  const auto fine = [this](int start, double part) {
-    return start * kOutlineUnit + int(std::lround(part * zoom_ * kOutlineUnit));
-  };
-  return {fine(corner_.x, spot.x), fine(corner_.y, spot.y)};
+Spots Sketch::place(Spots spots) const {
+  for (Spot& spot : spots) spot = place(spot);
+  return spots;
 }
 
 void Sketch::fill(const Spots& corners, const PortColor& colour) {
-  if (colour == kNone || corners.empty()) return;
-  std::vector<BoxPoint> path;
-  for (const Spot& corner : corners) {
-    const BoxPoint point = place(corner);
-    // A straight segment has its control points at its ends.
-    if (!path.empty()) path.insert(path.end(), {path.back(), point});
-    path.push_back(point);
-  }
-  port_.fillOutline(path, colour);
+  if (colour != kNone) port_.fillSmooth(place(corners), colour);
 }
 
 void Sketch::bar(double left, double top, double width, double height, const PortColor& colour) {
@@ -142,7 +86,7 @@ void Sketch::bar(double left, double top, double width, double height, const Por
 
 void Sketch::line(const Spots& spots, const PortColor& colour, double width) {
   if (width == 0) width = colour == kAccent ? kCurve : kRule;
-  if (colour != kNone) fill(StrokeOutline(spots, width), colour);
+  if (colour != kNone) port_.strokeSmooth(place(spots), {colour, width * zoom_});
 }
 
 void Sketch::shape(const Spots& corners, const PortColor& edge, const PortColor& inside,
@@ -187,8 +131,10 @@ void Sketch::arrow(Spots spots, const PortColor& colour, double head) {
 
 void Sketch::fillGlyph(Type type, char16_t sign, Spot start, Spot em, const PortColor& colour) {
   std::vector<BoxPoint> path;
-  for (const auto [x, y] : OutlineOf(type, sign).path)
-    path.push_back(place(start + Spot{x * em.x, y * em.y} * (1.0 / kGlyphUnit)));
+  for (const auto [x, y] : OutlineOf(type, sign).path) {
+    const Spot fine = place(start + Spot{x * em.x, y * em.y} * (1.0 / kGlyphUnit)) * kOutlineUnit;
+    path.push_back({int(std::lround(fine.x)), int(std::lround(fine.y))});
+  }
   if (path.empty()) return;
   port_.fillOutline(path, colour);
   // Thin strokes would look pale beside the rules; a second coat darkens their edges.

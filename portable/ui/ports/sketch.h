@@ -26,9 +26,7 @@ inline constexpr double kRule = 1;
 inline constexpr double kSlanted = 1.15;
 inline constexpr double kCurve = 1.25;
 
-struct Spot {
-  double x, y;
-};
+using Spot = FinePoint;
 using Spots = std::vector<Spot>;
 
 Spots Plot(double from, double to, const std::function<Spot(double)>& at);
@@ -52,7 +50,7 @@ class Sketch {
  public:
   // `zoom` is the number of the port's units in one pixel of the drawing.
   explicit Sketch(oGraphPort& port, BoxPoint corner = {}, double zoom = 1)
-      : port_(port), corner_(corner), zoom_(zoom) {}
+      : port_(port), corner_{double(corner.x), double(corner.y)}, zoom_(zoom) {}
 
   void fill(const Spots& corners, const PortColor& colour);
   void bar(double left, double top, double width, double height, const PortColor& colour = kText);
@@ -79,11 +77,12 @@ class Sketch {
                int spacing = 1);
 
  private:
-  BoxPoint place(Spot spot) const;
+  Spot place(Spot spot) const { return corner_ + spot * zoom_; }
+  Spots place(Spots spots) const;
   void fillGlyph(Type type, char16_t sign, Spot start, Spot em, const PortColor& colour);
 
   oGraphPort& port_;
-  BoxPoint corner_;
+  Spot corner_;
   double zoom_;
 };
 
