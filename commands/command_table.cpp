@@ -4,6 +4,7 @@
 
 #include "commands/dialogs/choices.h"
 #include "commands/dialogs/declare_name.h"
+#include "commands/dialogs/get_info.h"
 #include "commands/dialogs/insert_index.h"
 #include "commands/dialogs/taylor.h"
 #include "commands/driver.h"
@@ -14,6 +15,8 @@
 #include "commands/solving/macros.h"
 #include "commands/solving/substitute.h"
 #include "commands/solving/term_drag.h"
+#include "commands/tables/fourier_commands.h"
+#include "commands/testing/test_mode.h"
 #include "engine/algebra/collect.h"
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
@@ -115,6 +118,8 @@ MenuActions OtherActions() {
       CodeAction(4875, Command::ImaginaryPart),
       CodeAction(4876, Command::Conjugate),
       {5637, DoLimitsViaFactoringCommand},
+      {6148, DoFourierTransformCommand},
+      {6149, DoInverseFourierTransformCommand},
       CodeAction(6401, Command::RecomputeNow),
       AlwaysRecomputeAction(6402),
       {6403, BreakCascadeAbove},
@@ -181,6 +186,8 @@ void InstallCommands() {
   gViewCalls.applyModeKeyHook = ApplyModeKeyHook;
   gViewCalls.beginTermDrag = BeginTermDrag;
   gViewCalls.runInsertIndexDialog = RunInsertIndexDialog;
+  gViewCalls.getInfo = DoGetInfoCommand;
+  gViewCalls.feedTestModeKey = FeedTestModeKey;
   InstallNameDialogs();
   InstallChoiceDialogs();
 }

@@ -118,7 +118,7 @@ void DiscardCopiesIf(StatementCopies& copies, std::span<SelectionEntry> entries,
     FreeTerm(LiftStatement(copy.conclusion));
   }
   copies.erase(gone.begin(), gone.end());
-  SettleTentativeUndoList();
+  if (!gMacroUndoBegun) SettleTentativeUndoList();
 }
 
 // Leaves the result selected in the entry.
@@ -204,6 +204,10 @@ CommandScope::CommandScope() : inPlace_(gInPlaceCompute, gOptionDown) {
 }
 
 MacroScope::MacroScope() : running_(gMacroUndoBegun, &undoBegun_) {}
+
+MacroScope::~MacroScope() {
+  if (undoBegun_) SettleTentativeUndoList();
+}
 
 void MacroScope::adoptUndoList() const { undoBegun_ = true; }
 

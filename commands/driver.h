@@ -46,6 +46,7 @@ class [[nodiscard]] CommandScope {
 class [[nodiscard]] MacroScope {
  public:
   MacroScope();
+  ~MacroScope();
   // The list that has just been begun is the macro's.
   void adoptUndoList() const;
 

@@ -58,5 +58,8 @@ StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry
 Term SourceStatementAt(Term conclusion, int index);
 // Runs the step of a code on a part, which it takes over.
 Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term conclusion);
+// The record of an Apply begins with one of these and its paths; then come the keys, then a zero.
+inline constexpr std::int32_t kApplyOnOneTerm = 0x8001;
+inline constexpr std::int32_t kApplyOnTwoSelections = 0x8002;
 // Whether a replayed Apply may run this command: recorded codes come from files.
 bool IsReplayableApplyCode(int command);

@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr std::int32_t kApplyOnTwoSelections = 0x8002;
-
 int TakeSelectionCode(StepWords& words) {
   const auto high = std::uint32_t(TakeWord(words));
   return int(high << 16 | (TakeWord(words) & 0xFFFF));
@@ -39,9 +37,11 @@ bool RangeFits(Term term, int code) {
          end <= ChildCount(term);
 }
 
-// A mode word, one path or two, then the typed commands.
+// A mode word (not in old records), one path or two, then the typed commands.
 void CheckApplyWords(StepWords words) {
-  if (TakeWord(words) == kApplyOnTwoSelections) SkipPath(words);
+  const std::int32_t mode = words.empty() ? 0 : words.front();
+  if (mode == kApplyOnOneTerm || mode == kApplyOnTwoSelections) TakeWord(words);
+  if (mode == kApplyOnTwoSelections) SkipPath(words);
   SkipPath(words);
   const auto end = std::ranges::find(words, Command::None);
   if (!std::all_of(words.begin(), end, IsReplayableApplyCode))

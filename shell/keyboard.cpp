@@ -160,6 +160,9 @@ bool PreTranslateKeyMessage(const KeyPress& press) {
   }
   if (press.accent && gActiveWindow->deadKey(press.accent, true))
     return gActiveWindow->keyChar(press.plainLetter);
+  // The test mode may have a use for a function key that has no command.
+  if (press.key >= Key::F1 && press.key <= Key::F24 && !HasCommand(press))
+    return gActiveWindow->keyChar(KeyCodeForKey(press));
   return TypeWithDeadKeys(press);
 }
 

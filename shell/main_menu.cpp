@@ -67,6 +67,7 @@ MenuActions SingleActions() {
       CodeAction(MenuCommand::SelectExpression, Command::SelectExpression),
       CodeAction(MenuCommand::SelectProposition, Command::SelectProposition),
       CodeAction(MenuCommand::Clarify, Command::Clarify),
+      CodeAction(MenuCommand::GetInfo, Command::GetInfo),
       CodeAction(MenuCommand::IndentLeft, Command::IndentLeft),
       CodeAction(MenuCommand::IndentRight, Command::IndentRight),
       CodeAction(MenuCommand::Expose, Command::Expose),

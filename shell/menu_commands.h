@@ -47,6 +47,7 @@ enum : int {
 
   Clarify = 2049,
   ShowRulers = 2058,
+  GetInfo = 2061,
   NotebookInfo = 2062,
   FullPalette = 2561,
   SmallPalette = 2562,

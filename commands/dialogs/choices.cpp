@@ -63,8 +63,8 @@ void DrawArrow(oGraphPort& port) {
 
 }  // namespace
 
-void ShowFramedTerm(int control, Term term) {
-  NewDlgWidget(control, [term](oDlgWidget& port) {
+oDlgWidget& ShowFramedTerm(int control, Term term) {
+  return NewDlgWidget(control, [term](oDlgWidget& port) {
     if (term) DrawTermCenteredInBox(port, term, port.bounds);
     Frame(port);
   });

@@ -3,8 +3,10 @@
 
 #include "engine/terms/questions.h"
 
+class oDlgWidget;
+
 // In a "drawing" control of the current dialog; null leaves the frame empty.
-void ShowFramedTerm(int control, Term term);
+oDlgWidget& ShowFramedTerm(int control, Term term);
 
 BigExpandReply RunBigExpandDialog(Term term, bool allowsNumeric);
 

@@ -27,9 +27,6 @@
 
 namespace {
 
-// A record begins with one of these and its paths; then come the keys, then a zero.
-constexpr std::int32_t kOnOneTerm = 0x8001;
-constexpr std::int32_t kOnTwoSelections = 0x8002;
 // Stands before and after the text of a name from the palette, whose number would not last.
 constexpr std::int32_t kNameQuote = Command::Label;
 
@@ -94,9 +91,9 @@ StepWords SelectStart(Term statement, StepWords words) {
   const std::int32_t mode = TakeWord(paths);
   SelectionEntry first, second;
   words = FindRecordedSelection(
-      statement, mode == kOnOneTerm || mode == kOnTwoSelections ? paths : words, first);
+      statement, mode == kApplyOnOneTerm || mode == kApplyOnTwoSelections ? paths : words, first);
   ClearSelection();
-  if (mode == kOnTwoSelections) {
+  if (mode == kApplyOnTwoSelections) {
     words = FindRecordedSelection(statement, words, second);
     AddToSelection(first.term, first.code);
     AddToSelection(second.term, second.code);
@@ -254,7 +251,7 @@ void CloseStep() {
   const std::shared_ptr<OpenStep> step = gOpenStep;
   // The trial of the direction types too, and only an open step keeps a conclusion from breaking.
   const ScopeExit disarm([] { gOpenStep.reset(); });
-  if (step->keys.empty() && step->start.front() == kOnTwoSelections) return;
+  if (step->keys.empty() && step->start.front() == kApplyOnTwoSelections) return;
   const ScopedHiliteOff pause;
   const PathWords words = step->words();
   SettleDirection(step->statement, step->startBody, words);
@@ -290,7 +287,7 @@ void DoApplyCommand() {
     oRaiseError(Message::BadApply);
   ClearSelection();
   ComputeOnCopies({{term}}, {}, [](std::span<const SelectionEntry> copied) {
-    const std::shared_ptr<OpenStep> step = NewStep(kOnOneTerm, copied);
+    const std::shared_ptr<OpenStep> step = NewStep(kApplyOnOneTerm, copied);
     SetUpApplyPlaceholders(copied.front().term);
     gOpenStep = step;
   });
@@ -310,7 +307,7 @@ void ResumeApplyMode() {
   const std::span<const SelectionEntry> entries = SelectedEntries();
   const Term statement = entries.size() == 2 ? StatementOfSelection(entries.front()) : nullptr;
   if (IsAssumptionOrConclusion(statement) && SelectionLiesIn(statement))
-    gOpenStep = NewStep(kOnTwoSelections, entries);
+    gOpenStep = NewStep(kApplyOnTwoSelections, entries);
   else
     gNotebookCalls.beep();
 }

@@ -224,7 +224,7 @@ MaybeTarget HitTestCommuteDrop(BoxPoint point) {
     if (!BoxRectContainsPoint(gap, point) || !CanMove(*run, index)) continue;
     const int x =
         index == 0 ? BoxOf(run->row).left - kBarThickness : BoxOf(Child(run->row, index - 1)).right;
-    return DropTarget{{.tints = {gap}, .bars = {{x, gap.top, x + kBarThickness, gap.bottom}}},
+    return DropTarget{{.bars = {{x, gap.top, x + kBarThickness, gap.bottom}}},
                       [index] { CommuteByDrag(index); }};
   }
   return std::nullopt;

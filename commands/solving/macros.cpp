@@ -22,6 +22,7 @@
 #include "engine/terms/special_names.h"
 #include "notebook/declaring.h"
 #include "notebook/tree.h"
+#include "notebook/undo.h"
 #include "portable/ui/application.h"
 #include "view/executor.h"
 #include "view/refresh.h"
@@ -176,7 +177,12 @@ void DoConvertTableListCommand() {
   if (TableOf(table).count > kMaxChildren) oRaiseError(Message::MatrixTooLarge);
   CommitTableCellEdit(table);
   const ScopedSet context(gNameContextTheory, EnclosingTheory(table));
-  AddToSelection(InsertNewStatement(TableToListStatement(table)));
+  const Term list = TableToListStatement(table);
+  ClearSelection();
+  ResetUndoList();
+  InsertAtSelectionPlace(list, table);
+  RecordUndoInsert(list);
+  AddToSelection(list);
   ShowSelection();
 }
 

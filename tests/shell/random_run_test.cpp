@@ -188,7 +188,8 @@ class RandomUser {
         {20, 6, &RandomUser::typeFormula},    {0, 10, &RandomUser::typeCharacters},
         {6, 13, &RandomUser::pressKey},       {0, 6, &RandomUser::pressAnyKey},
         {0, 6, &RandomUser::sendCode},        {0, 2, &RandomUser::writeComment},
-        {2, 12, &RandomUser::useMouse},       {38, 9, &RandomUser::compute},
+        {2, 12, &RandomUser::useMouse},       {26, 5, &RandomUser::compute},
+        {7, 2, &RandomUser::dragSelection},   {5, 2, &RandomUser::apply},
         {4, 12, &RandomUser::chooseAnyItem},  {0, 4, &RandomUser::paste},
         {10, 8, &RandomUser::rest},           {1, 1, &RandomUser::reopen},
         {1, 1, &RandomUser::openDamagedCopy}, {8, 2, &RandomUser::retypePart},
@@ -392,6 +393,27 @@ class RandomUser {
     if (dice_.oneIn(2)) CollectItems(*gMainMenu->findMenu(MenuNumber::Compute), ids);
     const int id = dice_.pick(ids);
     choose(id, dice_.oneIn(5));
+  }
+
+  void dragSelection() {
+    selectPart();
+    if (!FirstSelectedTerm() || !EntryBox(SelectedEntries().front())) return;
+    const Term near = dice_.oneIn(3) ? ShownStatementAt(std::max(1, anyStatement()))
+                                     : EnclosingStatement(FirstSelectedTerm());
+    const BoxRect box = PlacedBox(near).value_or(BoxRect{});
+    const BoxPoint to{box.left + dice_.below(box.width() + 2 * gIconSize),
+                      (box.top + box.bottom) / 2};
+    note(oFormat("drag to %d %d", to.x, to.y));
+    program_.dragSelection(to, dice_.oneIn(5));
+  }
+
+  // Mostly it leaves the mode on, for whatever comes next.
+  void apply() {
+    selectPart();
+    if (!dice_.oneIn(4)) key("Ctrl+a");
+    key(dice_.oneIn(5) ? "Ctrl+Alt+7" : "Ctrl+7");
+    type(dice_.pick(std::string_view("+-*/^")) + dice_.formula(dice_.below(2)));
+    if (dice_.oneIn(2)) pressKey();
   }
 
   void chooseAnyItem() {

@@ -1,0 +1,4 @@
+// Get Info: what each selected item is, and which statements stand behind it.
+#pragma once
+
+void DoGetInfoCommand();

@@ -1,0 +1,6 @@
+// The developers' test mode. Typing its code word, a setting of the build, gives the function keys
+// their actions until the program ends.
+#pragma once
+
+// Sees every key before it is typed; answers whether it was an action's.
+bool FeedTestModeKey(int keyCode);
