@@ -11,6 +11,7 @@
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
+#include "notebook/declaring.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
@@ -196,6 +197,15 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
   }
   if (wasApplying) ResumeApplyMode();
   ShowSelection();
+}
+
+void ResolveNamesUnasked() {
+  const ScopedHiliteOff pause;
+  const ScopedSet declaring(gAutoDeclare, false);
+  const ScopedSet checking(gDeclarationCheckOn, false);
+  const bool wasChanged = gDeclarationsChanged;
+  ResolvePendingNames();
+  if (wasChanged) MarkDeclarationsChanged();
 }
 
 CommandScope::CommandScope() : inPlace_(gInPlaceCompute, gOptionDown) {

@@ -31,6 +31,10 @@ constexpr DerivationCode Undragged(DerivationCode code) {
   return DerivationCode(int(code) & ~kDraggedStep);
 }
 
+// For whoever only looks at the formulas: comparing them would turn typed digits into numbers
+// behind the layout's back. Nothing is asked; undeclared names wait for the next command.
+void ResolveNamesUnasked();
+
 // How a command begins that walks the selection itself: Apply mode ends, Alt is read, the highlight
 // goes off and names are resolved, which may replace the selected terms.
 class [[nodiscard]] CommandScope {

@@ -3,10 +3,10 @@
 #include <vector>
 
 #include "commands/dialogs/choices.h"
+#include "commands/driver.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
-#include "engine/terms/options.h"
 #include "engine/terms/special_names.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
@@ -65,7 +65,6 @@ void ShowNameInfo(Term name) {
   if (PredefinedNumberOfTerm(BaseName(name)) != Predefined::None)
     return OfferStatements(DialogId::PredefinedNameInfo, FirstRole, {declaration}, showName);
 
-  if (gNamesDirty) BindWorkingStatements(gCurrentNotebookRoot);
   const VarRecord& record = LookupVarRecord(name);
   OfferStatements(DialogId::DeclaredNameInfo, FirstRole,
                   {declaration, record.value.statement, record.upperBound.statement,
@@ -141,6 +140,7 @@ void DescribeItem(Term item) {
 
 void DoGetInfoCommand() {
   if (SelectedEntries().empty()) oRaiseError(Message::GetInfoNothingSelected);
+  ResolveNamesUnasked();
   // More Info changes the selection.
   const std::vector<SelectionEntry> entries(SelectedEntries().begin(), SelectedEntries().end());
   for (const SelectionEntry& entry : entries) DescribeItem(SkipParentheses(entry.term));

@@ -1,5 +1,6 @@
 #include "commands/solving/term_drag.h"
 
+#include "commands/driver.h"
 #include "commands/solving/apply_mode.h"
 #include "commands/solving/drop_targets.h"
 #include "notebook/file_view.h"
@@ -88,6 +89,7 @@ void BeginTermDrag(FileView& view, BoxPoint pressed) {
   EndTypingRun();
   if (gListBoxDoubleClicked) return ToggleSelectionMarks();
 
+  ResolveNamesUnasked();
   const BoxPoint released = TrackTermDrag(view, pressed);
   ReadModifierKeys();
   if (released == pressed) return;
