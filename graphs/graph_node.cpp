@@ -1,6 +1,7 @@
 #include "graphs/graph_node.h"
 
 #include <algorithm>
+#include <string>
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
@@ -32,7 +33,9 @@ Term NewGraphOver(Kind kind, std::initializer_list<Term> ranges) {
   return graph;
 }
 
+// Unless it is there already, as for the second implicit plot of a graph.
 void DeclareVariable(Term graph, GraphString name) {
+  if (FindDeclaration(graph, oLoadResString(name))) return;
   InsertStatementAtTop(
       NewDeclarationStatement(NewNameTerm(oLoadResString(name)), NameClass::Variable), graph);
 }
@@ -81,6 +84,14 @@ Term NewDefaultAnimationStep() {
   return MakeQuotient(NewUnboundName(Predefined::Pi), NewIntegerTerm(5));
 }
 
+void DeclareGraphBound(Term graph, Predefined bound) {
+  const ScopedSet context(gNameContextTheory, graph);
+  if (FindPredefinedDeclaration(bound)) return;
+  std::string name(PredefinedNameText(bound));
+  if (FindDeclaration(graph, name)) name += "Bound";
+  InsertDeclarationWithBehaviour(name, bound, graph);
+}
+
 void AddGraphBuildingBlocks(Term graph, const GraphBlocks& blocks) {
   using enum Predefined;
   constexpr int kWidthInEms = 16;
@@ -89,14 +100,14 @@ void AddGraphBuildingBlocks(Term graph, const GraphBlocks& blocks) {
   SetFlag(comment, TermFlag::Collapsed);
   InsertStatementAtTop(comment, graph);
 
-  if (blocks.polar) DeclarePredefinedName(graph, Radius);
+  if (blocks.polar) DeclareGraphBound(graph, Radius);
   if (blocks.complex.whole) AddComplexPlotBlocks(graph, blocks.complex);
   if (blocks.implicit) AddImplicitPlotBlocks(graph, blocks.equation, 0);
-  for (const Predefined bound : {Top, Bottom}) DeclarePredefinedName(graph, bound);
+  for (const Predefined bound : {Top, Bottom}) DeclareGraphBound(graph, bound);
   if (Is(graph, Kind::Graph2D))
-    for (const Predefined bound : {Right, Left}) DeclarePredefinedName(graph, bound);
+    for (const Predefined bound : {Right, Left}) DeclareGraphBound(graph, bound);
   else
-    for (const Predefined bound : {North, South, East, West}) DeclarePredefinedName(graph, bound);
+    for (const Predefined bound : {North, South, East, West}) DeclareGraphBound(graph, bound);
 }
 
 void AddComplexPlotBlocks(Term graph, const ComplexPlotNames& names) {
@@ -124,9 +135,7 @@ void AddImplicitPlotBlocks(Term graph, Term equation, int number) {
   MarkRecipeAsEquationGraph(definition);
   SetWorkingBit(definition, true);
   InsertStatementAtTop(definition, graph);
-  // The first implicit plot of a graph may come after other contours.
-  if (!FindDeclaration(graph, oLoadResString(GraphString::ImplicitDifference)))
-    DeclareVariable(graph, GraphString::ImplicitDifference);
+  DeclareVariable(graph, GraphString::ImplicitDifference);
   ResolveNewBlocks(graph);
 }
 

@@ -59,6 +59,9 @@ struct GraphBlocks {
   Term equation = nullptr;  // of an implicit plot, within its statement
 };
 
+// Unless the graph sees such a name already. One that the user has taken for something else, as
+// "radius" may be, is not taken from them.
+void DeclareGraphBound(Term graph, Predefined bound);
 // The graph must stand in the current notebook. All three leave the name context as it was.
 void AddGraphBuildingBlocks(Term graph, const GraphBlocks& blocks);
 void AddComplexPlotBlocks(Term graph, const ComplexPlotNames& names);

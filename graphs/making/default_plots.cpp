@@ -105,8 +105,7 @@ class PlotBuilder {
   }
 
   void add(GraphMode mode) {
-    if (type_.hasRadius() && !FindPredefinedDeclaration(Radius))
-      DeclarePredefinedName(graph_, Radius);
+    if (type_.hasRadius()) DeclareGraphBound(graph_, Radius);
     switch (mode) {
       case GraphMode::AddLine: return styleAsAdded(addCurve());
       case GraphMode::AddSurface: return styleAsAdded(addSurface());

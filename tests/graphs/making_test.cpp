@@ -207,6 +207,13 @@ TEST_F(Making, AnAddedPlotTakesAfterThoseThatAreThere) {
   EXPECT_THAT(program.takeMessages(), IsEmpty());
 }
 
+TEST_F(Making, TheUsersOwnNamesAreNotDeclaredAgain) {
+  InsertNewDeclarationNamed("radius", NameClass::Constant, gCurrentNotebookRoot);
+  const Term graph = graphOf({"radius=2", "r=radius+0*t"}, GraphType::Polar);
+  EXPECT_EQ(statements(graph, "X").front(), "X:FromPolar(r,0);r=0...radiusBound;r");
+  EXPECT_THAT(program.takeMessages(), IsEmpty());
+}
+
 TEST_F(Making, TwoEquationsBecomeTwoCurves) {
   write({"y_1=x", "y_2=x^2"});
   for (int curve = 0; curve < 2; ++curve) program.driver.answerDialog(4143, kOkButton);
