@@ -74,7 +74,7 @@ class Scaffold {
   }
 
   Term newAxis(int index, OwnedTerm at) {
-    return insert(NewAxis(graph_, std::move(at), Equation(scaled(index), extent(index)), c(index)));
+    return insert(NewAxisPlotTerm(std::move(at), Equation(scaled(index), extent(index)), c(index)));
   }
   void addAxis(int index, OwnedTerm at) { newAxis(index, std::move(at)); }
 
@@ -93,8 +93,8 @@ class Scaffold {
 
   // Lines along one coordinate, for a number of values of another.
   void addGrid(OwnedTerm at, int along, int across, OwnedTerm step = Int(0)) {
-    insert(NewGrid(std::move(at), Equation(c(along), extent(along)),
-                   Equation(scaled(across), extent(across)), std::move(step)));
+    insert(NewGridPlotTerm(std::move(at), Equation(c(along), extent(along)),
+                           Equation(scaled(across), extent(across)), std::move(step)));
   }
 
   const Term graph_;
@@ -105,10 +105,10 @@ class Scaffold {
 
 void AddDefaultAxes(Term graph, const GraphRoles& roles) {
   if (!gCurrentPrefs->blankSlots) return Scaffold(graph, roles).addAxes();
-  AppendToGraph(graph, NewAxis(graph, Blank(), Blank(), Blank()));
+  AppendToGraph(graph, NewAxisPlotTerm(Blank(), Blank(), Blank()));
 }
 
 void AddDefaultGridLines(Term graph, const GraphRoles& roles) {
   if (!gCurrentPrefs->blankSlots) return Scaffold(graph, roles).addGridLines();
-  AppendToGraph(graph, NewGrid(Blank(), Blank(), Blank(), Blank()));
+  AppendToGraph(graph, NewGridPlotTerm(Blank(), Blank(), Blank(), Blank()));
 }

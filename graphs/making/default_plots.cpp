@@ -112,7 +112,7 @@ class PlotBuilder {
       case GraphMode::AddScatter: return styleAsAdded(addScatter());
       case GraphMode::AddContour: return addContours(d(0));
       case GraphMode::AddImplicit: return addImplicitPlot();
-      case GraphMode::AddField: return addVectorField();
+      case GraphMode::AddField: return styleAsAdded(addVectorField());
       case GraphMode::AddAxes: return AddDefaultAxes(graph_, roles_);
       case GraphMode::AddGrids: return AddDefaultGridLines(graph_, roles_);
       default: return addTitleTag();
@@ -209,24 +209,24 @@ class PlotBuilder {
     if (type_.type == GraphType::Parametric || type_.type == GraphType::ParametricThreeD) {
       OwnedTerm at = selected_.vector ? d(type_.coordinateCount()) : coordinatePoint();
       return append(
-          NewCurve(graph_, std::move(at), Equation(Copy(parameter), rangeOfVariable(parameter))));
+          NewCurvePlotTerm(std::move(at), Equation(Copy(parameter), rangeOfVariable(parameter))));
     }
-    if (type_.is3D()) return append(NewCurve(graph_, coordinatePoint(), sweep(0)));
+    if (type_.is3D()) return append(NewCurvePlotTerm(coordinatePoint(), sweep(0)));
     OwnedTerm value = selected_.table ? TableValue(selected_.table, Copy(parameter)) : d(0);
     OwnedTerm at = coordinateOf(parameter) == 0 ? point(c(0), std::move(value))
                                                 : point(std::move(value), c(1));
-    return append(NewCurve(graph_, std::move(at), sweep(0)));
+    return append(NewCurvePlotTerm(std::move(at), sweep(0)));
   }
 
   Term addSurface() {
     if (!type_.is3D()) {
       const Term density =
-          append(NewSurface(graph_, Vector(c(0), c(1)), across(0), across(1), d(0)));
+          append(NewSurfacePlotTerm(Vector(c(0), c(1)), across(0), across(1), d(0)));
       MakeGreyDensity(density);
       return density;
     }
     const auto surface = [&](OwnedTerm at, OwnedTerm colour) {
-      return append(NewSurface(graph_, std::move(at), sweep(0), sweep(1), std::move(colour)));
+      return append(NewSurfacePlotTerm(std::move(at), sweep(0), sweep(1), std::move(colour)));
     };
     if (type_.hasRadius()) return surface(coordinatePoint(), Abs(d(0) / Named(Radius)));
     if (selected_.vector)
@@ -246,7 +246,7 @@ class PlotBuilder {
     OwnedTerm at =
         Is(graph_, Kind::Graph3D) ? Vector(c(0), c(1), Named(Bottom)) : Vector(c(0), c(1));
     const Term plot =
-        append(NewContours(graph_, std::move(at), across(0), across(1), std::move(function)));
+        append(NewContoursPlotTerm(std::move(at), across(0), across(1), std::move(function)));
     if (type_.type == GraphType::Implicit || type_.type == GraphType::ZeroContour)
       ShowZeroContourOnly(plot);
   }
@@ -257,18 +257,29 @@ class PlotBuilder {
     addContours(ImplicitDifference(number));
   }
 
-  void addVectorField() {
+  bool isVectorConstant() const {
+    const Term value = selected_.equation ? Child(selected_.equation, 1) : nullptr;
+    return Is(value, Kind::Matrix) && ChildCount(value) == type_.coordinateCount() &&
+           std::ranges::all_of(Children(value), IsPlainNumber);
+  }
+
+  // A vector of numbers is one arrow from the origin.
+  Term addVectorField() {
+    const bool isSingle = isVectorConstant();
     Terms base, ranges;
     for (int axis = 0; axis < type_.coordinateCount(); ++axis) {
-      base.push_back(c(axis));
+      base.push_back(isSingle ? Int(0) : c(axis));
       ranges.push_back(sweep(axis, straightSystem()));
     }
-    append(
-        NewField(graph_, Vector(std::move(base)), d(0), NodeOf(Kind::Product, std::move(ranges))));
+    OwnedTerm grid = isSingle ? Blank() : NodeOf(Kind::Product, std::move(ranges));
+    const Term field =
+        append(NewVectorFieldPlotTerm(Vector(std::move(base)), d(0), std::move(grid)));
+    if (isSingle) DrawAtTrueSize(field);
+    return field;
   }
 
   OwnedTerm newScatter(OwnedTerm at, OwnedTerm range) const {
-    return NewScatter(graph_, std::move(at), std::move(range), gLevel2TextSize / 2);
+    return NewScatterPlotTerm(std::move(at), std::move(range), gLevel2TextSize / 2);
   }
 
   Term addScatter() {
@@ -304,13 +315,13 @@ class PlotBuilder {
   }
 
   void addTitleTag() {
-    if (gCurrentPrefs->blankSlots) return void(append(NewTag(graph_, Blank(), Blank())));
+    if (gCurrentPrefs->blankSlots) return void(append(NewTagPlotTerm(Blank(), Blank())));
     const std::optional<std::string> text = OpenTagTextDialog();
     if (!text) return;
     const auto middle = [](BoundNames of) { return (Named(of.low) + Named(of.high)) / Int(2); };
     OwnedTerm at = type_.is3D() ? Vector(middle(kWestEast), middle(kSouthNorth), Named(Top))
                                 : Vector(middle(kLeftRight), Named(Top));
-    append(NewTag(graph_, std::move(at), LowestCorner(graph_)));
+    append(NewTagPlotTerm(std::move(at), LowestCorner(graph_)));
     AppendTagLabel(graph_, Own(NewCommentFromText(*text)));
   }
 

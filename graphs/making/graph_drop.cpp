@@ -46,7 +46,7 @@ void DropComment(Term graph, Term comment, BoxPoint point) {
           ? Vector(within(kWestEast, across), within(kSouthNorth, across), within(kBottomTop, up))
           : Vector(within(kLeftRight, across), within(kBottomTop, up));
   const ScopedUndoOfAdditions undo(graph);
-  AppendToGraph(graph, NewTag(graph, std::move(at), LowestCorner(graph)));
+  AppendToGraph(graph, NewTagPlotTerm(std::move(at), LowestCorner(graph)));
   AppendTagLabel(graph, Copy(comment));
 }
 
@@ -184,25 +184,26 @@ class FunctionPlot {
     OwnedTerm at = values_ == AxisCount(graph_) ? f()
                    : is3D                       ? Vector(a(0), a(0), f())
                                                 : Vector(a(0), f());
-    return NewCurve(graph_, std::move(at), over(0, is3D ? kWestEast : kLeftRight));
+    return NewCurvePlotTerm(std::move(at), over(0, is3D ? kWestEast : kLeftRight));
   }
 
   OwnedTerm surface(OwnedTerm at) const {
     constexpr BoundNames kEastWest{Predefined::East, Predefined::West};
     OwnedTerm plot =
-        NewSurface(graph_, std::move(at), over(0, kEastWest), over(1, kSouthNorth), f());
+        NewSurfacePlotTerm(std::move(at), over(0, kEastWest), over(1, kSouthNorth), f());
     StyleDroppedSurface(plot, CountPlots(graph_, Kind::SurfacePlot));
     return plot;
   }
 
   OwnedTerm planeField() const {
-    return NewField(graph_, Vector(a(0), a(1)), f(), over(0, kLeftRight) * over(1, kBottomTop));
+    return NewVectorFieldPlotTerm(Vector(a(0), a(1)), f(),
+                                  over(0, kLeftRight) * over(1, kBottomTop));
   }
 
   OwnedTerm spaceField(OwnedTerm at, OwnedTerm direction, OwnedTerm thirdRange) const {
     OwnedTerm ranges = over(0, kWestEast) * over(1, kSouthNorth);
     AppendChild(ranges, thirdRange.release());
-    return NewField(graph_, std::move(at), std::move(direction), std::move(ranges));
+    return NewVectorFieldPlotTerm(std::move(at), std::move(direction), std::move(ranges));
   }
 
   OwnedTerm flatField() const {

@@ -161,7 +161,7 @@ class Sampler {
 };
 
 void AppendMarkers(Term graph, OwnedTerm at, OwnedTerm range, int size, int marker) {
-  const Term plot = AppendToGraph(graph, NewScatter(graph, std::move(at), std::move(range), size));
+  const Term plot = AppendToGraph(graph, NewScatterPlotTerm(std::move(at), std::move(range), size));
   ChooseForPlot(plot, PopupMenu::MarkerType, marker);
 }
 
@@ -208,7 +208,7 @@ void AppendNameTag(Term graph, Term x, Term name, Predefined edge, int eighths, 
   };
   OwnedTerm target = Vector(along(quarters, 4), At(Copy(name), x, along(quarters, 4)));
   const Term tag = AppendToGraph(
-      graph, NewTag(graph, Vector(along(eighths, 8), Named(edge)), std::move(target)));
+      graph, NewTagPlotTerm(Vector(along(eighths, 8), Named(edge)), std::move(target)));
   ChooseForPlot(tag, PopupMenu::Stem, kWithStem);
   AppendTagLabel(graph, Own(NewCommentFromExpr(ConvertTermToExpr(name))));
 }
@@ -240,8 +240,8 @@ Term NewRegionGraph(int height, Term source, std::initializer_list<Term> conclus
 }
 
 void AppendAxis(Term graph, OwnedTerm at, Term variable, BoundNames bounds) {
-  AppendToGraph(graph, NewAxis(graph, std::move(at), Equation(StandIn(variable), Span(bounds)),
-                               StandIn(variable)));
+  AppendToGraph(graph, NewAxisPlotTerm(std::move(at), Equation(StandIn(variable), Span(bounds)),
+                                       StandIn(variable)));
 }
 
 void AppendAxes(Term graph, const PlaneVariables& plane) {
@@ -261,8 +261,9 @@ void AppendHatching(Term graph, Term conclusion, const PlaneVariables& plane, Ha
   OwnedTerm family = Equation(StandIn(up), Span(kBottomTop));
   if (direction == Hatching::Upright) std::swap(along, family);
   OwnedTerm at = PointWhere(Vector(StandIn(across), StandIn(up)), std::move(holds));
-  const Term grid = AppendToGraph(graph, NewGrid(std::move(at), std::move(along), std::move(family),
-                                                 Width() / Int(linesInWidth)));
+  const Term grid =
+      AppendToGraph(graph, NewGridPlotTerm(std::move(at), std::move(along), std::move(family),
+                                           Width() / Int(linesInWidth)));
   SetColourOfPlot(grid, direction == Hatching::Level ? kPlotRed : kPlotBlue);
 }
 
@@ -282,7 +283,7 @@ void DoGraphEquationSolutionsCommand() {
 
   const ScopedSet context(gNameContextTheory, graph);
   OwnedTerm curve =
-      NewCurve(graph, Vector(Copy(x), Copy(NameOf(left))), Copy(RangeOfPlot(LastChild(graph))));
+      NewCurvePlotTerm(Vector(Copy(x), Copy(NameOf(left))), Copy(RangeOfPlot(LastChild(graph))));
   SetColourOfPlot(curve, kPlotRed);
   AppendToGraph(graph, std::move(curve));
   AppendCrossings(graph, x, NameOf(left), NameOf(right));

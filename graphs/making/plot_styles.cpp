@@ -16,6 +16,7 @@ constexpr int kOtherSide = 2;
 constexpr int kAtZeroOnly = 1;
 constexpr int kNoMesh = 1;
 constexpr int kOregon = 3;
+constexpr int kTrueSize = 5;
 
 constexpr int kLineStyles[] = {Normal, Heavy, Dotted, Dashed};
 constexpr int kMarkers[] = {Triangles, Squares, Diamonds, Crosses, Xs};
@@ -43,8 +44,9 @@ void ChooseForPlot(Term plot, PopupMenu menu, int value) {
 }
 
 void SetColourOfPlot(Term plot, platform::Rgb colour, int which) {
+  const int named = oMenuCodeOfValue(PopupMenu::Color, colour);
   SetPlotButtonCode(plot, ButtonWithMenu(plot, PopupMenu::Color) + which,
-                    oMenuCodeOfValue(PopupMenu::Color, colour));
+                    named ? named : oMenuCodeOfValue(PopupMenu::Color, kMenuOtherValue));
   SettingsOfPlot(plot).colours[which] = colour;
 }
 
@@ -53,7 +55,8 @@ void StyleAddedPlot(Term plot, int earlierPlots) {
     return ChooseForPlot(plot, PopupMenu::Optical, InTurn(kLightings, earlierPlots));
   if (Is(plot, Kind::ScatterPlot))
     return ChooseForPlot(plot, PopupMenu::MarkerType, InTurn(kMarkers, earlierPlots));
-  ChooseForPlot(plot, PopupMenu::LineStyle, InTurn(kLineStyles, earlierPlots));
+  if (Is(plot, Kind::CurvePlot))
+    ChooseForPlot(plot, PopupMenu::LineStyle, InTurn(kLineStyles, earlierPlots));
   SetColourOfPlot(plot, InTurn(kCurveColours, earlierPlots));
 }
 
@@ -64,6 +67,8 @@ void StyleDroppedSurface(Term surface, int earlierSurfaces) {
 }
 
 void PutLabelsOnOtherSide(Term axis) { ChooseForPlot(axis, PopupMenu::Sides, kOtherSide); }
+
+void DrawAtTrueSize(Term field) { ChooseForPlot(field, PopupMenu::VectorSize, kTrueSize); }
 
 void ShowZeroContourOnly(Term contours) {
   ChooseForPlot(contours, PopupMenu::ContourSpacing, kAtZeroOnly);

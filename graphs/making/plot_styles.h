@@ -13,11 +13,12 @@ void ChooseForPlot(Term plot, PopupMenu menu, int value);
 // Only a surface has a second colour.
 void SetColourOfPlot(Term plot, platform::Rgb colour, int which = 0);
 
-// Curves, surfaces and scatter plots differ by how many of their kind came before them.
+// Curves, fields, surfaces and scatter plots differ by how many of their kind came before them.
 void StyleAddedPlot(Term plot, int earlierPlots);
 void StyleDroppedSurface(Term surface, int earlierSurfaces);
 
 void PutLabelsOnOtherSide(Term axis);
+void DrawAtTrueSize(Term field);
 void ShowZeroContourOnly(Term contours);
 void MakeGreyDensity(Term surface);
 void ColourByHeight(Term surface);

@@ -2,6 +2,8 @@
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "graphs/making/plot_styles.h"
+#include "notebook/notebook.h"
 #include "notebook/plot_settings.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
@@ -17,6 +19,11 @@ using enum Predefined;
 OwnedTerm NewPlot(Kind kind, std::initializer_list<Term> terms) {
   OwnedTerm plot(NewDefaultPlotNode(kind));
   for (int slot = FirstBodyChild(plot); Term term : terms) SetChild(plot, slot++, term);
+  return plot;
+}
+
+OwnedTerm Coloured(OwnedTerm plot, int NotebookPrefs::*colour) {
+  SetColourOfPlot(plot, gCurrentPrefs->*colour);
   return plot;
 }
 
@@ -103,38 +110,42 @@ OwnedTerm PlotPointExpression(const GraphTypeInfo& type, OwnedTerm a, OwnedTerm 
 
 // ---- Statements
 
-OwnedTerm NewCurve(Term, OwnedTerm at, OwnedTerm range) {
+OwnedTerm NewCurvePlotTerm(OwnedTerm at, OwnedTerm range) {
   return NewPlot(Kind::CurvePlot, {at.release(), range.release()});
 }
 
-OwnedTerm NewAxis(Term, OwnedTerm at, OwnedTerm range, OwnedTerm label) {
-  return NewPlot(Kind::AxisPlot, {at.release(), range.release(), label.release()});
+OwnedTerm NewAxisPlotTerm(OwnedTerm at, OwnedTerm range, OwnedTerm label) {
+  return Coloured(NewPlot(Kind::AxisPlot, {at.release(), range.release(), label.release()}),
+                  &NotebookPrefs::axisColour);
 }
 
-OwnedTerm NewGrid(OwnedTerm at, OwnedTerm along, OwnedTerm across, OwnedTerm step) {
-  return NewPlot(Kind::GridPlot, {at.release(), along.release(), across.release(), step.release()});
+OwnedTerm NewGridPlotTerm(OwnedTerm at, OwnedTerm along, OwnedTerm across, OwnedTerm step) {
+  return Coloured(
+      NewPlot(Kind::GridPlot, {at.release(), along.release(), across.release(), step.release()}),
+      &NotebookPrefs::axisColour);
 }
 
-OwnedTerm NewSurface(Term, OwnedTerm at, OwnedTerm first, OwnedTerm second, OwnedTerm colour) {
+OwnedTerm NewSurfacePlotTerm(OwnedTerm at, OwnedTerm first, OwnedTerm second, OwnedTerm colour) {
   return NewPlot(Kind::SurfacePlot,
                  {at.release(), first.release(), second.release(), colour.release()});
 }
 
-OwnedTerm NewContours(Term, OwnedTerm at, OwnedTerm first, OwnedTerm second, OwnedTerm level) {
+OwnedTerm NewContoursPlotTerm(OwnedTerm at, OwnedTerm first, OwnedTerm second, OwnedTerm level) {
   return NewPlot(Kind::ContourPlot,
                  {at.release(), first.release(), second.release(), level.release()});
 }
 
-OwnedTerm NewField(Term, OwnedTerm at, OwnedTerm direction, OwnedTerm ranges) {
+OwnedTerm NewVectorFieldPlotTerm(OwnedTerm at, OwnedTerm direction, OwnedTerm ranges) {
   return NewPlot(Kind::VectorFieldPlot, {at.release(), direction.release(), ranges.release()});
 }
 
-OwnedTerm NewScatter(Term, OwnedTerm at, OwnedTerm range, int markerSize) {
+OwnedTerm NewScatterPlotTerm(OwnedTerm at, OwnedTerm range, int markerSize) {
   return NewPlot(Kind::ScatterPlot, {at.release(), range.release(), NewIntegerTerm(markerSize)});
 }
 
-OwnedTerm NewTag(Term, OwnedTerm at, OwnedTerm stemTarget) {
-  return NewPlot(Kind::TagPlot, {at.release(), stemTarget.release()});
+OwnedTerm NewTagPlotTerm(OwnedTerm at, OwnedTerm stemTarget) {
+  return Coloured(NewPlot(Kind::TagPlot, {at.release(), stemTarget.release()}),
+                  &NotebookPrefs::plotColour);
 }
 
 OwnedTerm NewDefinition(OwnedTerm name, OwnedTerm value) {

@@ -50,16 +50,16 @@ OwnedTerm CoordinateExtent(CoordinateSystem system, int coordinate);
 // Where a point with these coordinates lies. A 2-D type ignores the third.
 OwnedTerm PlotPointExpression(const GraphTypeInfo& type, OwnedTerm a, OwnedTerm b, OwnedTerm third);
 
-// ---- Statements, for the resolution of the graph but not yet in it
+// ---- Statements. A plot makes its sample buffer when it is first drawn.
 
-OwnedTerm NewCurve(Term graph, OwnedTerm at, OwnedTerm range);
-OwnedTerm NewAxis(Term graph, OwnedTerm at, OwnedTerm range, OwnedTerm label);
-OwnedTerm NewGrid(OwnedTerm at, OwnedTerm along, OwnedTerm across, OwnedTerm step);
-OwnedTerm NewSurface(Term graph, OwnedTerm at, OwnedTerm first, OwnedTerm second, OwnedTerm colour);
-OwnedTerm NewContours(Term graph, OwnedTerm at, OwnedTerm first, OwnedTerm second, OwnedTerm level);
-OwnedTerm NewField(Term graph, OwnedTerm at, OwnedTerm direction, OwnedTerm ranges);
-OwnedTerm NewScatter(Term graph, OwnedTerm at, OwnedTerm range, int markerSize);
-OwnedTerm NewTag(Term graph, OwnedTerm at, OwnedTerm stemTarget);
+OwnedTerm NewCurvePlotTerm(OwnedTerm at, OwnedTerm range);
+OwnedTerm NewAxisPlotTerm(OwnedTerm at, OwnedTerm range, OwnedTerm label);
+OwnedTerm NewGridPlotTerm(OwnedTerm at, OwnedTerm along, OwnedTerm across, OwnedTerm step);
+OwnedTerm NewSurfacePlotTerm(OwnedTerm at, OwnedTerm first, OwnedTerm second, OwnedTerm colour);
+OwnedTerm NewContoursPlotTerm(OwnedTerm at, OwnedTerm first, OwnedTerm second, OwnedTerm level);
+OwnedTerm NewVectorFieldPlotTerm(OwnedTerm at, OwnedTerm direction, OwnedTerm ranges);
+OwnedTerm NewScatterPlotTerm(OwnedTerm at, OwnedTerm range, int markerSize);
+OwnedTerm NewTagPlotTerm(OwnedTerm at, OwnedTerm stemTarget);
 // A working assumption.
 OwnedTerm NewDefinition(OwnedTerm name, OwnedTerm value);
 

@@ -126,6 +126,7 @@ TEST_F(Making, EachTypeGetsItsPlotAndItsBounds) {
        {-3, 3, -3, 3}},
       {Density, {"z=y*x"}, 4144, "D:[x,y];x=left...right;y=bottom...top;z", {-3, 3, -3, 3}},
       {Field, {"A=[-y,x]"}, 4144, "F:[x,y];A;(x=left...right)*(y=bottom...top)", {-3, 3, -3, 3}},
+      {Field, {"v=[3,4]"}, 4144, "F:[0,0];v;?", {-3, 3, -3, 3}},
       {Scatter,
        {"A=[1,2;3,4;90,5]"},
        4144,
