@@ -106,6 +106,7 @@ void DrawGraphContents(Term graph) {
   const auto blackOnWhite = [] { gDrawPort->setColors(&kPortBlack, &kPortWhite); };
   const ScopeExit restoreColours(blackOnWhite);
   blackOnWhite();
+  gGraphView.labels.clear();
   gGraphView.is3D ? DrawGraph3D(graph) : DrawGraph2D(graph);
   NoteDrawingTime(graph, oTickCount() - start);
 }

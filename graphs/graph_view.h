@@ -5,6 +5,7 @@
 #include <array>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "engine/terms/term.h"
 #include "graphs/plot_point.h"
@@ -47,6 +48,7 @@ struct GraphView {
   int screenScale = 0;
 
   Term badRange = nullptr;  // which had to be widened
+  std::vector<BoxRect> labels;  // that the present drawing has written
 };
 inline GraphView gGraphView;
 

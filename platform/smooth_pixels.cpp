@@ -17,7 +17,8 @@ float LineCoverage(float distance, float width) {
   return std::clamp(width / 2 + 0.5f - distance, 0.0f, std::min(width, 1.0f));
 }
 
-// A level or upright line moves to where it fills whole pixels, and takes a whole width.
+// A level or upright line moves to where it fills whole pixels, and unless it is fainter than
+// one pixel it takes a whole width.
 void AlignWithPixels(std::span<FinePoint> points, double& width) {
   const double whole = std::max(1.0, std::round(width));
   for (const auto across : {&FinePoint::x, &FinePoint::y}) {
@@ -25,7 +26,7 @@ void AlignWithPixels(std::span<FinePoint> points, double& width) {
     if (high.*across - low.*across > kStraightEnough) continue;
     const double middle = std::floor(low.*across - whole / 2 + 0.5) + whole / 2;
     for (FinePoint& point : points) point.*across = middle;
-    width = whole;
+    if (width > 1) width = whole;
   }
 }
 

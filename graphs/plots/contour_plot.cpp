@@ -1,0 +1,181 @@
+// Contours: the lines along which a function has round values.
+#include <algorithm>
+#include <set>
+
+#include "engine/numeric/evaluator.h"
+#include "engine/numeric/range.h"
+#include "engine/terms/numbers.h"
+#include "graphs/plots/contour_lines.h"
+#include "graphs/plots/labels.h"
+#include "graphs/plots/plot_pens.h"
+#include "graphs/plots/plots.h"
+#include "notebook/plot_settings.h"
+#include "view/layout/metrics.h"
+
+namespace {
+
+enum { kAt = 1, kFirstRange, kSecondRange, kFunction };
+enum { kSpacingButton, kColourButton, kStyleButton, kResolutionButton, kLabelsButton };
+constexpr int kAtZeroOnly = 1;
+constexpr int kMatchingResolution = 1;
+constexpr int kWithLabels = 1;
+
+SmoothPen PenOf(Term plot) {
+  return CurvePen(ColourOfPlot(plot), CurveStyle{PlotButtonValue(plot, kStyleButton)});
+}
+
+std::vector<double> SampleContourValues(Term plot, const SurfaceGrid& grid, Term function) {
+  std::vector<double> values;
+  RangeSpec first, second;
+  first.initFromTerm(Child(plot, kFirstRange), grid.rows() - 1, StepMode::Intervals,
+                     RangeEnds::AsGiven);
+  do {
+    second.initFromTerm(Child(plot, kSecondRange), grid.columns() - 1, StepMode::Intervals,
+                        RangeEnds::AsGiven);
+    do {
+      oPollUserBreak();
+      EvaluatePlotPoint(Child(plot, kAt), grid.point(first.index, second.index));
+      values.push_back(EvaluateToReal(function));
+    } while (second.next());
+  } while (first.next());
+  return values;
+}
+
+// Sets the grid's base and step, and answers the highest level. `bounds` is a range, or null.
+double ChooseContourLevels(const SurfaceGrid& grid, int spacing, Term bounds,
+                           const std::vector<double>& values) {
+  double low = gPosInfinity, high = gNegInfinity;
+  for (const double value : values)
+    if (std::isfinite(value)) low = std::min(low, value), high = std::max(high, value);
+  if (spacing == kAtZeroOnly) {
+    constexpr double kBeyond = 1.1;
+    grid.levelBase() = 0;
+    grid.levelStep() = kBeyond * std::max(std::abs(low), std::abs(high));
+    return 1;
+  }
+  if (bounds) {
+    const double a = EvaluateToReal(Child(bounds, 0)), b = EvaluateToReal(Child(bounds, 1));
+    std::tie(low, high) = std::minmax(a, b);
+  }
+  const double step = high > low ? RoundDownToNiceStep(std::ldexp(high - low, 1 - spacing)) : 0;
+  grid.levelStep() = step;
+  grid.levelBase() = step > 0 ? step * std::floor(low / step) : 0;
+  return step > 0 ? std::ceil((high - grid.levelBase()) / step) : 0;
+}
+
+// The heights stay until the samples are dropped; a point that has one counts as coloured.
+SurfaceGrid ComputeContourLevels(Term plot) {
+  constexpr double kLevelsBeyond = 16;
+  const SurfaceGrid grid(plot);
+  const auto hasHeight = [](const PlotPoint& point) { return point.has(PointBit::ColourComputed); };
+  if (std::ranges::all_of(grid.points(), hasHeight)) return grid;
+
+  Term function = Child(plot, kFunction), bounds = nullptr;
+  if (Is(function, Kind::Equal)) {
+    if (Is(Child(function, 1), Kind::Range)) bounds = Child(function, 1);
+    function = Child(function, 0);
+  }
+  const std::vector<double> values = SampleContourValues(plot, grid, function);
+  const double top = ChooseContourLevels(grid, PlotButtonValue(plot, kSpacingButton), bounds, values);
+  for (std::size_t i = 0; PlotPoint & point : grid.points()) {
+    const double height = (values[i++] - grid.levelBase()) / grid.levelStep();
+    SetHeight(point, height >= -kLevelsBeyond && height <= top + kLevelsBeyond ? height : gQuietNaN);
+    point.flags |= PointBit::ColourComputed;
+  }
+  return grid;
+}
+
+template <class Visit>
+void ForEachCell(const SurfaceGrid& grid, Visit visit) {
+  for (int row = 0; row + 1 < grid.rows(); ++row)
+    for (int column = 0; column + 1 < grid.columns() && ShouldContinuePlotting(); ++column)
+      visit(grid.indexOf(row, column));
+}
+
+std::vector<ContourPiece> PiecesOfCell(const SurfaceGrid& grid, int cell) {
+  std::vector<ContourPiece> pieces;
+  TraceContourCell(grid, cell, pieces);
+  return pieces;
+}
+
+// Offers the pieces in about eight by eight cells, until one of each level has been taken.
+template <class Take>
+void ChooseLabelPlaces(Term plot, const SurfaceGrid& grid, Take take) {
+  if (PlotButtonValue(plot, kSpacingButton) == kAtZeroOnly ||
+      PlotButtonValue(plot, kLabelsButton) != kWithLabels)
+    return;
+  const int mask = (grid.rows() - 2) / 8;
+  std::set<int> labelled;
+  ForEachCell(grid, [&](int cell) {
+    const int nextRow = cell / grid.columns() + 1, nextColumn = cell % grid.columns() + 1;
+    if ((nextRow | nextColumn) & mask) return;
+    for (const ContourPiece& piece : PiecesOfCell(grid, cell)) {
+      if (labelled.contains(piece.level) || !take(cell, piece)) continue;
+      labelled.insert(piece.level);
+      return;
+    }
+  });
+}
+
+bool DrawContourLabel(Term plot, const SurfaceGrid& grid, const ContourPiece& piece) {
+  constexpr double kNoise = 0.01;
+  const double step = grid.levelStep();
+  const double value = grid.levelBase() + piece.level * step;
+  return DrawNumberLabel(std::abs(value) < kNoise * step ? 0 : value, piece.from.place, {},
+                         DigitsForRange(step, grid.levelBase(), 10 * step) + 3, ColourOfPlot(plot));
+}
+
+void DrawContoursPlot(Term plot) {
+  const SurfaceGrid grid = ComputeContourLevels(plot);
+  std::vector<ContourPiece> pieces;
+  ForEachCell(grid, [&](int cell) { TraceContourCell(grid, cell, pieces); });
+  for (const std::vector<FinePoint>& line : JoinContourPieces(pieces))
+    if (ShouldContinuePlotting()) gDrawPort->strokeSmooth(line, PenOf(plot));
+  ChooseLabelPlaces(plot, grid, [&](int, const ContourPiece& piece) {
+    return DrawContourLabel(plot, grid, piece);
+  });
+}
+
+// The lines of a cell come after the surface in the cells around it, and a label after those lines.
+// The code of a label is the complement of its cell's, which keeps the level.
+void AddContourItems(Term plot, PlotItemList& items) {
+  constexpr int kLabelLead = kFixedOne / 4;
+  const SurfaceGrid grid = ComputeContourLevels(plot);
+  const auto depthOf = [&](int cell) {
+    const auto at = [&](int offset) { return PointDepth(grid.points()[cell + offset]); };
+    const auto [near, far] = std::minmax({at(0), at(1), at(grid.columns()), at(grid.columns() + 1)});
+    return near - (far - near) / 2 - 1;
+  };
+  ForEachCell(grid, [&](int cell) { items.add(plot, cell, depthOf(cell)); });
+  ChooseLabelPlaces(plot, grid, [&](int cell, const ContourPiece& piece) {
+    grid.points()[cell].setWord(static_cast<std::uint16_t>(piece.level));
+    items.add(plot, ~cell, depthOf(cell) - kLabelLead);
+    return true;
+  });
+}
+
+void DrawContourItem(Term plot, int code) {
+  const SurfaceGrid grid(plot);
+  for (const ContourPiece& piece : PiecesOfCell(grid, std::max(code, ~code))) {
+    if (code >= 0)
+      gDrawPort->strokeSmooth({{piece.from.place, piece.to.place}}, PenOf(plot));
+    else if (static_cast<std::uint16_t>(piece.level) == grid.points()[~code].word())
+      return void(DrawContourLabel(plot, grid, piece));
+  }
+}
+
+void ResizeContourGrid(Term plot, int direction) {
+  if (PlotButtonValue(plot, kResolutionButton) == kMatchingResolution)
+    ResizeSurfaceGrid(plot, direction);
+}
+
+}  // namespace
+
+const PlotKind kContourPlot{
+    .draw2D = DrawContoursPlot,
+    .countItems = CountGridPoints,
+    .addItems = AddContourItems,
+    .drawItem = DrawContourItem,
+    .invalidate = ClearSurfaceGrid,
+    .resize = ResizeContourGrid,
+};

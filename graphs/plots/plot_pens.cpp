@@ -1,0 +1,29 @@
+#include "graphs/plots/plot_pens.h"
+
+#include "engine/terms/payload.h"
+#include "view/layout/metrics.h"
+
+double PointsOnPort(double points) { return points * gDrawPort->scale / kPointScale; }
+
+PortColor ColourOfPlot(Term plot, int which) {
+  PortColor colour;
+  SetPortColorRGB(colour, static_cast<int>(SettingsOfPlot(plot).colours[which]));
+  return colour;
+}
+
+SmoothPen CurvePen(const PortColor& colour, CurveStyle style) {
+  // Half a point, which would be too faint where a unit is as coarse as a screen's pixel.
+  const double normal = gLineWeight == 1 ? PointsOnPort(1) : gHalfLineWeight;
+  switch (style) {
+    case CurveStyle::Heavy:
+    case CurveStyle::PointsOnly: return {colour, 2 * normal};
+    case CurveStyle::ExtraHeavy: return {colour, 4 * normal};
+    case CurveStyle::Dotted: return {colour, normal, Dash::Dotted};
+    case CurveStyle::Dashed: return {colour, normal, Dash::Dashed};
+    default: return {colour, normal};
+  }
+}
+
+SmoothPen RulePen(const PortColor& colour) {
+  return {.color = colour, .width = double(gHalfLineWeight), .crisp = !gGraphView.is3D};
+}
