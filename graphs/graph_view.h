@@ -47,7 +47,7 @@ struct GraphView {
   int zoom = 0;
   int screenScale = 0;
 
-  Term badRange = nullptr;  // which had to be widened
+  Term badRange = nullptr;      // which had to be widened
   std::vector<BoxRect> labels;  // that the present drawing has written
 };
 inline GraphView gGraphView;

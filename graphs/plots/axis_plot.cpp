@@ -139,9 +139,11 @@ void AddAxisItems(Term axis, PlotItemList& items) {
 }
 
 void DrawAxisItem(Term axis, int code) {
-  if (code < kNameItem) return DrawSampleSegment(SamplesOf(axis), code, RulePen(ColourOfPlot(axis)));
+  if (code < kNameItem)
+    return DrawSampleSegment(SamplesOf(axis), code, RulePen(ColourOfPlot(axis)));
   TickStepper ticks(Child(axis, kRange), 0);
-  code == kNameItem ? DrawAxisLabel(axis, ticks) : DrawTickLabel(axis, ticks, code - kFirstTickItem);
+  code == kNameItem ? DrawAxisLabel(axis, ticks)
+                    : DrawTickLabel(axis, ticks, code - kFirstTickItem);
 }
 
 }  // namespace

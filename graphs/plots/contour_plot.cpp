@@ -76,10 +76,12 @@ SurfaceGrid ComputeContourLevels(Term plot) {
     function = Child(function, 0);
   }
   const std::vector<double> values = SampleContourValues(plot, grid, function);
-  const double top = ChooseContourLevels(grid, PlotButtonValue(plot, kSpacingButton), bounds, values);
+  const double top =
+      ChooseContourLevels(grid, PlotButtonValue(plot, kSpacingButton), bounds, values);
   for (std::size_t i = 0; PlotPoint & point : grid.points()) {
     const double height = (values[i++] - grid.levelBase()) / grid.levelStep();
-    SetHeight(point, height >= -kLevelsBeyond && height <= top + kLevelsBeyond ? height : gQuietNaN);
+    SetHeight(point,
+              height >= -kLevelsBeyond && height <= top + kLevelsBeyond ? height : gQuietNaN);
     point.flags |= PointBit::ColourComputed;
   }
   return grid;
@@ -143,7 +145,8 @@ void AddContourItems(Term plot, PlotItemList& items) {
   const SurfaceGrid grid = ComputeContourLevels(plot);
   const auto depthOf = [&](int cell) {
     const auto at = [&](int offset) { return PointDepth(grid.points()[cell + offset]); };
-    const auto [near, far] = std::minmax({at(0), at(1), at(grid.columns()), at(grid.columns() + 1)});
+    const auto [near, far] =
+        std::minmax({at(0), at(1), at(grid.columns()), at(grid.columns() + 1)});
     return near - (far - near) / 2 - 1;
   };
   ForEachCell(grid, [&](int cell) { items.add(plot, cell, depthOf(cell)); });

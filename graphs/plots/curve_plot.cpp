@@ -64,7 +64,8 @@ void DrawCurvePlot(Term curve) {
 const PlotKind kCurvePlot{
     .draw2D = DrawCurvePlot,
     .countItems = CountSamples,
-    .addItems = [](Term curve, PlotItemList& items) { AddSegmentItems(curve, Sampled(curve), items); },
+    .addItems = [](Term curve,
+                   PlotItemList& items) { AddSegmentItems(curve, Sampled(curve), items); },
     .drawItem = [](Term curve, int i) { DrawSampleSegment(SamplesOf(curve), i, PenOf(curve)); },
     .invalidate = InvalidateSamples,
     .resize = FitPlotSampleBuffer,

@@ -18,7 +18,8 @@ std::string Printed(double value, int digits) {
   constexpr int kMostDigits = 17;
   char text[2 * kMostDigits];
   return {text, std::to_chars(text, std::end(text), value, std::chars_format::general,
-                              std::clamp(digits, 1, kMostDigits)).ptr};
+                              std::clamp(digits, 1, kMostDigits))
+                    .ptr};
 }
 
 struct Run {

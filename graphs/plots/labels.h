@@ -11,7 +11,7 @@
 std::string GroupDigits(std::string_view number);
 
 struct NumberLabel {
-  std::string text;      // ends in "x10" when there is an exponent
+  std::string text;  // ends in "x10" when there is an exponent
   std::string exponent;
 };
 NumberLabel FormatNumberLabel(double value, int digits);

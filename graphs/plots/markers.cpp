@@ -14,8 +14,15 @@ std::vector<Figure> StrokesOf(MarkerType type) {
   constexpr double kSide = 0.4, kTip = 1.5;
   switch (type) {
     case MarkerType::Octagon:
-      return {{{kSide, -1}, {-kSide, -1}, {-1, -kSide}, {-1, kSide}, {-kSide, 1}, {kSide, 1},
-               {1, kSide}, {1, -kSide}, {kSide, -1}}};
+      return {{{kSide, -1},
+               {-kSide, -1},
+               {-1, -kSide},
+               {-1, kSide},
+               {-kSide, 1},
+               {kSide, 1},
+               {1, kSide},
+               {1, -kSide},
+               {kSide, -1}}};
     case MarkerType::Plus: return {{{1, 0}, {-1, 0}}, {{0, 1}, {0, -1}}};
     case MarkerType::Cross: return {{{1, 1}, {-1, -1}}, {{1, -1}, {-1, 1}}};
     // A stroke from the top inward shows where the point is.
@@ -55,7 +62,8 @@ void DrawMarker(FinePoint centre, MarkerType type, double size, const PortColor&
   if (size < 2) return DrawDisc(centre, CurvePen(colour).width, colour);
   if (type == MarkerType::Spot) return DrawSpot(centre, size, colour);
   if (type == MarkerType::SolidSquare)
-    return gDrawPort->fillSmooth(Placed({{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}, centre, size), colour);
+    return gDrawPort->fillSmooth(Placed({{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}, centre, size),
+                                 colour);
   for (Figure& stroke : StrokesOf(type))
     gDrawPort->strokeSmooth(Placed(std::move(stroke), centre, size),
                             {colour, std::max(1.0, size / 8)});

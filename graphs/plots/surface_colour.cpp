@@ -16,13 +16,13 @@ enum Model { kRgb = 1, kCmy, kHls, kHsv, kYiq };
 
 constexpr int kFull = 255;
 constexpr PortColor kRamps[][5] = {
-    {{0, 0, 0}, {64, 64, 0}, {255, 0, 0}, {255, 255, 0}, {255, 255, 255}},     // Arizona
-    {{0, 0, 0}, {0, 0, 255}, {128, 0, 128}, {255, 0, 0}, {255, 255, 255}},     // Louisiana
-    {{0, 0, 0}, {0, 0, 255}, {0, 255, 0}, {255, 255, 0}, {255, 255, 255}},     // Oregon
-    {{0, 0, 0}, {0, 192, 0}, {240, 240, 0}, {255, 16, 16}, {255, 255, 255}},   // New York
-    {{0, 0, 0}, {192, 0, 96}, {255, 0, 0}, {255, 128, 0}, {255, 255, 255}},    // Wyoming
-    {{0, 0, 0}, {128, 64, 0}, {96, 96, 96}, {48, 0, 208}, {255, 255, 255}},    // Virginia
-    {{64, 0, 128}, {0, 0, 255}, {0, 255, 0}, {255, 255, 0}, {255, 0, 0}},      // Kansas
+    {{0, 0, 0}, {64, 64, 0}, {255, 0, 0}, {255, 255, 0}, {255, 255, 255}},    // Arizona
+    {{0, 0, 0}, {0, 0, 255}, {128, 0, 128}, {255, 0, 0}, {255, 255, 255}},    // Louisiana
+    {{0, 0, 0}, {0, 0, 255}, {0, 255, 0}, {255, 255, 0}, {255, 255, 255}},    // Oregon
+    {{0, 0, 0}, {0, 192, 0}, {240, 240, 0}, {255, 16, 16}, {255, 255, 255}},  // New York
+    {{0, 0, 0}, {192, 0, 96}, {255, 0, 0}, {255, 128, 0}, {255, 255, 255}},   // Wyoming
+    {{0, 0, 0}, {128, 64, 0}, {96, 96, 96}, {48, 0, 208}, {255, 255, 255}},   // Virginia
+    {{64, 0, 128}, {0, 0, 255}, {0, 255, 0}, {255, 255, 0}, {255, 0, 0}},     // Kansas
 };
 constexpr PortColor kHues[] = {{255, 0, 0}, {255, 255, 0}, {0, 255, 0}, {0, 255, 255},
                                {0, 0, 255}, {255, 0, 255}, {255, 0, 0}};
@@ -123,7 +123,8 @@ void SurfaceColouring::colourSurfacePoint(PlotPoint& point) const {
   const std::optional<PortColor> colour = colourFrom({point.red, point.green, point.blue});
   point.flags = (point.flags | PointBit::ColourComputed) & ~PointBit::ColourUndefined;
   if (colour)
-    std::tie(point.red, point.green, point.blue) = std::tie(colour->red, colour->green, colour->blue);
+    std::tie(point.red, point.green, point.blue) =
+        std::tie(colour->red, colour->green, colour->blue);
   else
     point.flags |= PointBit::ColourUndefined;
 }

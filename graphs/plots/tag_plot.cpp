@@ -22,8 +22,8 @@ SmoothPen StemPen(Term tag) { return {ColourOfPlot(tag), double(gQuarterLineWeig
 
 Term GetTagComment(Term tag) {
   const Term next = ChildOrNull(Parent(tag), IndexInParent(tag) + 1);
-  const bool isUnder = Is(next, Kind::Comment) &&
-                       (Node(next).level == Node(tag).level + 1 || Node(next).level == kHiddenLevel);
+  const bool isUnder = Is(next, Kind::Comment) && (Node(next).level == Node(tag).level + 1 ||
+                                                   Node(next).level == kHiddenLevel);
   if (!isUnder) RaiseErrorAtTerm(Message::TagNeedsComment, tag);
   return next;
 }

@@ -52,9 +52,9 @@ double TypicalScale(const std::vector<Vector3>& directions) {
 // The arrow points as a curve of that direction would run, and has the given length at most.
 void EncodeDirection(const Vector3& direction, double length, PlotPoint& point) {
   const GraphView& v = gGraphView;
-  const Vector3 seen = v.is3D ? Vector3{direction[0] * v.x.scale, direction[1] * v.y.scale,
-                                        direction[2] * v.z.scale}
-                              : Vector3{direction[0] / v.xPerPixel, direction[1] / v.yPerPixel, 0};
+  const Vector3 seen =
+      v.is3D ? Vector3{direction[0] * v.x.scale, direction[1] * v.y.scale, direction[2] * v.z.scale}
+             : Vector3{direction[0] / v.xPerPixel, direction[1] / v.yPerPixel, 0};
   const double seenLength = LengthOf(seen);
   if (!std::isfinite(seenLength)) return;
   const double largest = std::max({std::abs(seen[0]), std::abs(seen[1]), std::abs(seen[2])});
@@ -73,8 +73,8 @@ SampleBuffer SampleVectorField(Term plot) {
   // In the plane the directions depend on the shape of the frame.
   if (gGraphView.is3D && buffer.state() != SampleState::Unsampled) return buffer;
   RangeSpecList ranges(Child(plot, kRanges));
-  const double step = std::ldexp(ranges.count() * ranges.averageSpan() / 2,
-                                 -PlotButtonValue(plot, kDensityButton));
+  const double step =
+      std::ldexp(ranges.count() * ranges.averageSpan() / 2, -PlotButtonValue(plot, kDensityButton));
   buffer.reset(std::max(1, ranges.prepareGrid(step > 0 ? step : 1)));
 
   std::vector<Vector3> directions;
@@ -92,7 +92,8 @@ SampleBuffer SampleVectorField(Term plot) {
   const bool isUnit = PlotButtonValue(plot, kArmsButton) & kUnitArms;
   const double unitLength = gGraphView.is3D ? 1 : 0.5;
   for (int i = 0; const Vector3& direction : directions)
-    EncodeDirection(direction, isUnit ? unitLength : LengthOf(direction) / scale, buffer.point(i++));
+    EncodeDirection(direction, isUnit ? unitLength : LengthOf(direction) / scale,
+                    buffer.point(i++));
   buffer.state() = SampleState::General;
   return buffer;
 }
@@ -100,7 +101,8 @@ SampleBuffer SampleVectorField(Term plot) {
 // Each step of size doubles the arm, and each step of density halves it.
 FinePoint ScaledArm(Term plot, const PlotPoint& point) {
   constexpr double kFlatDistance = 20, kFullSizeDistance = 12;
-  const EyePoint seen = ToEye(point.red - kZeroByte, point.green - kZeroByte, point.blue - kZeroByte);
+  const EyePoint seen =
+      ToEye(point.red - kZeroByte, point.green - kZeroByte, point.blue - kZeroByte);
   const int doublings =
       PlotButtonValue(plot, kSizeButton) - PlotButtonValue(plot, kDensityButton) + kNormalDensity;
   double factor = std::ldexp(PointsOnPort(1) / 32, doublings);

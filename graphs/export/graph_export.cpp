@@ -1,0 +1,77 @@
+#include "graphs/export/graph_export.h"
+
+#include "graphs/graph_node.h"
+#include "graphs/graph_strings.h"
+#include "graphs/plots/curve_sampling.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/modifiers.h"
+#include "portable/runtime/scoped.h"
+#include "portable/runtime/streams.h"
+#include "portable/ui/file_kinds.h"
+#include "view/layout/metrics.h"
+
+namespace {
+
+template <class Write>
+void ExportNearbyGraph(GraphString title, GraphString proposal, Write write) {
+  const Term graph = FindNearbyGraph();
+  if (!graph) oRaiseError(Message::NoGraphToExport);
+  const std::optional<std::string> path =
+      oAskSaveFileName(oLoadResString(title), oLoadResString(proposal));
+  if (!path) return;
+  oOFileStream file(*path, false);
+  write(graph, file);
+  file.close();
+}
+
+// Where the graph's statement must stand for its frame to begin at the origin.
+BoxRect PlaceForFrameAtOrigin(Term graph) {
+  const ScopedSet origin(gTermRect, BoxRect{});
+  SetGraphViewRect(graph);
+  return {-gGraphView.frame.left, -gGraphView.frame.top};
+}
+
+BoxRect FrameAtScale(Term graph, int scale) {
+  oGraphPort measure(scale, true);
+  const DrawScope scope(measure, NotebookOfTerm(graph));
+  const ScopedSet place(gTermRect, PlaceForFrameAtOrigin(graph));
+  SetGraphViewRect(graph);
+  PSFreeUsedFonts();
+  for (const FontRole role : {FontRole::Text, FontRole::Italic, FontRole::Symbol})
+    PSRecordUsedFont(TermFont(role, 0));
+  return gGraphView.frame;
+}
+
+}  // namespace
+
+void DrawGraphForExport(Term graph) {
+  const ScopedSet drawing(graphBeingDrawn, true);
+  const ScopedSet exporting(graphExportRunning, true);
+  const ScopedSet place(gTermRect, PlaceForFrameAtOrigin(graph));
+  SetUpGraphProjection(graph);
+  const ScopedClip clip(*gDrawPort, gGraphView.frame);
+  DrawGraphContents(graph);
+}
+
+void WriteGraphEps(Term graph, oOStream& out, PSVariant variant) {
+  constexpr int kIllustratorScale = 267;
+  const bool isPlain = variant == PSVariant::Plain;
+  const int scale = isPlain ? kPointScale : kIllustratorScale;
+  const ScopedSet dialect(gPSVariant, variant);
+  const ScopedSet unrefined(gIllustratorExport, !isPlain);
+  oPostScriptPort port(
+      out, {.box = FrameAtScale(graph, scale), .scale = scale, .flip = true, .document = true});
+  const DrawScope scope(port, NotebookOfTerm(graph));
+  DrawGraphForExport(graph);
+  port.finish();
+}
+
+void ExportGraphPicture(PSVariant variant) {
+  if (gOptionCommandDown) variant = PSVariant::Illustrator;
+  ExportNearbyGraph(GraphString::SaveEps, GraphString::EpsFileName,
+                    [&](Term graph, oOStream& out) { WriteGraphEps(graph, out, variant); });
+}
+
+void ExportGraphVrml() {
+  ExportNearbyGraph(GraphString::SaveVrml, GraphString::VrmlFileName, WriteVrmlFile);
+}

@@ -1,0 +1,22 @@
+// A graph as a file for other programs: as a drawing, or its surfaces as a model.
+#pragma once
+
+#include "engine/terms/term.h"
+#include "portable/ui/postscript/postscript_port.h"
+
+class oOStream;
+
+// The commands. They take the graph nearest to the selection and ask for a file, which stays as it
+// was when anything fails.
+void ExportGraphPicture(PSVariant variant);
+void ExportGraphVrml();
+
+void WriteGraphEps(Term graph, oOStream& out, PSVariant variant);
+// The surfaces as they were last drawn.
+void WriteVrmlFile(Term graph, oOStream& out);
+
+// Draws into `gDrawPort` with the graph's frame at the origin, and shows no progress.
+void DrawGraphForExport(Term graph);
+
+// The points of a curve, surface or contour plot as a table, in the present view's coordinates.
+void WritePlotDataText(Term plot, bool withXY, oOStream& out);

@@ -1,0 +1,271 @@
+// What the plots of a graph draw, and what is exported of them.
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <set>
+
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/terms/term_text.h"
+#include "graphs/export/graph_export.h"
+#include "graphs/graph_node.h"
+#include "graphs/making/graph_command.h"
+#include "graphs/making/plot_terms.h"
+#include "graphs/plots/curve_sampling.h"
+#include "graphs/plots/labels.h"
+#include "graphs/plots/surface_colour.h"
+#include "graphs/plots/ticks.h"
+#include "notebook/notebook.h"
+#include "notebook/tree.h"
+#include "portable/runtime/scoped.h"
+#include "portable/runtime/streams.h"
+#include "portable/ui/dialogs/dialog.h"
+#include "tests/driver/program.h"
+#include "view/layout/metrics.h"
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using testing::Pointwise;
+
+namespace {
+
+using Line = std::vector<FinePoint>;
+constexpr int kTwoVariables = 4143, kThreeVariables = 4144;
+
+OwnedTerm Parsed(std::string_view text) { return OwnedTerm(ParseTermText(text).term); }
+
+// Keeps the lines of one colour, in the coordinates of a 2-D graph.
+class LinePort : public oGraphPort {
+ public:
+  explicit LinePort(const PortColor& colour) : colour_(colour) { setArea({0, 0, 2000, 2000}); }
+  void strokeSmooth(std::span<const FinePoint> points, const SmoothPen& pen) override {
+    if (pen.color != colour_) return;
+    const GraphView& v = gGraphView;
+    Line& line = lines.emplace_back();
+    for (const FinePoint& p : points)
+      line.push_back({v.x.low + (p.x - 0.5 - v.view.left) * v.xPerPixel,
+                      v.y.low + (v.view.bottom - p.y + 0.5) * v.yPerPixel});
+  }
+  std::vector<Line> lines;
+
+ private:
+  PortColor colour_;
+};
+
+class Plots : public testing::Test {
+ protected:
+  Term graphOf(std::string_view formula, GraphType type = GraphType::Linear, int dialog = 0) {
+    DiscardNotebook(gCurrentNotebook);
+    program.code(Command::NewNotebook);
+    const Term statement = NewAssumption(Parsed(formula).release());
+    InsertStatementIntoContainer(statement, gCurrentNotebookRoot);
+    SelectOnly(statement);
+    if (dialog) program.driver.answerDialog(dialog, kOkButton);
+    return GraphSelectedExpressions(GraphMode::NewGraph, type);
+  }
+
+  // Replaces a term of a plot or a range of a graph.
+  static Term put(Term parent, int slot, std::string_view text) {
+    SetChild(parent, slot, Parsed(text).release());
+    ResolveNames(gCurrentNotebookRoot);
+    InvalidatePlotSamples(EnclosingGraph(parent));
+    return Child(parent, slot);
+  }
+  static Term first(Term graph, Kind kind) {
+    return *std::ranges::find(BodyStatements(graph), kind, KindOf);
+  }
+  static std::vector<Line> linesOf(Term graph, const PortColor& colour = kPortBlack) {
+    LinePort port(colour);
+    const DrawScope scope(port);
+    DrawGraphForExport(graph);
+    return port.lines;
+  }
+  static Message errorOf(Term graph) {
+    try {
+      linesOf(graph);
+    } catch (const oError& error) {
+      return error.id;
+    }
+    return {};
+  }
+
+  Program program;
+};
+
+TEST_F(Plots, ACurveStaysWithinAFifthOfAPixelOfItsFunction) {
+  const std::vector<Line> lines = linesOf(graphOf("y=x*sin(5*x)"));
+  ASSERT_EQ(lines.size(), 1u);
+  const GraphView& v = gGraphView;
+  for (std::size_t i = 1; i < lines[0].size(); ++i) {
+    const FinePoint middle = (lines[0][i - 1] + lines[0][i]) * 0.5;
+    const FinePoint step = lines[0][i] - lines[0][i - 1];
+    const double slope = step.y / v.yPerPixel / (step.x / v.xPerPixel);
+    const double above = (middle.y - middle.x * std::sin(5 * middle.x)) / v.yPerPixel;
+    EXPECT_LT(std::abs(above) / std::hypot(1, slope), 0.2) << middle.x;
+  }
+  EXPECT_EQ(linesOf(graphOf("y=2*x+1"))[0].size(), 2u);
+}
+
+TEST_F(Plots, NoLineCrossesAPoleHoweverHighTheGraphIs) {
+  for (const char* range : {"-6...6", "-2000...2000"}) {
+    const Term graph = graphOf("y=tan(x)");
+    put(graph, RangeSlot(graph, GraphAxis::Y), range);
+    const std::vector<Line> lines = linesOf(graph);
+    EXPECT_EQ(lines.size(), 3u) << range;
+    for (const Line& line : lines) EXPECT_TRUE(std::ranges::is_sorted(line, {}, &FinePoint::y));
+  }
+}
+
+TEST_F(Plots, DrawingAgainEvaluatesNoPointOfACurve) {
+  const Term graph = graphOf("y=sin(1/x)");
+  const std::vector<Line> before = linesOf(graph);
+  SetChild(first(graph, Kind::CurvePlot), 1, NewPlaceholderTerm());
+  EXPECT_EQ(linesOf(graph), before);
+}
+
+TEST_F(Plots, FamiliesGridsAndTheirLimits) {
+  const Term graph = graphOf("y=x");
+  put(first(graph, Kind::CurvePlot), 2, "(x=0...1)*(t=0...1)");
+  EXPECT_EQ(linesOf(graph).size(), 30u);
+  const Term grid = first(graph, Kind::GridPlot);
+  put(grid, 4, "1");
+  put(grid, 3, "y=1...500");
+  EXPECT_EQ(errorOf(graph), Message{});
+  put(grid, 3, "y=0...500");
+  EXPECT_EQ(errorOf(graph), Message::TooManyGridLines);
+  put(grid, 3, "3");
+  EXPECT_EQ(errorOf(graph), Message::BadRangeSpec);
+}
+
+TEST_F(Plots, TicksAreRoundAndStayInsideTheEnds) {
+  const Term graph = graphOf("y=x");
+  const std::pair<const char*, std::vector<double>> kCases[] = {
+      {"x=0...10", {2, 4, 6, 8}},
+      {"x=10...0", {8, 6, 4, 2}},
+      {"x=1...1", {}},
+      {"log(x)=-2...3", {0.1, 1, 10, 100}},
+      {"log(x)=0...1", {1, 1.5, 2, 3, 4, 5, 6, 8}},
+      {"log(x)=1...0", {10, 8, 6, 5, 4, 3, 2, 1.5}},
+      {"log(x)=0...0.2", {1.1, 1.2, 1.3, 1.4, 1.5}},
+  };
+  for (const auto& [text, expected] : kCases) {
+    const Term range = put(first(graph, Kind::AxisPlot), 2, text);
+    const ScopedSet context(gNameContextTheory, graph);
+    TickStepper ticks(range, 0);
+    std::vector<double> values;
+    for (int i = 0; i < ticks.count(); ++i) {
+      ticks.setTickIndex(i);
+      values.push_back(ticks.value());
+    }
+    EXPECT_THAT(values, Pointwise(DoubleNear(1e-9), expected)) << text;
+  }
+}
+
+TEST(PlotLabels, NumbersAreGroupedAndShort) {
+  const std::tuple<double, int, const char*> kCases[] = {
+      {1234.5678, 8, "1 234.567 8^"}, {-1234567, 7, "-1 234 567^"}, {20000, 2, "20 000^"},
+      {1.5e10, 2, "1.5x10^10"},       {2e-7, 3, "2x10^-7"},         {std::nan(""), 3, "?^"}};
+  for (const auto& [value, digits, expected] : kCases) {
+    const NumberLabel label = FormatNumberLabel(value, digits);
+    EXPECT_EQ(label.text + "^" + label.exponent, expected);
+  }
+}
+
+TEST_F(Plots, AnImplicitCurveIsOneClosedLineOnItsEquation) {
+  const std::vector<Line> lines =
+      linesOf(graphOf("x^4+y^4=1", GraphType::Implicit, kTwoVariables), {255, 0, 0});
+  ASSERT_EQ(lines.size(), 1u);
+  EXPECT_LT(Length(lines[0].front() - lines[0].back()), 0.01);
+  for (const auto [x, y] : lines[0])
+    EXPECT_NEAR(std::pow(std::pow(x, 4) + std::pow(y, 4), 0.25), 1, 0.006);
+}
+
+TEST_F(Plots, ContoursLieAtRoundLevels) {
+  const Term graph = graphOf("z=x^2+y^2", GraphType::Contour, kThreeVariables);
+  std::set<int> levels;
+  for (const Line& line : linesOf(graph, {255, 0, 0})) {
+    const double value = line[0].x * line[0].x + line[0].y * line[0].y;
+    EXPECT_NEAR(std::remainder(value, 2), 0, 0.02);
+    levels.insert(static_cast<int>(std::lround(value)));
+  }
+  EXPECT_THAT(levels, ElementsAre(2, 4, 6, 8, 10, 12, 14, 16));
+  put(first(graph, Kind::ContourPlot), 4, "7");
+  EXPECT_TRUE(linesOf(graph, {255, 0, 0}).empty());
+}
+
+TEST_F(Plots, ArrowsRunAsCurvesOfTheirSlopeDo) {
+  const std::vector<Line> arrows = linesOf(graphOf("A=[-y,x]", GraphType::Field, kThreeVariables));
+  EXPECT_EQ(arrows.size(), 81u);
+  for (const Line& arrow : arrows) {
+    const FinePoint at = arrow[0], along = arrow[1] - at;
+    EXPECT_NEAR(at.x * along.x + at.y * along.y, 0, 0.03);
+    EXPECT_GE(at.x * along.y - at.y * along.x, 0);
+  }
+}
+
+TEST_F(Plots, AnAbsurdNumberOfMarkersIsRefused) {
+  const Term graph = graphOf("A=[1,2;3,4;5,5]", GraphType::Scatter, kThreeVariables);
+  EXPECT_EQ(linesOf(graph, {0, 0, 255}).size(), 3u);
+  put(first(graph, Kind::ScatterPlot), 2, "t=1...1000000000");
+  EXPECT_EQ(errorOf(graph), Message::AllocationTooLarge);
+}
+
+TEST(SurfaceColours, FollowTheirMappings) {
+  EXPECT_EQ(BlendColour(0.5, kPortBlack, kPortWhite), (PortColor{127, 127, 127}));
+  EXPECT_EQ(RampColour(1, 7), (PortColor{255, 0, 0}));
+  EXPECT_EQ(RampColour(1, 8), std::nullopt);
+  EXPECT_EQ(ComplexColour(0, 0), kPortBlack);
+  EXPECT_EQ(DirectColour(5, 1, 0, 0), kPortWhite);
+  EXPECT_EQ(HueColour(-1), HueColour(2 * M_PI - 1));
+}
+
+TEST_F(Plots, ASurfaceKeepsItsPointsThroughOtherResolutions) {
+  const Term graph = graphOf("z=x*y", GraphType::Illuminated, kThreeVariables);
+  const Term surface = first(graph, Kind::SurfacePlot);
+  linesOf(graph);
+  const Fixed height = SurfaceGrid(surface).point(4, 6).z;
+  ResizePlotSamples(graph, -1);
+  ResizePlotSamples(graph, 1);
+  const SurfaceGrid grid(surface);
+  EXPECT_EQ(grid.rows(), 33);
+  EXPECT_EQ(grid.point(4, 6).z, height);
+  EXPECT_FALSE(grid.point(4, 7).has(PointBit::Computed));
+}
+
+TEST_F(Plots, AModelLeavesOutWhatIsUndefined) {
+  const auto model = [&](const char* formula) {
+    const Term graph = graphOf(formula, GraphType::Illuminated, kThreeVariables);
+    linesOf(graph);
+    oOMemoryStream out;
+    WriteVrmlFile(graph, out);
+    return out.takeBuffer();
+  };
+  const auto triangles = [](const std::string& text) {
+    int count = 0;
+    for (auto at = text.find(", -1,"); at != text.npos; at = text.find(", -1,", at + 1)) ++count;
+    return count;
+  };
+  EXPECT_EQ(triangles(model("z=x*y")), 2 * 32 * 32);
+  const std::string half = model("z=y*x^0.5");
+  EXPECT_EQ(triangles(half), 32 * 32);
+  EXPECT_THAT(half, Not(HasSubstr("nan")));
+}
+
+TEST_F(Plots, AnExportLeavesNoSettingBehind) {
+  const Term graph = graphOf("y=x*sin(5*x)");
+  oOMemoryStream plain, other, table;
+  WriteGraphEps(graph, other, PSVariant::Illustrator);
+  EXPECT_EQ(SampleBuffer(SampleBufferOf(first(graph, Kind::CurvePlot))).count(), 128);
+  WriteGraphEps(graph, plain, PSVariant::Plain);
+  EXPECT_GT(SampleBuffer(SampleBufferOf(first(graph, Kind::CurvePlot))).count(), 128);
+  EXPECT_THAT(plain.takeBuffer(), HasSubstr("%%BoundingBox: 0 0 461 209"));
+
+  const Term line = graphOf("y=2*x");
+  linesOf(line);
+  WritePlotDataText(first(line, Kind::CurvePlot), true, table);
+  EXPECT_EQ(table.takeBuffer(), "-3\t-6\r\n3\t6\r\n");
+}
+
+}  // namespace
