@@ -10,6 +10,8 @@ namespace platform {
 namespace {
 
 constexpr float kWhole = 256;  // the share of a pixel that is fully covered
+// So much ink hardly shows being put on twice, but would be missed in the notch of a joint.
+constexpr float kSolid = 0.7f;
 constexpr double kStraightEnough = 0.02;
 
 // How much of a pixel a line covers whose middle passes at this distance from the pixel's centre.
@@ -58,12 +60,13 @@ class LineMask {
       for (int x = left; x < right; ++x) {
         const double px = x + 0.5 - from.x;
         const double along = (px * dx + py * dy) * perLength;
-        if (cutOff && (along < 0 || along >= 1)) continue;
         const double t = std::clamp(along, 0.0, 1.0);
         const double offX = px - t * dx, offY = py - t * dy;
         const float distance = std::sqrt(float(offX * offX + offY * offY));
+        const float coverage = LineCoverage(distance, float(width));
+        if (cutOff && (along < 0 || along >= 1) && coverage < kSolid) continue;
         uint16_t& share = shareAt(x, y);
-        share = std::max(share, uint16_t(kWhole * LineCoverage(distance, float(width))));
+        share = std::max(share, uint16_t(kWhole * coverage));
       }
       if (left < right) runs_.push_back({left, y, right, y + 1});
     }

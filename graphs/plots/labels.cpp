@@ -97,13 +97,15 @@ bool ClaimLabelBox(const BoxRect& box) {
 bool DrawNumberLabel(double value, FinePoint place, FinePoint alignment, int digits,
                      const PortColor& colour) {
   const NumberLabel label = FormatNumberLabel(value, digits);
-  const int rise = label.exponent.empty() ? 0 : gTextSize / 3;
+  // In space the axes are foreshortened, and leave less room.
+  const int level = gGraphView.is3D ? 1 : 0;
+  const int rise = label.exponent.empty() ? 0 : TextSizeAt(level) / 3;
   std::vector<Run> runs;
-  AppendRuns(label.text, 0, 0, runs);
-  AppendRuns(label.exponent, 1, rise, runs);
+  AppendRuns(label.text, level, 0, runs);
+  AppendRuns(label.exponent, level + 1, rise, runs);
 
   const int margin = gLineWeight;
-  platform::Size size{2 * margin, 3 * gTextSize / 4 + rise / 2 + 2 * margin};
+  platform::Size size{2 * margin, 3 * TextSizeAt(level) / 4 + rise / 2 + 2 * margin};
   for (const Run& run : runs) size.width += gDrawPort->stringWidth(run.text, run.font);
   const BoxRect box = PlaceBoxAt(size, place, alignment);
   if (!ClaimLabelBox(box)) return false;
