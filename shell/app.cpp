@@ -36,6 +36,7 @@
 #include "shell/palettes/toolbars.h"
 #include "view/notebook_view.h"
 #include "view/view_calls.h"
+#include "tables/table_commands.h"
 
 namespace {
 
@@ -59,6 +60,7 @@ void InitEngineAndEditorState() {
   InstallStatementView();
   InstallCommands();
   InstallGraphs();
+  InstallTables();
   InstallShellDialogs();
   InstallDispatcher();
   InitKeyboardTables();

@@ -15,6 +15,7 @@
 #include "shell/palettes/palette_window.h"
 #include "shell/palettes/toolbars.h"
 #include "view/executor.h"
+#include "tables/table_commands.h"
 
 namespace {
 
@@ -22,6 +23,7 @@ constexpr MenuActions (*kActionLists[])() = {
     ShellMenuActions,
     PaletteMenuActions,
     ToolbarMenuActions,
+    TableMenuActions,
     ComputeMenuActions,
 };
 

@@ -82,13 +82,13 @@ class OdeStepper {
 
 }  // namespace
 
-bool UpdateOdeSeparation(OdeSettings& settings) {
+bool UpdateOdeSeparation(TableDomain& settings) {
   if (settings.points < 2) return false;
   settings.separation = (settings.end - settings.start) / (settings.points - 1);
   return true;
 }
 
-bool UpdateOdePointCount(OdeSettings& settings) {
+bool UpdateOdePointCount(TableDomain& settings) {
   const double points = std::floor((settings.end - settings.start) / settings.separation + 0.5) + 1;
   if (!(points > 1 && points <= INT32_MAX)) return false;
   settings.points = static_cast<int>(points);

@@ -10,17 +10,21 @@
 
 enum class OdeMethod { RungeKutta, Euler };
 
-struct OdeSettings {
+// Equally spaced points, as a person gives them.
+struct TableDomain {
   double start = 0;
   double end = 0;
   int points = 0;
   double separation = 0;
+};
+
+struct OdeSettings : TableDomain {
   OdeMethod method = OdeMethod::RungeKutta;
 };
 
 // Each brings one setting into line with the others; false when they give it no sensible value.
-bool UpdateOdeSeparation(OdeSettings& settings);
-bool UpdateOdePointCount(OdeSettings& settings);
+bool UpdateOdeSeparation(TableDomain& settings);
+bool UpdateOdePointCount(TableDomain& settings);
 // The text of a setting, with the digits that it needs to survive being read back.
 std::string FormatOdeField(double x);
 

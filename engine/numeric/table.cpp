@@ -89,17 +89,6 @@ void SetEditPending(Term table, bool pending) {
 
 bool IsValueCell(Term table, int cell) { return cell >= 0 && cell < std::ssize(TableCells(table)); }
 
-double ValueOfCell(Term table, int cell) {
-  const TableStatement& record = TableOf(table);
-  switch (cell) {
-    case TableCell::Start: return record.start;
-    case TableCell::End: return record.end();
-    case TableCell::Count: return record.count;
-    case TableCell::Step: return record.step;
-    default: return IsValueCell(table, cell) ? TableCells(table)[cell] : gQuietNaN;
-  }
-}
-
 void SetDomainField(Term table, double& field, double value) {
   if (value != field) gEngineHost.invalidateTermDisplay(table);
   field = value;
@@ -189,6 +178,17 @@ Complex TableEntry(Term table, int index) {
   return IsComplexTable(table) ? Complex(cells[2 * index], cells[2 * index + 1]) : cells[index];
 }
 
+double TableCellValue(Term table, int cell) {
+  const TableStatement& record = TableOf(table);
+  switch (cell) {
+    case TableCell::Start: return record.start;
+    case TableCell::End: return record.end();
+    case TableCell::Count: return record.count;
+    case TableCell::Step: return record.step;
+    default: return IsValueCell(table, cell) ? TableCells(table)[cell] : gQuietNaN;
+  }
+}
+
 void SetTableCount(Term table, int count, bool fill) {
   RequireSaneCount(count);
   const int before = TableOf(table).count;
@@ -213,14 +213,15 @@ void AppendComplexValue(Term table, Complex z) {
 }
 
 void UpdateTableRange(Term table) {
-  TableStatement& record = TableOf(table);
-  record.smallest = record.largest = gQuietNaN;
-  for (int i = 0; i < record.count; ++i) {
-    const double x = TableEntry(table, i).re;
-    if (!std::isfinite(x)) continue;
-    record.smallest = std::fmin(record.smallest, x);
-    record.largest = std::fmax(record.largest, x);
+  const std::span<const double> cells = TableCells(table);
+  double smallest = gPosInfinity, largest = gNegInfinity;
+  for (size_t i = 0, stride = CellsPerEntry(table); i < cells.size(); i += stride) {
+    if (!std::isfinite(cells[i])) continue;
+    smallest = std::min(smallest, cells[i]);
+    largest = std::max(largest, cells[i]);
   }
+  TableOf(table).smallest = smallest <= largest ? smallest : gQuietNaN;
+  TableOf(table).largest = smallest <= largest ? largest : gQuietNaN;
 }
 
 void EvaluateTableAt(Term argument, Term table) {
@@ -239,7 +240,7 @@ void SelectTableCell(Term table, int cell) {
   TableOf(table).editedCell = cell;
   SetFlag(TableEditNumeral(table), TermFlag::Hidden, cell == TableCell::None);
   if (cell != TableCell::None)
-    SetLeafText(TableEditNumeral(table), FormatRealText(ValueOfCell(table, cell)));
+    SetLeafText(TableEditNumeral(table), FormatRealText(TableCellValue(table, cell)));
 }
 
 void CommitTableCellEdit(Term table) {

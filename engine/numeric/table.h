@@ -20,8 +20,7 @@ struct TableCell {
 
 // Kept for the display, in port units.
 struct TableLayout {
-  int sentence[4];
-  int chartWidth, chartHeight, sentenceWidth, headerHeight, cellWidth, labelWidth;
+  int axis, chartWidth, chartHeight, sentenceWidth, headerHeight, cellWidth, labelWidth;
 };
 
 // What a table holds besides its TableBits.
@@ -54,6 +53,7 @@ std::span<double> TableCells(Term table);
 
 inline bool IsComplexTable(Term table) { return TableBits(table) & TableBit::Complex; }
 Complex TableEntry(Term table, int index);
+double TableCellValue(Term table, int cell);
 
 // With `fill`, added entries are NaN; without, they show what the table held there before.
 void SetTableCount(Term table, int count, bool fill);

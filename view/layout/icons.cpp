@@ -98,15 +98,6 @@ void Draw(oGraphPort& port, const Drawing& drawing, const BoxRect& box) {
   }
 }
 
-bool AreIconsShown(bool inGraph) {
-  switch (CurrentLooks().showIcons) {
-    case kIconsAlways: return true;
-    case kIconsInGraphsOnly: return inGraph;
-    case kIconsUnlessPrinting: return !gRootBeingPrinted;
-    default: return false;
-  }
-}
-
 constexpr auto kIconKindTable = KindTable<StatementIcon>(StatementIcon::None)
                                     .with(Kind::Assumption, StatementIcon::Assumption)
                                     .with(Kind::Conclusion, StatementIcon::Conclusion)
@@ -138,6 +129,15 @@ StatementIcon IconOfStatement(Term statement) {
   if (!IsWorkingStatement(statement)) return icon;
   if (icon == Table) return WorkingTable;
   return icon == Conclusion ? WorkingConclusion : WorkingAssumption;
+}
+
+bool AreIconsShown(bool inGraph) {
+  switch (CurrentLooks().showIcons) {
+    case kIconsAlways: return true;
+    case kIconsInGraphsOnly: return inGraph;
+    case kIconsUnlessPrinting: return !gRootBeingPrinted;
+    default: return false;
+  }
 }
 
 void DrawModeIcon(StatementIcon icon, const BoxRect& box, bool inGraph) {

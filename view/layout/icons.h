@@ -33,6 +33,7 @@ enum class StatementIcon {
 };
 
 StatementIcon IconOfStatement(Term statement);
+bool AreIconsShown(bool inGraph);
 // Draws into `gDrawPort`, unless the notebook hides the icon of a statement in that place.
 void DrawModeIcon(StatementIcon icon, const BoxRect& box, bool inGraph);
 void DrawPadlock(const BoxRect& box);

@@ -117,7 +117,8 @@ SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code)
     case TableKeyResult::SelectText: return {numeral};
     case TableKeyResult::EditText: return EditCellText(edit, entry, key);
     case TableKeyResult::ToggleSign: {
-      const std::string text = ShownText(numeral);
+      // A number that is selected whole is being typed anew.
+      const std::string text = IsWholeCode(entry.code) ? "" : ShownText(numeral);
       edit.setText(numeral, text.starts_with('-') ? text.substr(1) : '-' + text);
       TermChangedNoRedraw(numeral);
       CommitTableCellEdit(table);

@@ -165,7 +165,7 @@ TEST_F(Tables, FourierTransformPadsAndComesBack) {
 }
 
 TEST_F(Tables, DifferentialEquationsBecomeTables) {
-  OdeSettings settings{.end = 1, .points = 11};
+  OdeSettings settings{{.end = 1, .points = 11}};
   ASSERT_TRUE(UpdateOdeSeparation(settings));
   OdeSystem circle = systemOf({"=(/(*(d,x),*(d,t)),y)", "=(*(p(t),y),-(x))"});
   circle.equations[1].initialValue = 1;
@@ -182,7 +182,7 @@ TEST_F(Tables, DifferentialEquationsBecomeTables) {
 }
 
 TEST_F(Tables, AFailingEquationKeepsTheRowsItReached) {
-  OdeSettings settings{.points = 4, .separation = 1, .method = OdeMethod::Euler};
+  OdeSettings settings{{.points = 4, .separation = 1}, OdeMethod::Euler};
   const OdeSystem system = systemOf({"=(*(p(t),y),{(m2x2(1,<(t,2),a,1)))"});
   const OdeSolution solution = IntegrateOde(system, settings);
   EXPECT_EQ(solution.error, Message::NoValue);

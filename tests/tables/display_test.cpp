@@ -1,0 +1,93 @@
+// An open table under the mouse. The commands that make tables are in the scripts.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+
+#include "engine/numeric/table.h"
+#include "notebook/file_view.h"
+#include "notebook/notebook_calls.h"
+#include "notebook/tree.h"
+#include "shell/menu_commands.h"
+#include "tables/table_display.h"
+#include "tests/driver/program.h"
+#include "tests/driver/temporary_folder.h"
+#include "view/highlight.h"
+#include "view/layout/metrics.h"
+
+using testing::ElementsAre;
+using testing::IsNan;
+
+namespace {
+
+enum Button { Save, Load, Copy, Paste };
+
+class OpenTable : public testing::Test {
+ protected:
+  OpenTable() {
+    InsertNewStatement(NewRealTable(0, 0.5, std::vector<double>{1, 4, 9}));
+    const BoxRect closed = Node(table()).box;
+    click({closed.width() - gIconSize / 2, closed.ascent});
+  }
+
+  static Term table() { return ShownStatementAt(2); }
+  static std::vector<double> values() { return {TableCells(table()).begin(), TableCells(table()).end()}; }
+
+  void click(BoxPoint point) {
+    const BoxRect box = ComputeTermScreenRect(table());
+    FileView& view = *gCurrentFileView;
+    program_.driver.click(*view.nativeWindow(), view.toDevice(box.left + point.x, box.top + point.y));
+    program_.driver.runUntilIdle();
+  }
+  void clickCell(int cell) {
+    const BoxRect box = TableCellBox(table(), cell);
+    click({box.right - 1, box.baseline()});
+  }
+  void press(Button button) {
+    click({Node(table()).box.width() * (2 * button + 1) / 8, TableOf(table()).layout.headerHeight + 1});
+  }
+
+  Program program_;
+  const TemporaryFolder folder_;
+};
+
+TEST_F(OpenTable, CellsAreTypedIntoAndUndone) {
+  clickCell(2);
+  program_.type("2.5,-7,");
+  EXPECT_THAT(values(), ElementsAre(1, 4, 2.5, -7, IsNan()));
+  EXPECT_EQ(TableOf(table()).smallest, -7);
+  program_.menu(MenuCommand::Undo);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+
+  clickCell(TableCell::End);
+  program_.type("8");
+  clickCell(TableCell::Count);
+  EXPECT_EQ(TableOf(table()).step, 4);
+  program_.type("2,");
+  EXPECT_THAT(values(), ElementsAre(1, 4));
+}
+
+TEST_F(OpenTable, ValuesTravelThroughFilesAndTheClipboard) {
+  program_.driver.answerFile(folder_ / "values.txt");
+  press(Save);
+  press(Copy);
+  EXPECT_EQ(gNotebookCalls.clipboardText(), "1\n4\n9\n");
+
+  gNotebookCalls.setClipboardText("2 7\n4 8\n", {});
+  press(Paste);
+  EXPECT_THAT(values(), ElementsAre(7, 8));
+  EXPECT_EQ(TableOf(table()).end(), 4);
+
+  program_.driver.answerFile(folder_ / "values.txt");
+  press(Load);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+}
+
+TEST_F(OpenTable, DamagedDataIsNamedAndCanBeUndone) {
+  gNotebookCalls.setClipboardText("1 2 3\n", {});
+  press(Paste);
+  EXPECT_THAT(program_.takeMessages(), ElementsAre(781));
+  program_.menu(MenuCommand::Undo);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+}
+
+}  // namespace
