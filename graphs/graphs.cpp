@@ -2,8 +2,14 @@
 
 #include "graphs/graph_display.h"
 #include "notebook/notebook_calls.h"
+#include "graphs/graph_statement.h"
+#include "view/view_calls.h"
 
 void InstallGraphs() {
   gNotebookCalls.updateGraph = UpdateGraph;
   gNotebookCalls.updateGraphsIn = UpdateGraphsIn;
+  gNotebookCalls.redrawGraph = RedrawGraph;
+  gNotebookCalls.releaseGraphCaches = ReleaseGraphCaches;
+  gViewCalls.refreshAllGraphs = RefreshAllGraphs;
+  InstallGraphStatements();
 }

@@ -2,6 +2,7 @@
 // changes, the conclusion goes stale and idle work makes it again.
 #pragma once
 
+#include <functional>
 #include <cstdint>
 #include <span>
 #include <unordered_set>
@@ -49,6 +50,8 @@ void DivertCascade();
 // when there is none to do now.
 bool StepRecompute(int milliseconds = 0);
 void RecomputeConclusion(Term conclusion);
+// Other background work on the current notebook, with its names resolved and nothing asked.
+void RunAsideFromTyping(const std::function<void()>& work);
 void ReapplyConclusionSteps(Term conclusion);
 // For a replayed step that also made another statement: its formula, should the replay succeed.
 void RewriteAfterReplay(Term statement, OwnedTerm body);

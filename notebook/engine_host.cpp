@@ -29,6 +29,7 @@ void ForgetStatement(Term statement) {
     if (notebook->dependents.members.erase(statement)) notebook->dependents.valid = false;
     if (Is(statement, Kind::Rule)) notebook->ruleCache.valid = false;
   }
+  if (IsGraphTerm(statement)) gNotebookCalls.releaseGraphCaches(statement);
   ForgetUndoOf(statement);
 }
 

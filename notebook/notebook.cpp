@@ -22,6 +22,8 @@
 #include "portable/runtime/scoped.h"
 #include "portable/ui/file_kinds.h"
 #include "portable/ui/ports/fonts.h"
+#include "notebook/plot_settings.h"
+#include "notebook/tree.h"
 
 NotebookCalls gNotebookCalls;
 Notebook* gCurrentNotebook = nullptr;
@@ -154,6 +156,10 @@ Notebook* InstallNotebook(NotebookData data, const std::string& path, FileView* 
     ResolveNamesWalk(notebook->root, false);
   });
   MarkDeclarationsChanged();
+  ForEachStatement(notebook->root, [&](Term statement) {
+    if (IsGraphTerm(statement) && StateOfGraph(statement).bits & kAnimationRunningBit)
+      notebook->runAtFirstDraw.push_back(statement);
+  });
 
   if (view) {
     view->show(*notebook, data.window);

@@ -58,7 +58,7 @@ std::vector<Term> StatementsBeingTyped() {
     const Term statement = StatementOfSelection(entry);
     // Conclusions need no look: typing into one turns it into an assumption.
     const bool hasFormula = Is(statement, Kind::Assumption) || Is(statement, Kind::Rule) ||
-                            Is(statement, Kind::Independence);
+                            Is(statement, Kind::Independence) || IsGraphTerm(statement) || IsPlotStatement(statement);
     if (hasFormula && IsTypingPlace(entry) && !std::ranges::count(typed, statement))
       typed.push_back(statement);
   }
@@ -77,7 +77,8 @@ class StandIns {
  public:
   StandIns() {
     for (Term statement : StatementsBeingTyped()) {
-      for (int i = 0; i < ChildCount(statement); ++i) {
+      const int first = FirstBodyChild(statement);
+      for (int i = first; i < first + std::ssize(FormulasOf(statement)); ++i) {
         const Term formula = DetachChild(statement, i);
         typed_.push_back({statement, i, formula});
         SetChild(statement, i, CopyUninterrupted(formula));
@@ -269,4 +270,9 @@ void RewriteAfterReplay(Term statement, OwnedTerm body) {
 
 void RecomputeConclusion(Term conclusion) {
   if (RecomputeSession().recompute(conclusion)) PassOn(conclusion);
+}
+
+void RunAsideFromTyping(const std::function<void()>& work) {
+  const RecomputeSession session;
+  work();
 }

@@ -175,6 +175,12 @@ bool ComesBeforeInNotebook(Term a, Term b) {
   return IndexInParent(a) < IndexInParent(b);
 }
 
+std::span<const Term> FormulasOf(Term statement) {
+  const std::span<const Term> children = Children(statement);
+  if (IsTheoryTerm(statement)) return children.first(children.size() - BodyStatements(statement).size());
+  return Is(statement, Kind::Table) ? children.first(1) : children;
+}
+
 void ForEachStatement(Term statement, const std::function<void(Term)>& visit) {
   visit(statement);
   if (!IsTheoryTerm(statement)) return;

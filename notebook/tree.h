@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <vector>
 
 #include "engine/terms/term.h"
@@ -25,6 +26,8 @@ bool IsInOutlineGroup(Term term, Term head);
 // The same for any term as `outer`: only a statement reaches beyond itself.
 bool IsCoveredBy(Term term, Term outer);
 bool ComesBeforeInNotebook(Term a, Term b);
+// The children that a person types: no statements, and not the cell that a table is editing.
+std::span<const Term> FormulasOf(Term statement);
 // Visits the statement and those nested in it, in notebook order.
 void ForEachStatement(Term statement, const std::function<void(Term)>& visit);
 

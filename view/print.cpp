@@ -18,6 +18,7 @@
 #include "view/layout/statements.h"
 #include "view/layout/term_layout.h"
 #include "view/refresh.h"
+#include "notebook/cascade.h"
 
 namespace {
 
@@ -284,6 +285,7 @@ void PrintNotebook() {
   ForgetPageHeight();
   const ScopedHiliteOff off;
   EndCommentEdit();
+  RunAsideFromTyping([] {});  // graphs are drawn anew, and need their names resolved
   const Paper paper = PaperFor(*notebook);
   const PaperLayout layout(*notebook, paper.scale, paper.page);
   oPrintJob(layout.pageCount(), [&](wPrinterPort& port, int number) {

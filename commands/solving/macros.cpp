@@ -26,6 +26,7 @@
 #include "portable/ui/application.h"
 #include "view/executor.h"
 #include "view/refresh.h"
+#include "notebook/undo.h"
 
 namespace {
 

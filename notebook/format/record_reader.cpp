@@ -19,11 +19,13 @@
 #include "notebook/strings.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
+#include "notebook/format/graph_records.h"
 
 namespace {
 
 // One record taken apart; what its kind makes of the parts comes later.
 struct Record {
+  Kind kind{};
   int level = 0;
   std::string flags;
   std::vector<int> sources;
@@ -184,9 +186,27 @@ Term ReadComment(Record& record) {
   return comment;
 }
 
+Term WithTerms(OwnedTerm statement, Record& record) {
+  const int first = FirstBodyChild(statement);
+  if (std::ssize(record.terms) != ChildCount(statement) - first) RaiseDamaged();
+  for (int i = 0; i < std::ssize(record.terms); ++i)
+    SetChild(statement, first + i, record.terms[i].release());
+  return statement.release();
+}
+
+Term ReadGraph(Record& record) {
+  return WithTerms(GraphOfAttributes(record.kind, record.attributes), record);
+}
+
+Term ReadPlot(Record& record) {
+  // Stored samples are only a cache.
+  if (record.block.starts_with("%s ")) record.block = {};
+  return WithTerms(PlotOfAttributes(record.kind, record.attributes), record);
+}
+
 Term RefuseUnknown(Record&) { RaiseDamaged(); }
 
-// Opening the notebook without these would lose them at the next Save.
+// Opening the notebook without it would lose it at the next Save.
 Term RefuseUnsupported(Record&) { RaiseUnimplementedError(); }
 
 constexpr auto kReadRecordTable = KindTable<Term (*)(Record&)>(RefuseUnknown)
@@ -200,8 +220,8 @@ constexpr auto kReadRecordTable = KindTable<Term (*)(Record&)>(RefuseUnknown)
                                       .with(Kind::Table, ReadTable)
                                       .with(Kind::Comment, ReadComment)
                                       .with(Kind::Picture, RefuseUnsupported)
-                                      .with(kGraphKinds, RefuseUnsupported)
-                                      .with(kPlotKinds, RefuseUnsupported);
+                                      .with(kGraphKinds, ReadGraph)
+                                      .with(kPlotKinds, ReadPlot);
 
 void ApplyLevelAndFlags(Term statement, const Record& record) {
   const auto has = [&](char flag) { return record.flags.find(flag) != std::string::npos; };
@@ -284,7 +304,8 @@ class RecordReader {
     Record record = ParseHead(WithoutContinuations(text.substr(2, end - 2)));
     record.block = text.substr(end + 1);
     record.fileVersion = settings_.fileVersion;
-    OwnedTerm statement(kReadRecordTable[Kind(text[1])](record));
+    record.kind = Kind(text[1]);
+    OwnedTerm statement(kReadRecordTable[record.kind](record));
     const bool isContainer = IsTheoryTerm(statement);
     if (!IsBlank(record.block) || (isContainer && open_.size() > kDeepestNesting) ||
         (!record.sources.empty() && !HasSourceList(statement)))

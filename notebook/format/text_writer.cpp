@@ -17,6 +17,8 @@
 #include "portable/runtime/resources.h"
 #include "portable/runtime/scramble.h"
 #include "portable/ui/file_kinds.h"
+#include "notebook/format/graph_records.h"
+#include "notebook/plot_settings.h"
 
 namespace {
 
@@ -51,6 +53,8 @@ std::string FlagsText(Term statement) {
 }
 
 std::vector<double> AttributesOf(Term statement) {
+  if (IsGraphTerm(statement)) return GraphAttributes(statement);
+  if (IsPlotStatement(statement)) return PlotAttributes(statement);
   switch (KindOf(statement)) {
     case Kind::Declaration:
       return {double(ClassOfDeclaration(statement)), double(NumberOfDeclaration(statement))};
@@ -67,9 +71,14 @@ std::vector<double> AttributesOf(Term statement) {
   }
 }
 
-std::span<const Term> TermsOf(Term statement) {
-  if (IsTheoryTerm(statement)) return {};
-  return Is(statement, Kind::Table) ? Children(statement).first(1) : Children(statement);
+std::vector<std::string> AttributeTexts(Term statement) {
+  const std::vector<double> values = AttributesOf(statement);
+  const std::size_t colours = FieldsOfPlot(KindOf(statement)).colours;
+  std::vector<std::string> texts;
+  for (const double value : values)
+    texts.push_back(texts.size() + colours < values.size() ? NumberText(value)
+                                                           : oFormat("#%06X", int(value)));
+  return texts;
 }
 
 class RecordWriter {
@@ -80,8 +89,7 @@ class RecordWriter {
   }
 
   void write(Term statement) {
-    if (IsGraphTerm(statement) || IsPlotStatement(statement) || Is(statement, Kind::Picture))
-      RaiseUnimplementedError();
+    if (Is(statement, Kind::Picture)) RaiseUnimplementedError();
     if (Is(statement, Kind::Table)) CommitTableCellEdit(statement);
     WriteBroken(out_, headLine(statement));
     out_.writeChar('\n');
@@ -117,8 +125,8 @@ class RecordWriter {
       appendList(Sources(statement), " <", " ", ">",
                  [&](Term source) { return std::to_string(numbers_.at(source)); });
     }
-    appendList(AttributesOf(statement), " (", " ", ")", NumberText);
-    appendList(TermsOf(statement), " : ", " ; ", "",
+    appendList(AttributeTexts(statement), " (", " ", ")", std::identity());
+    appendList(FormulasOf(statement), " : ", " ; ", "",
                [&](Term term) { return FormulaText(term, settings_); });
     return line;
   }

@@ -8,6 +8,7 @@
 #include "notebook/format/text_format.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
+#include "notebook/format/record_text.h"
 
 namespace {
 
@@ -133,10 +134,22 @@ TEST_F(Format, SettingsOutOfRangeAreMended) {
   EXPECT_EQ(shown_, (std::vector{Message::NotebookTooNew, Message::NotebookTooOld}));
 }
 
-TEST_F(Format, GraphsAndPicturesAreRefusedRatherThanLost) {
-  for (const char* records :
-       {"~G (0 0 99 99 0 0 3 4 10) : ? ; ? ; ? ; ? ; ?\n~A : 1\n~@\n", "~P\n%p\nxyz\n"})
-    EXPECT_RAISES(ReadNotebook(FileOf(records)), Unimplemented);
+TEST_F(Format, PicturesAreRefusedRatherThanLost) {
+  EXPECT_RAISES(ReadNotebook(FileOf("~P\n%p\nxyz\n")), Unimplemented);
+}
+
+TEST_F(Format, AbsurdSettingsOfGraphsAndPlotsBecomeUsable) {
+  const NotebookData data =
+      ReadNotebook(FileOf("~G (0 0 1e99 -5 3 77 99 0 0) : ? ; ? ; ? ; ? ; ?\n"
+                          "~L (1 21249 #123456) : ? ; ?\n%s 0 2\nABCD\n~@\n"));
+  StringStream out;
+  WriteNotebookTerm(out, BodyStatements(data.root).back(), false, {});
+  EXPECT_EQ(WithoutContinuations(out.text),
+            "~G (0 0 8000 16 3 1 12 4 10) : ? ; ? ; ? ; ? ; ?\n"
+            "~L (18178 21249 #123456) : ? ; ?\n~@\n");
+  for (const char* records : {"~G (0 0 99 99) : ? ; ? ; ? ; ? ; ?\n~@\n",
+                              "~G (0 0 99 99 0 1 5) : ? ; ?\n~@\n", "~L (1 2 3) : ? ; ?\n"})
+    EXPECT_RAISES(ReadNotebook(FileOf(records)), DamagedNotebook);
 }
 
 TEST_F(Format, ForcingKeepsDamagedRecordsAsComments) {

@@ -175,20 +175,6 @@ void FollowMapping(PlotSettings& settings, int mapping) {
   if (code == 0) code = oMenuCodeOfValue(menu, kMenuOtherValue);
 }
 
-void StorePlotButton(Term plot, int index, const MenuButton& button) {
-  const bool isSurface = Is(plot, Kind::SurfacePlot);
-  if (button.menu == PopupMenu::Color) {
-    const int which = isSurface && index == kSecondColourButton;
-    std::optional<platform::Rgb> colour = button.value;
-    if (button.value == kMenuOtherValue)
-      colour = gNotebookCalls.chooseColour(SettingsOfPlot(plot).colours[which]);
-    if (!colour) return;
-    SettingsOfPlot(plot).colours[which] = *colour;
-  }
-  SettingsOfPlot(plot).buttonCodes[index] = button.code;
-  if (isSurface && index == kMappingButton) FollowMapping(SettingsOfPlot(plot), button.value);
-}
-
 }  // namespace
 
 BoxRect LayoutSentence(int top, int templateId, int width, std::span<BoxPoint> places,
@@ -242,6 +228,20 @@ void DrawSentenceItems(Term statement, int templateId, std::span<const BoxPoint>
     else if (item)
       DrawTermNode(std::get<Term>(*chunk.item));
   }
+}
+
+void StorePlotButton(Term plot, int index, const MenuButton& button) {
+  const bool isSurface = Is(plot, Kind::SurfacePlot);
+  if (button.menu == PopupMenu::Color) {
+    const int which = isSurface && index == kSecondColourButton;
+    std::optional<platform::Rgb> colour = button.value;
+    if (button.value == kMenuOtherValue)
+      colour = gNotebookCalls.chooseColour(SettingsOfPlot(plot).colours[which]);
+    if (!colour) return;
+    SettingsOfPlot(plot).colours[which] = *colour;
+  }
+  SettingsOfPlot(plot).buttonCodes[index] = button.code;
+  if (isSurface && index == kMappingButton) FollowMapping(SettingsOfPlot(plot), button.value);
 }
 
 bool HasSentence(Term statement) { return kSentenceKindTable[KindOf(statement)].templateId != 0; }

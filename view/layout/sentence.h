@@ -48,3 +48,5 @@ class StatementSentence {
 };
 
 bool HasSentence(Term statement);
+// Gives the plot what its button of that number now shows; "Other..." asks for the colour.
+void StorePlotButton(Term plot, int index, const MenuButton& button);
