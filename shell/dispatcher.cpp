@@ -4,6 +4,7 @@
 
 #include "commands/command_table.h"
 #include "engine/terms/error_term.h"
+#include "graphs/graph_menu.h"
 #include "notebook/notebook_calls.h"
 #include "platform/queue.h"
 #include "portable/ui/application.h"
@@ -25,6 +26,7 @@ constexpr MenuActions (*kActionLists[])() = {
     ToolbarMenuActions,
     TableMenuActions,
     ComputeMenuActions,
+    GraphMenuActions,
 };
 
 const std::map<int, MenuAction>& Actions() {

@@ -175,7 +175,7 @@ TEST_F(Tables, DifferentialEquationsBecomeTables) {
   EXPECT_EQ(CaseText(TableLabel(solution.tables[1])), ";(y,t)");
 
   settings = {
-      .end = 1, .separation = std::stod(FormatOdeField(1. / 3)), .method = OdeMethod::Euler};
+      {.end = 1, .separation = std::stod(FormatOdeField(1. / 3))}, OdeMethod::Euler};
   ASSERT_TRUE(UpdateOdePointCount(settings));
   EXPECT_NEAR(readAt(IntegrateOde(systemOf({"=(*(p(t),z),t)"}), settings).tables[0], 1), 1. / 3,
               1e-12);
