@@ -222,8 +222,8 @@ void DrawGraphCaption(std::string_view text, CaptionPlace place) {
   const bool centred = place == CaptionPlace::Centre;
   const int left =
       centred ? (frame.left + frame.right - width) / 2 : gGraphView.view.left + gQuarterLineUnit;
-  const int bottom = centred ? (frame.top + frame.bottom + height) / 2
-                             : gGraphView.view.bottom - gQuarterLineUnit;
+  const int bottom =
+      centred ? (frame.top + frame.bottom + height) / 2 : gGraphView.view.bottom - gQuarterLineUnit;
   const ScopedClip clip(*gDrawPort, frame);
   gDrawPort->eraseRect({left, bottom - height, left + width, bottom});
   gDrawPort->drawStringColored(text, font, left + gQuarterLineUnit, bottom - height / 4,

@@ -72,7 +72,8 @@ MenuActions GraphMenuActions() {
   for (const auto& [id, type] : kNewGraphItems)
     actions.push_back(MakingAction(id, GraphMode::NewGraph, type));
   for (const int first : kFirstAddItems) {
-    for (const auto& [place, mode] : kAddItems) actions.push_back(MakingAction(first + place, mode));
+    for (const auto& [place, mode] : kAddItems)
+      actions.push_back(MakingAction(first + place, mode));
     actions.push_back(ToggleAction(first + kBlankSlotsPlace, &NotebookPrefs::blankSlots));
   }
   return actions;

@@ -95,7 +95,8 @@ class GraphSentences : public Sentences {
     };
     if (HasGraphBit(graph, GraphBit::Animated)) {
       add(AnimationSentence, ShowsDetails(graph) ? 0 : width,
-          {AnimationTerm(graph, AnimationSetting::Range), AnimationTerm(graph, AnimationSetting::Step),
+          {AnimationTerm(graph, AnimationSetting::Range),
+           AnimationTerm(graph, AnimationSetting::Step),
            AnimationTerm(graph, AnimationSetting::Count), of(Mode), of(Speed)});
     }
     if (!ShowsDetails(graph)) return;
@@ -121,7 +122,8 @@ class TagSentences : public Sentences {
     const auto of = [&](Setting which) {
       return button(which, SettingsOfPlot(tag).buttonCodes[which]);
     };
-    add(GraphString::TagSentence, 0, {IconOfStatement(tag), of(Alignment), Child(tag, 1), of(Stem)});
+    add(GraphString::TagSentence, 0,
+        {IconOfStatement(tag), of(Alignment), Child(tag, 1), of(Stem)});
     SetFlag(Child(tag, 2), TermFlag::Hidden);
     if (PlotButtonValue(tag, Stem)) add(GraphString::StemSentence, 0, {Child(tag, 2), of(Colour)});
   }

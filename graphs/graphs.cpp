@@ -1,9 +1,9 @@
 #include "graphs/graphs.h"
 
 #include "graphs/graph_display.h"
+#include "graphs/graph_statement.h"
 #include "graphs/making/graph_command.h"
 #include "notebook/notebook_calls.h"
-#include "graphs/graph_statement.h"
 #include "view/view_calls.h"
 
 void InstallGraphs() {

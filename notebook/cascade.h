@@ -2,8 +2,8 @@
 // changes, the conclusion goes stale and idle work makes it again.
 #pragma once
 
-#include <functional>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <unordered_set>
 #include <vector>

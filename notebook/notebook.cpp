@@ -14,7 +14,9 @@
 #include "notebook/files.h"
 #include "notebook/format/text_format.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/plot_settings.h"
 #include "notebook/strings.h"
+#include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/error.h"
@@ -22,8 +24,6 @@
 #include "portable/runtime/scoped.h"
 #include "portable/ui/file_kinds.h"
 #include "portable/ui/ports/fonts.h"
-#include "notebook/plot_settings.h"
-#include "notebook/tree.h"
 
 NotebookCalls gNotebookCalls;
 Notebook* gCurrentNotebook = nullptr;

@@ -58,7 +58,8 @@ std::vector<Term> StatementsBeingTyped() {
     const Term statement = StatementOfSelection(entry);
     // Conclusions need no look: typing into one turns it into an assumption.
     const bool hasFormula = Is(statement, Kind::Assumption) || Is(statement, Kind::Rule) ||
-                            Is(statement, Kind::Independence) || IsGraphTerm(statement) || IsPlotStatement(statement);
+                            Is(statement, Kind::Independence) || IsGraphTerm(statement) ||
+                            IsPlotStatement(statement);
     if (hasFormula && IsTypingPlace(entry) && !std::ranges::count(typed, statement))
       typed.push_back(statement);
   }

@@ -177,7 +177,8 @@ bool ComesBeforeInNotebook(Term a, Term b) {
 
 std::span<const Term> FormulasOf(Term statement) {
   const std::span<const Term> children = Children(statement);
-  if (IsTheoryTerm(statement)) return children.first(children.size() - BodyStatements(statement).size());
+  if (IsTheoryTerm(statement))
+    return children.first(children.size() - BodyStatements(statement).size());
   return Is(statement, Kind::Table) ? children.first(1) : children;
 }
 

@@ -34,9 +34,9 @@
 #include "shell/palettes/hover_tips.h"
 #include "shell/palettes/palette_window.h"
 #include "shell/palettes/toolbars.h"
+#include "tables/table_commands.h"
 #include "view/notebook_view.h"
 #include "view/view_calls.h"
-#include "tables/table_commands.h"
 
 namespace {
 

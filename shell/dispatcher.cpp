@@ -15,18 +15,14 @@
 #include "shell/menu_commands.h"
 #include "shell/palettes/palette_window.h"
 #include "shell/palettes/toolbars.h"
-#include "view/executor.h"
 #include "tables/table_commands.h"
+#include "view/executor.h"
 
 namespace {
 
 constexpr MenuActions (*kActionLists[])() = {
-    ShellMenuActions,
-    PaletteMenuActions,
-    ToolbarMenuActions,
-    TableMenuActions,
-    ComputeMenuActions,
-    GraphMenuActions,
+    ShellMenuActions, PaletteMenuActions, ToolbarMenuActions,
+    TableMenuActions, ComputeMenuActions, GraphMenuActions,
 };
 
 const std::map<int, MenuAction>& Actions() {

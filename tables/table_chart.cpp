@@ -77,8 +77,9 @@ void DrawBars(Term table, oGraphPort& port, const BoxRect& box, std::span<const 
   for (const auto& [left, right, top, bottom, value] : columns) {
     const int x0 = (left + gap) * kOutlineUnit;
     const int x1 = right * kOutlineUnit;
-    FillCorners(port, box, {{x0, top}, {x1, top}, {x1, bottom}, {x0, bottom}},
-                IsComplexTable(table) ? ComplexPhaseColour(value.re, value.im, true) : kProgramBlue);
+    FillCorners(
+        port, box, {{x0, top}, {x1, top}, {x1, bottom}, {x0, bottom}},
+        IsComplexTable(table) ? ComplexPhaseColour(value.re, value.im, true) : kProgramBlue);
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "boxes/command_codes.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
@@ -12,6 +13,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "graphs/graph_node.h"
+#include "graphs/plots/sample_buffer.h"
 #include "notebook/cascade.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
@@ -20,7 +22,6 @@
 #include "tables/table_dialogs.h"
 #include "tables/table_display.h"
 #include "view/view_calls.h"
-#include "boxes/command_codes.h"
 
 namespace {
 
@@ -77,8 +78,8 @@ TableSource TabulateSelection(const SelectionEntry& entry) {
 
 TableSource TabulateCurvePlot(Term plot) {
   constexpr int kWithoutSamples = 100;
-  const int samples = 0;
-  const int points = samples > 0 ? 2 * samples : kWithoutSamples;
+  Handle& samples = SampleBufferOf(plot);
+  const int points = samples ? 2 * SampleBuffer(samples).count() : kWithoutSamples;
   const Term point = Child(plot, 1);
   const ScopedSet context(gNameContextTheory, EnclosingTheory(plot));
   RangeSpec range;
@@ -106,7 +107,8 @@ std::vector<TableSource> SourcesOfTables() {
   }
   if (!sources.empty()) return sources;
   const Term curve = FirstCurvePlot(FindNearbyGraph());
-  sources.push_back(curve ? TabulateCurvePlot(curve) : TableSource{OwnedTerm(NewPlaceholderTerm())});
+  sources.push_back(curve ? TabulateCurvePlot(curve)
+                          : TableSource{OwnedTerm(NewPlaceholderTerm())});
   return sources;
 }
 
@@ -117,7 +119,8 @@ bool ProbeTableValueType(const TableSource& source) {
   oCatchError([&] {
     std::optional<NameValueScope> value;
     if (source.variable)
-      value.emplace(source.variable).set(std::lerp(gTableRange.start, gTableRange.end, kShareOfEnd));
+      value.emplace(source.variable)
+          .set(std::lerp(gTableRange.start, gTableRange.end, kShareOfEnd));
     const EvalScope scope;
     EvaluateTerm(source.expression);
     isComplex = TopValueType() == ValueType::Complex;
@@ -156,7 +159,8 @@ void TabulateIntoTable(const TableSource& source, TableInserter& inserter) {
                               OwnedTerm(CopyTerm(source.variable))};
   if (!RunNewTableDialog(source.expression, record)) return;
   RequirePoints(gTableRange);
-  AddToSelection(TableLabel(inserter.insert(ComputeTable(source.expression, record), source.anchor)));
+  AddToSelection(
+      TableLabel(inserter.insert(ComputeTable(source.expression, record), source.anchor)));
   ShowSelection();
 }
 
@@ -167,7 +171,7 @@ bool RunOdeDialogs(OdeSystem& system) {
     return false;
   RequirePoints(gOdeSettings);
   gInitialValues.resize(std::max(gInitialValues.size(), system.equations.size()));
-  for (auto value = gInitialValues.begin(); OdeEquation& equation : system.equations) {
+  for (auto value = gInitialValues.begin(); OdeEquation & equation : system.equations) {
     if (!RunInitialValueDialog(equation.dependent, *value)) return false;
     equation.initialValue = *value++;
   }
@@ -194,7 +198,8 @@ void DoIntegrateOdeCommand() {
   OdeSolution solution = IntegrateOde(system, gOdeSettings);
   TableInserter inserter;
   for (std::size_t i = 0; i < solution.tables.size(); ++i) {
-    const Term table = inserter.insert(std::move(solution.tables[i]), system.equations[i].statement);
+    const Term table =
+        inserter.insert(std::move(solution.tables[i]), system.equations[i].statement);
     MakeWorkingStatement(table, true, true);
     AddToSelection(table);
   }

@@ -27,15 +27,16 @@ void ReplaceValues(Term table, oIStream& in) {
 }  // namespace
 
 void SaveTableData(Term table) {
-  const std::string proposed = oBuildPath(gProgramPaths.currentFolder,
-                                          oLoadResString(Text::DataFileName),
-                                          oFileExtensionOfKind(FileKind::Text));
+  const std::string proposed =
+      oBuildPath(gProgramPaths.currentFolder, oLoadResString(Text::DataFileName),
+                 oFileExtensionOfKind(FileKind::Text));
   if (const auto path = oAskSaveFileName(oLoadResString(Text::SavePrompt), proposed))
     SaveTableValues(table, *path);
 }
 
 void LoadTableData(Term table) {
-  if (const auto path = oAskOpenFileName(oLoadResString(Text::LoadPrompt), std::string{FileKind::Text}))
+  if (const auto path =
+          oAskOpenFileName(oLoadResString(Text::LoadPrompt), std::string{FileKind::Text}))
     ReplaceValues(table, *NewIFileStream(*path));
 }
 

@@ -90,7 +90,8 @@ bool RunNewTableDialog(Term expression, NewTableDialogRecord& record) {
       .field([&] { kNewTableFields.show(record.domain); })
       .onCommand([&](int id, Notify what) {
         if (id == Variables && gListBoxDoubleClicked) gDialogResult = kDialogAccepted;
-        if (kNewTableFields.has(id) && what == Notify::TextChanged) EditNewTableField(id, record.domain);
+        if (kNewTableFields.has(id) && what == Notify::TextChanged)
+          EditNewTableField(id, record.domain);
       })
       .run(DialogId::NewTable);
 }

@@ -121,8 +121,8 @@ struct Places {
   Term table;
   const TableLayout kept;
   const int gap = gQuarterLineUnit;
-  const int rowHeight = std::max(gLineUnit, gTextSize * 4 / 3) +
-                        (CurrentLooks().looseSpacing ? gQuarterLineUnit : 0);
+  const int rowHeight =
+      std::max(gLineUnit, gTextSize * 4 / 3) + (CurrentLooks().looseSpacing ? gQuarterLineUnit : 0);
 };
 
 // ---- Layout
@@ -225,9 +225,8 @@ void DrawButtons(const Places& places) {
     if (i + 1 < kButtonCount) box.right += gHalfLineWeight;
     gDrawPort->fillRect(InPort(box), kGround);
     gDrawPort->frameRect(InPort(box), gHalfLineWeight, kBorder);
-    const Figure label =
-        Figure::ofText(oLoadResString(kButtons[i].label), StyleFont(NotebookStyle::Caption),
-                       gLevel1TextSize);
+    const Figure label = Figure::ofText(oLoadResString(kButtons[i].label),
+                                        StyleFont(NotebookStyle::Caption), gLevel1TextSize);
     DrawWords(label, (box.left + box.right - label.width) / 2, (box.top + box.bottom) / 2);
   }
 }

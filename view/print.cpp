@@ -7,6 +7,7 @@
 
 #include "boxes/draw.h"
 #include "engine/terms/payload.h"
+#include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
@@ -18,7 +19,6 @@
 #include "view/layout/statements.h"
 #include "view/layout/term_layout.h"
 #include "view/refresh.h"
-#include "notebook/cascade.h"
 
 namespace {
 

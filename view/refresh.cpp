@@ -129,7 +129,6 @@ void TermChangedNoRedraw(Term term) {
 void RelayoutNotebook(Notebook* notebook) {
   if (!notebook) return;
   ClearTermLayouts(notebook->root);
-  ForEachStatement(notebook->root, ClearLayout);
   EnsureNotebookLayout(notebook);
 }
 

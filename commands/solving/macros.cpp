@@ -26,7 +26,6 @@
 #include "portable/ui/application.h"
 #include "view/executor.h"
 #include "view/refresh.h"
-#include "notebook/undo.h"
 
 namespace {
 

@@ -65,7 +65,9 @@ void ReadView(Term graph, AttributeReader& in) {
 std::vector<double> GraphAttributes(Term graph) {
   using enum GraphButton;
   std::vector<double> values;
-  const auto add = [&](std::initializer_list<int> more) { values.insert(values.end(), more.begin(), more.end()); };
+  const auto add = [&](std::initializer_list<int> more) {
+    values.insert(values.end(), more.begin(), more.end());
+  };
   const auto valueOf = [&](GraphButton button) { return GraphButtonValue(graph, button); };
   const GraphState state = StateOfGraph(graph);
   int flags = valueOf(Mode) == kAnimateOneWay ? OneWay : 0;
@@ -90,7 +92,9 @@ OwnedTerm GraphOfAttributes(Kind kind, std::span<const double> attributes) {
   using enum GraphButton;
   OwnedTerm graph(NewDefaultGraphNode(kind));
   AttributeReader in(attributes);
-  const auto readButton = [&](GraphButton button) { SetGraphButtonValue(graph, button, in.code()); };
+  const auto readButton = [&](GraphButton button) {
+    SetGraphButtonValue(graph, button, in.code());
+  };
   ReadFrame(graph, in);
   const int flags = in.within(0, kGreatestCode);
   for (const auto& [flag, bit] : kBitsOfFlags)

@@ -14,12 +14,12 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
+#include "notebook/format/graph_records.h"
 #include "notebook/format/record_text.h"
 #include "notebook/prefs.h"
 #include "notebook/strings.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
-#include "notebook/format/graph_records.h"
 
 namespace {
 

@@ -10,15 +10,15 @@
 #include "engine/terms/term_text.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
+#include "notebook/format/graph_records.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
+#include "notebook/plot_settings.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/scramble.h"
 #include "portable/ui/file_kinds.h"
-#include "notebook/format/graph_records.h"
-#include "notebook/plot_settings.h"
 
 namespace {
 

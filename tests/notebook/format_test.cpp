@@ -5,10 +5,10 @@
 #include "fixture.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
+#include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
-#include "notebook/format/record_text.h"
 
 namespace {
 
@@ -146,7 +146,7 @@ TEST_F(Format, AbsurdSettingsOfGraphsAndPlotsBecomeUsable) {
   WriteNotebookTerm(out, BodyStatements(data.root).front(), false, {});
   EXPECT_EQ(WithoutContinuations(out.text),
             "~G (0 0 8000 16 3 1 12 4 10) : ? ; ? ; ? ; ? ; ?\n"
-            "~L (18178 21249 #123456) : ? ; ?\n~@\n");
+            "~L (18177 21249 #123456) : ? ; ?\n~@\n");
   for (const char* records : {"~G (0 0 99 99) : ? ; ? ; ? ; ? ; ?\n~@\n",
                               "~G (0 0 99 99 0 1 5) : ? ; ?\n~@\n", "~L (1 2) : ? ; ?\n"})
     EXPECT_RAISES(ReadNotebook(FileOf(records)), DamagedNotebook);

@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-
 #include "engine/numeric/table.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
@@ -30,12 +29,15 @@ class OpenTable : public testing::Test {
   }
 
   static Term table() { return ShownStatementAt(2); }
-  static std::vector<double> values() { return {TableCells(table()).begin(), TableCells(table()).end()}; }
+  static std::vector<double> values() {
+    return {TableCells(table()).begin(), TableCells(table()).end()};
+  }
 
   void click(BoxPoint point) {
     const BoxRect box = ComputeTermScreenRect(table());
     FileView& view = *gCurrentFileView;
-    program_.driver.click(*view.nativeWindow(), view.toDevice(box.left + point.x, box.top + point.y));
+    program_.driver.click(*view.nativeWindow(),
+                          view.toDevice(box.left + point.x, box.top + point.y));
     program_.driver.runUntilIdle();
   }
   void clickCell(int cell) {
@@ -43,7 +45,8 @@ class OpenTable : public testing::Test {
     click({box.right - 1, box.baseline()});
   }
   void press(Button button) {
-    click({Node(table()).box.width() * (2 * button + 1) / 8, TableOf(table()).layout.headerHeight + 1});
+    click({Node(table()).box.width() * (2 * button + 1) / 8,
+           TableOf(table()).layout.headerHeight + 1});
   }
 
   Program program_;

@@ -174,8 +174,7 @@ TEST_F(Tables, DifferentialEquationsBecomeTables) {
   EXPECT_NEAR(readAt(solution.tables[1], 1), 0.540302967116884, 1e-12);
   EXPECT_EQ(CaseText(TableLabel(solution.tables[1])), ";(y,t)");
 
-  settings = {
-      {.end = 1, .separation = std::stod(FormatOdeField(1. / 3))}, OdeMethod::Euler};
+  settings = {{.end = 1, .separation = std::stod(FormatOdeField(1. / 3))}, OdeMethod::Euler};
   ASSERT_TRUE(UpdateOdePointCount(settings));
   EXPECT_NEAR(readAt(IntegrateOde(systemOf({"=(*(p(t),z),t)"}), settings).tables[0], 1), 1. / 3,
               1e-12);
