@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <random>
 
+#include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
@@ -12,6 +13,7 @@
 #include "notebook/files.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "platform/clipboard.h"
 #include "portable/runtime/poll.h"
@@ -46,6 +48,8 @@ constexpr int kStepsInOneNotebook = 150;
 constexpr int kStepsBetweenLongChecks = 4;
 constexpr std::uint32_t kPollsBeforeEscape = 20'000;
 constexpr std::size_t kMostNotebooks = 3;
+constexpr int kGraphMacrosMenu = 23;
+constexpr int kGraphMenu = 28;
 // It scrolls sooner and paints faster.
 constexpr platform::Rect kSmallWindow{0, 0, 480, 320};
 
@@ -61,6 +65,9 @@ constexpr std::string_view kKeys[] = {
     "Ctrl+[", "Ctrl+]", "Ctrl+c", "Ctrl+x", "Ctrl+v", "Ctrl+d"};
 constexpr std::string_view kEntries[] = {
     "", "0", "1", "3", "9", "14", "-1", "200", "99999999999", "1e-12", "nan", "x", "k", "'a", "a b"};
+constexpr std::string_view kGraphed[] = {
+    "y=x^2", "y=a*sin(x)", "y=1/x", "y=\\x", "z=x*y", "z=x^y", "w=z^2", "x*x+y*y=1", "A=(y,-x)",
+    "A=(t,t*t,1)", "A=(1,2;3,4)", "x*x<y"};
 constexpr std::string_view kClipboards[] = {
     "1\t2\n3\t4\n", "1\n2\n3\n", "1e999\t?\n", "Dear reader,\r\nit is so.", "((((((", "x^", "~M\n",
     "~M\n~@\n", "~M\n~C <1> : x\n%d\n\n~@\n", "[1, 2; 3, 4]", "]|Expr|[", "\xFF\x90\x01", "y = x^2"};
@@ -185,15 +192,16 @@ class RandomUser {
       void (RandomUser::*act)();
     };
     static constexpr Habit kHabits[] = {
-        {20, 6, &RandomUser::typeFormula},    {0, 10, &RandomUser::typeCharacters},
-        {6, 13, &RandomUser::pressKey},       {0, 6, &RandomUser::pressAnyKey},
+        {17, 5, &RandomUser::typeFormula},    {0, 9, &RandomUser::typeCharacters},
+        {6, 11, &RandomUser::pressKey},       {0, 6, &RandomUser::pressAnyKey},
         {0, 6, &RandomUser::sendCode},        {0, 2, &RandomUser::writeComment},
-        {2, 12, &RandomUser::useMouse},       {26, 5, &RandomUser::compute},
+        {2, 10, &RandomUser::useMouse},       {19, 5, &RandomUser::compute},
         {7, 2, &RandomUser::dragSelection},   {5, 2, &RandomUser::apply},
-        {4, 12, &RandomUser::chooseAnyItem},  {0, 4, &RandomUser::paste},
+        {4, 10, &RandomUser::chooseAnyItem},  {0, 4, &RandomUser::paste},
         {10, 8, &RandomUser::rest},           {1, 1, &RandomUser::reopen},
         {1, 1, &RandomUser::openDamagedCopy}, {8, 2, &RandomUser::retypePart},
-        {8, 1, &RandomUser::fillTemplate},    {2, 7, &RandomUser::usePalette}};
+        {8, 1, &RandomUser::fillTemplate},    {2, 7, &RandomUser::usePalette},
+        {5, 2, &RandomUser::makeGraph}, {5, 6, &RandomUser::handleGraph}};
     // Each notebook first grows some mathematics, so that the wild steps have something to break.
     const int age = steps_++ % kStepsInOneNotebook;
     const bool careful = age < kStepsInOneNotebook / 2;
@@ -414,6 +422,61 @@ class RandomUser {
     key(dice_.oneIn(5) ? "Ctrl+Alt+7" : "Ctrl+7");
     type(dice_.pick(std::string_view("+-*/^")) + dice_.formula(dice_.below(2)));
     if (dice_.oneIn(2)) pressKey();
+  }
+
+  void makeGraph() {
+    key("Return");
+    type(dice_.oneIn(4) ? "y=" + dice_.formula(2) : std::string(dice_.pick(kGraphed)));
+    if (dice_.oneIn(3)) return key("Ctrl+g");
+    std::vector<int> ids;
+    CollectItems(*gMainMenu->findMenu(dice_.oneIn(5) ? kGraphMacrosMenu : kGraphMenu), ids);
+    key("Ctrl+a");
+    choose(dice_.pick(ids));
+  }
+
+  void handleGraph() {
+    std::vector<int> numbers;
+    for (int number = 1; number <= std::ssize(ShownStatements()); ++number)
+      if (IsGraphTerm(ShownStatementAt(number))) numbers.push_back(number);
+    if (numbers.empty()) return makeGraph();
+    const int number = dice_.pick(numbers);
+    note(oFormat("graph %d", number));
+    program_.idle();
+    if (!dice_.oneIn(3)) return dragIn(ShownStatementAt(number));
+    program_.select(number);
+    if (dice_.oneIn(3)) return key("Delete");
+    selectName();
+    code(dice_.oneIn(4) ? Command::StopAnimating : Command::StartAnimating);
+  }
+
+  // Half the presses go to the right edge, where the buttons and the handle are.
+  void dragIn(Term graph) {
+    BoxRect box = PlacedBox(graph).value_or(BoxRect{});
+    box.right = std::min(box.right, box.left + PointsAsUnits(GraphFrame(graph).right));
+    const int x = box.right - 1 - dice_.below(dice_.oneIn(2) ? gIconSize : box.width());
+    const int y = box.top + dice_.below(box.height());
+    gCurrentFileView->scrollIntoView({x, y, x + 1, y + 1});
+    const Point start = gCurrentFileView->toDevice(x, y);
+    const Point end{start.x + dice_.below(161) - 80, start.y + dice_.below(161) - 80};
+    const bool both = dice_.oneIn(6);
+    const platform::Modifiers held{.control = both, .alt = both};
+    note(oFormat("press at %d %d", start.x, start.y));
+    if (dice_.oneIn(2))
+      program_.driver.click(window(), start, held);
+    else
+      program_.driver.drag(window(), {start, {end.x, start.y}, end}, held);
+  }
+
+  // Adds any name of a formula to the selection.
+  void selectName() {
+    std::vector<Term> names;
+    for (const ShownStatement& shown : ShownStatements())
+      if (IsAssumptionOrConclusion(shown.statement))
+        WalkTermTree(shown.statement, [&](Term term) {
+          if (Is(term, Kind::DeclaredName)) names.push_back(term);
+        });
+    const ScopedHiliteOff pause;
+    if (!names.empty()) AddToSelection(dice_.pick(names));
   }
 
   void chooseAnyItem() {
