@@ -229,7 +229,7 @@ Term NewRegionGraph(int height, Term source, std::initializer_list<Term> conclus
   StartUndoOfMacro(conclusions);
   RecordUndoInsert(graph);
   AddGraphBuildingBlocks(graph, {});
-  SelectOnly(graph);
+  SelectOnly(StatementBody(source));
   for (Term conclusion : conclusions)
     if (Parent(conclusion) == Parent(graph))
       MoveOutlineGroup(Parent(graph), IndexInParent(conclusion), IndexInParent(graph), true, true,

@@ -20,6 +20,8 @@ constexpr int kLineShift = 16;
 
 SmoothPen GridPen(Term plot, bool major) {
   SmoothPen pen = RulePen(ColourOfPlot(plot));
+  // Lines under a condition hatch a region: they are what the graph is about.
+  if (Is(Child(plot, kAt), Kind::Conditional)) return pen;
   pen.width = PointsOnPort(major ? 0.4 : 0.25);
   // Where pens are too coarse to tell the lines apart, the lesser ones are paler.
   if (!major && gHalfLineWeight == gQuarterLineWeight)

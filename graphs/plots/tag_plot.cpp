@@ -66,6 +66,8 @@ void DrawTagText(Term tag) {
   const BoxRect box = PlaceBoxAt({text->width(), text->height()}, *ToPort(place),
                                  {alignment % 10 - 2.0, alignment / 10 - 2.0});
   gGraphView.labels.push_back(box);
+  // The stem begins in the middle of the text.
+  if (PlotButtonValue(tag, kStemButton)) gDrawPort->eraseRect(box);
   DrawExprAt(*text, *gDrawPort, false, box.left, box.top);
   gDrawPort->setColors(&kPortBlack, &kPortWhite);
 }
