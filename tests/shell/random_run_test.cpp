@@ -201,7 +201,7 @@ class RandomUser {
         {10, 8, &RandomUser::rest},           {1, 1, &RandomUser::reopen},
         {1, 1, &RandomUser::openDamagedCopy}, {8, 2, &RandomUser::retypePart},
         {8, 1, &RandomUser::fillTemplate},    {2, 7, &RandomUser::usePalette},
-        {5, 2, &RandomUser::makeGraph}, {5, 6, &RandomUser::handleGraph}};
+        {5, 2, &RandomUser::makeGraph},       {5, 6, &RandomUser::handleGraph}};
     // Each notebook first grows some mathematics, so that the wild steps have something to break.
     const int age = steps_++ % kStepsInOneNotebook;
     const bool careful = age < kStepsInOneNotebook / 2;
