@@ -15,6 +15,7 @@
 
 #include "engine/terms/payload.h"
 #include "expect.h"
+#include "graphs/graph_display.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/error.h"
 #include "portable/ui/application.h"
@@ -99,6 +100,7 @@ class Script {
     for (std::string line; std::getline(file, line);)
       lines_.push_back(line.ends_with('\r') ? line.substr(0, line.size() - 1) : line);
     readable_ = file.eof();
+    gGraphAlertListener = [this](Message id) { boxes_.push_back(static_cast<int>(id)); };
   }
 
   // Stops at the first line that fails, and reports it.
