@@ -271,6 +271,14 @@ TEST_F(Making, BoundsAreRoundedButKeepTheirNames) {
   EXPECT_THAT(boundsOf(graph), Pointwise(DoubleNear(1e-12), {1.6, M_PI + 0.25, 0.3049, 1.0}));
 }
 
+TEST_F(Making, ContoursOverDifferentRangesHaveNoCommonRoot) {
+  const Term graph = graphOf({"x=y"}, GraphType::Implicit, 4143);
+  write({"x+y=1"});
+  make(GraphMode::AddImplicit, {}, 4143);
+  SetChild(RangeOfPlot(LastChild(graph)), 1, NewDefaultRangeTerm().release());
+  EXPECT_EQ(oCatchError(FindGraphRootCommand), Message::RootNeedsTwoContours);
+}
+
 TEST_F(Making, ARootIsSoughtOnBothSidesOfZero) {
   write({"x^3+30=0", "x^2+1"});
   ResolvePendingNames();
