@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "graphs/export/graph_export.h"
 #include "graphs/making/graph_command.h"
 #include "graphs/making/graph_macros.h"
 #include "graphs/making/graph_root.h"
@@ -63,6 +64,9 @@ MenuActions GraphMenuActions() {
       {5893, DoGraphInequalitySystemCommand},
       CodeAction(7173, Command::StartAnimating),
       CodeAction(7174, Command::StopAnimating),
+      {8449, [] { ExportGraphPicture(PSVariant::Plain); }},
+      {8450, [] { ExportGraphPicture(PSVariant::Illustrator); }},
+      {8451, ExportGraphVrml},
       CodeAction(8705, Command::RedrawNow),
       ToggleAction(8706, &NotebookPrefs::alwaysRedraw),
       PreferenceDialogAction(8707, PrefGroup::GraphCreation),

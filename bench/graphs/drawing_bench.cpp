@@ -69,7 +69,9 @@ BENCHMARK_CAPTURE(Draw, contours, kWaves, Contour, Samples::Anew)->Apply(AtDefau
 BENCHMARK_CAPTURE(Draw, field, "A=[-y,x]", Field, Samples::Anew)->Apply(AtDefault);
 BENCHMARK_CAPTURE(Draw, surface, kWaves, Illuminated, Samples::Anew)->Apply(AtDefault)->Arg(8);
 // As in a step of rotating.
-BENCHMARK_CAPTURE(Draw, surface_again, kWaves, Illuminated, Samples::Kept)->Apply(AtDefault)->Arg(8);
+BENCHMARK_CAPTURE(Draw, surface_again, kWaves, Illuminated, Samples::Kept)
+    ->Apply(AtDefault)
+    ->Arg(8);
 BENCHMARK(GnuplotSurface)->Apply(AtDefault)->Arg(8);
 
 }  // namespace

@@ -247,6 +247,7 @@ class PlotBuilder {
         Is(graph_, Kind::Graph3D) ? Vector(c(0), c(1), Named(Bottom)) : Vector(c(0), c(1));
     const Term plot =
         append(NewContoursPlotTerm(std::move(at), across(0), across(1), std::move(function)));
+    styleAsAdded(plot);
     if (type_.type == GraphType::Implicit || type_.type == GraphType::ZeroContour)
       ShowZeroContourOnly(plot);
   }

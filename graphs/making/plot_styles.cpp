@@ -24,6 +24,9 @@ constexpr int kLightings[] = {April, July, Illuminated};
 // Black, red, blue, green, orange, purple, brown, cyan, camel, yellow.
 constexpr int kCurveColours[] = {0x000000, 0xFF0000, 0x0000FF, 0x00FF00, 0xFF8000,
                                  0x9900FF, 0x804000, 0x00FFFF, 0xFFAA55, 0xFFFF00};
+// Red, green, purple, yellow, blue, orange, cyan.
+constexpr int kContourColours[] = {0xFF0000, 0x00FF00, 0x9900FF, 0xFFFF00,
+                                   0x0000FF, 0xFF8000, 0x00FFFF};
 
 int InTurn(std::span<const int> choices, int turn) { return choices[turn % choices.size()]; }
 
@@ -55,6 +58,8 @@ void StyleAddedPlot(Term plot, int earlierPlots) {
     return ChooseForPlot(plot, PopupMenu::Optical, InTurn(kLightings, earlierPlots));
   if (Is(plot, Kind::ScatterPlot))
     return ChooseForPlot(plot, PopupMenu::MarkerType, InTurn(kMarkers, earlierPlots));
+  if (Is(plot, Kind::ContourPlot))
+    return SetColourOfPlot(plot, InTurn(kContourColours, earlierPlots));
   if (Is(plot, Kind::CurvePlot))
     ChooseForPlot(plot, PopupMenu::LineStyle, InTurn(kLineStyles, earlierPlots));
   SetColourOfPlot(plot, InTurn(kCurveColours, earlierPlots));

@@ -43,7 +43,7 @@ ContourEnd CrossingOn(const SurfaceGrid& grid, Corner a, Corner b, int level) {
 
 // The direction in which a smooth line passes b; nothing at a corner.
 std::optional<FinePoint> TangentAt(FinePoint a, FinePoint b, FinePoint c) {
-  constexpr double kCornerCosine = 0.6;
+  constexpr double kCornerCosine = 0.75;
   const FinePoint in = (b - a) * (1 / Length(b - a)), out = (c - b) * (1 / Length(c - b));
   if (!(in.x * out.x + in.y * out.y > kCornerCosine)) return std::nullopt;
   const FinePoint mean = in * Length(c - b) + out * Length(b - a);

@@ -1,5 +1,6 @@
 // What the plots of a graph draw, and what is exported of them.
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <cmath>
 #include <set>
@@ -15,11 +16,14 @@
 #include "graphs/plots/labels.h"
 #include "graphs/plots/surface_colour.h"
 #include "graphs/plots/ticks.h"
+#include "notebook/format/text_format.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
+#include "portable/runtime/files.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/dialogs/dialog.h"
+#include "portable/ui/ports/pixmap.h"
 #include "tests/driver/program.h"
 #include "view/layout/metrics.h"
 
@@ -89,6 +93,20 @@ class Plots : public testing::Test {
       return error.id;
     }
     return {};
+  }
+
+  static std::vector<Term> graphsIn(const std::string& name) {
+    InstallNotebook(ReadNotebook(oReadFile(TESTS_FOLDER "/graphs/" + name)), "");
+    std::vector<Term> graphs;
+    std::ranges::copy_if(BodyStatements(gCurrentNotebookRoot), std::back_inserter(graphs),
+                         IsGraphTerm);
+    return graphs;
+  }
+  static platform::Bitmap pictureOf(Term graph) {
+    oPixMap picture({0, 0, 606, 358}, gDisplayMetrics.physScale, PixelKind::Screen);
+    const DrawScope scope(picture);
+    DrawGraphForExport(graph);
+    return picture.bitmap();
   }
 
   Program program;
@@ -232,6 +250,72 @@ TEST_F(Plots, ASurfaceKeepsItsPointsThroughOtherResolutions) {
   EXPECT_EQ(grid.rows(), 33);
   EXPECT_EQ(grid.point(4, 6).z, height);
   EXPECT_FALSE(grid.point(4, 7).has(PointBit::Computed));
+}
+
+TEST_F(Plots, LabelsAreNeitherCutNorOverlappedInFramesOfAnySize) {
+  std::vector<Term> graphs = graphsIn("nine.vdn");
+  ASSERT_EQ(graphs.size(), 9u);
+  put(graphs[1], RangeSlot(graphs[1], GraphAxis::Y), "-123456789...-123456781");
+  for (const Term graph : graphs) {
+    for (const int side : {270, 110}) {
+      GraphFrame(graph).right = GraphFrame(graph).bottom = side;
+      linesOf(graph);
+      const std::vector<BoxRect>& labels = gGraphView.labels;
+      EXPECT_GE(labels.size(), 4u);
+      for (const BoxRect& label : labels) {
+        EXPECT_EQ(ToRect(label).intersected(ToRect(gGraphView.frame)), ToRect(label));
+        const auto meets = [&](const BoxRect& other) { return BoxRectsMeet(label, other); };
+        EXPECT_EQ(std::ranges::count_if(labels, meets), 1);
+      }
+    }
+  }
+}
+
+TEST_F(Plots, TurningAGraphSamplesNothing) {
+  for (const Term graph : graphsIn("every-plot.vdn")) {
+    if (!Is(graph, Kind::Graph3D)) continue;
+    const platform::Bitmap before = pictureOf(graph);
+    const ViewMatrix view = std::exchange(ViewMatrixOf(graph), {0, 1, 0, 0, 0, -1, -1, 0, 0});
+    for (const Term plot : BodyStatements(graph))
+      if (IsPlotStatement(plot) && !Is(plot, Kind::AxisPlot) && !Is(plot, Kind::TagPlot))
+        SetChild(plot, 1, NewPlaceholderTerm());
+    EXPECT_FALSE(pictureOf(graph) == before);
+    ViewMatrixOf(graph) = view;
+    EXPECT_TRUE(pictureOf(graph) == before);
+  }
+}
+
+TEST_F(Plots, ATagPointsAtItsTargetAndNeedsItsComment) {
+  const Term graph = graphsIn("every-plot.vdn").front();
+  const std::vector<Line> stems = linesOf(graph, {255, 0, 0});
+  ASSERT_EQ(stems.size(), 1u);
+  EXPECT_LT(Length(stems[0].front() - FinePoint{2, 2}), 0.01);
+  EXPECT_LT(Length(stems[0].back() - FinePoint{1, 0}), 0.01);
+  Node(first(graph, Kind::Comment)).level = 0;
+  EXPECT_EQ(errorOf(graph), Message::TagNeedsComment);
+}
+
+TEST_F(Plots, AStraightCurveOverAnIndependentVariableIsRefused) {
+  const Term graph = graphOf("y=x");
+  const Term independence = NewIndependenceStatement(Parsed("x").release());
+  ScopeOfIndependence(independence) = IndependenceScope::AllVariables;
+  InsertStatementIntoContainer(independence, gCurrentNotebookRoot);
+  ResolveNames(gCurrentNotebookRoot);
+  EXPECT_EQ(errorOf(graph), Message::RangeVariableIndependent);
+}
+
+TEST_F(Plots, AFailedExportLeavesTheOldFile) {
+  const Term graph = graphOf("y=x");
+  const std::string path = testing::TempDir() + "graph-" + std::to_string(getpid()) + ".eps";
+  const ScopeExit tidy([&] { oDeleteFile(path); });
+  program.driver.answerFile(path);
+  ExportGraphPicture(PSVariant::Plain);
+  const std::string old = oReadFile(path);
+  EXPECT_THAT(old, HasSubstr("stroke"));
+  put(first(graph, Kind::CurvePlot), 2, "3");
+  program.driver.answerFile(path);
+  EXPECT_THROW(ExportGraphPicture(PSVariant::Plain), oError);
+  EXPECT_EQ(oReadFile(path), old);
 }
 
 TEST_F(Plots, AModelLeavesOutWhatIsUndefined) {
