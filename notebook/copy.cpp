@@ -23,7 +23,8 @@ using Copies = std::unordered_map<Term, Term>;
 std::string TextOf(Term term, bool statementData) {
   StringStream out;
   const bool rounded = gCurrentPrefs && gCurrentPrefs->copyNumbersRounded;
-  WriteNotebookTerm(out, term, false, {statementData, rounded});
+  const bool caches = gCurrentPrefs && gCurrentPrefs->graphSaving & kGraphCachesInCopies;
+  WriteNotebookTerm(out, term, false, {statementData, rounded, false, caches && statementData});
   return out.text;
 }
 
@@ -73,6 +74,8 @@ void RemapCopiedSourceLists(Term theory, const Copies& copies) {
     } else {
       ClearDependencies(statement);
       ConclusionToAssumption(statement);
+      // Its samples would outlive what they were made from.
+      if (IsGraphTerm(statement)) gNotebookCalls.updateGraph(statement, false);
     }
   });
 }

@@ -16,6 +16,7 @@
 #include "notebook/comments.h"
 #include "notebook/format/graph_records.h"
 #include "notebook/format/record_text.h"
+#include "notebook/format/sample_blocks.h"
 #include "notebook/prefs.h"
 #include "notebook/strings.h"
 #include "notebook/tree.h"
@@ -199,9 +200,10 @@ Term ReadGraph(Record& record) {
 }
 
 Term ReadPlot(Record& record) {
-  // Stored samples are only a cache.
-  if (record.block.starts_with("%s ")) record.block = {};
-  return WithTerms(PlotOfAttributes(record.kind, record.attributes), record);
+  OwnedTerm plot = PlotOfAttributes(record.kind, record.attributes);
+  if (record.block.starts_with(kSampleBlockMark))
+    ReadSampleBlocks(plot, std::exchange(record.block, {}));
+  return WithTerms(std::move(plot), record);
 }
 
 Term RefuseUnknown(Record&) { RaiseDamaged(); }

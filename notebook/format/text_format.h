@@ -13,6 +13,7 @@ struct WriteSettings {
   bool statementData = true;  // sources and steps; without them conclusions become assumptions
   bool roundedNumbers = false;
   bool webImages = false;
+  bool graphCaches = false;  // the samples of plots
 };
 
 // The whole file. `path` is where it is going; the view gives the window record.

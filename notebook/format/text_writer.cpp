@@ -12,6 +12,7 @@
 #include "notebook/file_view.h"
 #include "notebook/format/graph_records.h"
 #include "notebook/format/record_text.h"
+#include "notebook/format/sample_blocks.h"
 #include "notebook/format/text_format.h"
 #include "notebook/plot_settings.h"
 #include "notebook/tree.h"
@@ -102,8 +103,16 @@ class RecordWriter {
  private:
   // Only a conclusion whose sources are all in the text can be read back as one.
   bool staysConclusion(Term statement) const {
-    return Is(statement, Kind::Conclusion) && settings_.statementData &&
-           std::ranges::all_of(Sources(statement), [&](Term s) { return numbers_.contains(s); });
+    return Is(statement, Kind::Conclusion) && settings_.statementData && hasItsSources(statement);
+  }
+
+  // A graph that is drawn from stored samples evaluates nothing, so it could not learn its sources.
+  bool keepsSamples(Term graph) const {
+    return IsGraphTerm(graph) && settings_.graphCaches && hasItsSources(graph);
+  }
+
+  bool hasItsSources(Term statement) const {
+    return std::ranges::all_of(Sources(statement), [&](Term s) { return numbers_.contains(s); });
   }
 
   std::string headLine(Term statement) const {
@@ -121,7 +130,7 @@ class RecordWriter {
         (line += i ? between : open) += textOf(items[i]);
       if (!items.empty()) line += close;
     };
-    if (staysConclusion(statement)) {
+    if (staysConclusion(statement) || keepsSamples(statement)) {
       appendList(Sources(statement), " <", " ", ">",
                  [&](Term source) { return std::to_string(numbers_.at(source)); });
     }
@@ -144,6 +153,10 @@ class RecordWriter {
     } else if (Is(statement, Kind::Table)) {
       out_.printLine("%%t %d", TableOf(statement).count);
       WriteTableValuesText(statement, out_);
+    } else if (IsPlotStatement(statement)) {
+      Term graph = statement;
+      while (Parent(graph) && !IsGraphTerm(graph)) graph = Parent(graph);
+      if (numbers_.contains(graph) && keepsSamples(graph)) WriteSampleBlocks(out_, statement);
     }
   }
 
@@ -206,7 +219,9 @@ void WriteNotebookText(oOStream& out, const FileView* view, Notebook& notebook,
                 w.content.width, w.content.height, w.scroll.x, w.scroll.y);
   WritePreferences(out, notebook.prefs);
 
-  const WriteSettings settings{.webImages = bool(notebook.prefs.commentImages & kCommentImageWeb)};
+  const WriteSettings settings{
+      .webImages = bool(notebook.prefs.commentImages & kCommentImageWeb),
+      .graphCaches = bool(notebook.prefs.graphSaving & kGraphCachesInFiles)};
   if (!notebook.isLocked()) return WriteNotebookTerm(out, notebook.root, false, settings);
 
   const NotebookLock& lock = notebook.lock;
