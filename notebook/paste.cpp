@@ -170,6 +170,16 @@ void PasteTable(std::string_view data) {
   AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(std::string(data) + '\n'))));
 }
 
+// It takes the place of a formula that has only just been begun.
+void PasteComment(std::string_view utf8) {
+  const Term selected = FirstSelectedTerm();
+  const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
+  const Term comment = InsertNewStatement(NewCommentFromText({}));
+  if (Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1) DeleteStatement(begun);
+  BeginCommentEdit(comment);
+  PasteIntoComment(utf8);
+}
+
 void PasteText(std::string_view utf8) {
   const std::string text = platform::FromUtf8(utf8);
   const std::string math(Trimmed(MathTextOf(utf8)));  // empty when it cannot be mathematics
@@ -181,8 +191,7 @@ void PasteText(std::string_view utf8) {
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(trimmed);
   OwnedTerm formula(ParseTermText(LinearNotationOf(WithoutContinuations(math))).term);
   if (formula && !IsProse(math)) return PasteFormula(std::move(formula));
-  BeginCommentEdit(InsertNewStatement(NewCommentFromText({})));
-  PasteIntoComment(utf8);
+  PasteComment(utf8);
 }
 
 }  // namespace

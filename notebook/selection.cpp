@@ -47,8 +47,12 @@ bool RemoveEntriesIf(Test test) {
 
 void ScrollTo(const SelectionEntry& entry) {
   if (!gCurrentFileView || !gCurrentFileView->hasWindow() || gReplayingDerivation) return;
-  if (const std::optional<BoxRect> box = gNotebookCalls.entryBox(entry))
-    gCurrentFileView->scrollIntoView(*box);
+  std::optional<BoxRect> box = gNotebookCalls.entryBox(entry);
+  if (!box) return;
+  // Back from a wide result, the view goes all the way to the icons.
+  const BoxRect& shown = gCurrentFileView->bounds;
+  if (box->left < shown.left && box->right <= shown.width()) box->left = 0;
+  gCurrentFileView->scrollIntoView(*box);
 }
 
 Term CopyRange(Term row, Range range, bool strict) {

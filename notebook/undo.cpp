@@ -166,6 +166,14 @@ std::vector<Term> InvertList() {
   return touched;
 }
 
+// Only the formula, so that a Backspace now does not take the statement's results with it.
+void SelectRestored(Term statement) {
+  RevealTerm(statement);
+  if (!IsAssumptionOrConclusion(statement)) return;
+  ClearSelection();
+  AddToSelection(statement, kSelectFormula);
+}
+
 }  // namespace
 
 void ResetUndoList() {
@@ -266,7 +274,7 @@ void UndoLastChange() {
   gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);
   // A folded group comes back folded.
   const auto shown = std::ranges::find_if(touched, IsStatementShown);
-  if (!touched.empty()) RevealTerm(shown != touched.end() ? *shown : touched.front());
+  if (!touched.empty()) SelectRestored(shown != touched.end() ? *shown : touched.front());
   ShowSelection();
 }
 

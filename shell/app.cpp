@@ -175,6 +175,8 @@ void CQVApp::Run() {
   while (!gQuitRequested) {
     if (const std::optional<platform::Event> event = platform::TakeEvent()) {
       platform::Dispatch(*event);
+      if (event->kind != platform::EventKind::Timer && event->kind != platform::EventKind::Paint)
+        QuickenTicks();
     } else {
       RunIdleWork();
       const ScopedSet waiting(waiting_, true);

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <utility>
 
 #include "engine/terms/handle.h"
 #include "platform/queue.h"
@@ -11,6 +12,7 @@
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/dialogs/message_box.h"
+#include "portable/ui/services.h"
 #include "portable/ui/window.h"
 #include "shell/app.h"
 #include "shell/keyboard.h"
@@ -19,19 +21,27 @@
 namespace {
 
 constexpr int kTickMilliseconds = 100;
+// After so many ticks without input or work, every hover tip is out and only the caret is left.
+constexpr int kTicksBeforeRest = 25;
 
 std::unique_ptr<platform::Timer> gTickTimer;
 int gTickTimerUsers = 0;
+int gTicksUntilRest = kTicksBeforeRest;
 // An error that lasts would otherwise open its box again with every tick.
 std::map<const oWindow*, Message> gLastTickErrors;
 
 void TickTimerProc() {
+  if (gTicksUntilRest > 0) --gTicksUntilRest;
   TickAnimatedObjects();
-  if (gTickTimer) gTickTimer->start(kTickMilliseconds);
+  // A timer may be a twentieth early, and the caret would then miss its turn.
+  const int resting = oCaretBlinkTime() + oCaretBlinkTime() / 10;
+  if (gTickTimer) gTickTimer->start(gTicksUntilRest > 0 ? kTickMilliseconds : resting);
 }
 
 void TickShowingNewErrors(oWindow& window) {
-  const Message error = oCatchError([&] { TickPane(window); });
+  const Message error = oCatchError([&] {
+    if (TickPane(window)) QuickenTicks();
+  });
   const Message last = std::exchange(gLastTickErrors[&window], error);
   if (error != Message::None && (error != last || error == Message::UserBreak))
     oShowErrorMessage(error);
@@ -56,6 +66,11 @@ void StartTickTimer() {
 
 void StopTickTimer() {
   if (gTickTimerUsers > 0 && --gTickTimerUsers == 0) gTickTimer.reset();
+}
+
+void QuickenTicks() {
+  if (std::exchange(gTicksUntilRest, kTicksBeforeRest) == 0 && gTickTimer)
+    gTickTimer->start(kTickMilliseconds);
 }
 
 void TickAnimatedObjects() {

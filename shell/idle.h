@@ -9,6 +9,8 @@ void RunIdleWork();
 // The tick comes a tenth of a second after the end of the last one. Starts are counted.
 void StartTickTimer();
 void StopTickTimer();
+// While nothing happens they slow down to the caret's blink; this ends that rest.
+void QuickenTicks();
 void TickAnimatedObjects();
 // Whether the window had work to do.
 bool TickPane(oWindow& window);

@@ -4,7 +4,6 @@
 #include <climits>
 #include <cstdio>
 #include <utility>
-#include <vector>
 
 #include "notebook/comments.h"
 #include "notebook/format/unicode_math.h"
@@ -73,10 +72,11 @@ unsigned char gPendingDeadChar = 0;
 // The key table takes the bytes beyond ASCII for the special characters of names, so these
 // characters go by what they mean.
 bool TypeBeyondAscii(char32_t character) {
-  const std::vector<int> codes =
-      gEditedComment ? std::vector{CommentCodeOf(character)} : FormulaCodesOf(character);
-  if (codes.empty()) oBeep();
-  for (const int code : codes) ExecuteCommand(code);
+  const int code = gEditedComment ? CommentCodeOf(character) : FormulaCodeOf(character);
+  if (code == Command::None)
+    oBeep();
+  else
+    ExecuteCommand(code);
   return true;
 }
 

@@ -1,6 +1,7 @@
 #include "view/hit.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <ranges>
 
 #include "engine/terms/payload.h"
@@ -107,6 +108,14 @@ Term StatementAtHeight(Term container, int y) {
   return nullptr;
 }
 
+// A quick drag gets below the last statement without ever having been on it.
+Term StatementReached(Term root, int y) {
+  const int inside = y - Node(root).box.top;
+  const std::span<const Term> above = StatementsBetween(root, inside, inside);
+  const Term statement = StatementAtHeight(root, y);
+  return statement || above.empty() || !IsPlaced(above.front()) ? statement : above.front();
+}
+
 std::optional<Hit> HitBeside(Term root, BoxPoint point) {
   const Term statement = StatementAtHeight(root, point.y);
   const Term formula =
@@ -179,6 +188,17 @@ std::vector<SelectionEntry> StatementsFromTo(Term a, Term b) {
   return heads;
 }
 
+// The heads of all that shows between two heights.
+std::vector<SelectionEntry> StatementsAcross(Term root, int oneY, int otherY) {
+  const int origin = Node(root).box.top;
+  const auto [top, bottom] = std::minmax({oneY - origin, otherY - origin});
+  std::vector<Term> passed;
+  for (const Term statement : StatementsBetween(root, top, bottom))
+    if (IsPlaced(statement) && Node(statement).box.bottom > top) passed.push_back(statement);
+  if (passed.empty()) return {};
+  return StatementsFromTo(passed.front(), passed.back());
+}
+
 }  // namespace
 
 std::optional<Hit> HitTestTerm(Term term, BoxPoint point) {
@@ -200,9 +220,12 @@ std::optional<Hit> HitTestPress(Term root, BoxPoint point) {
 std::vector<SelectionEntry> HitTestDrag(Term root, BoxPoint point, BoxPoint pressed) {
   const std::optional<Hit> start = HitTestPress(root, pressed);
   const std::optional<Hit> hit = HitTestPress(root, point);
-  if (!start) return {};
+  if (!start) {
+    const bool trembles = std::abs(point.y - pressed.y) < gTextSize / 2;
+    return trembles ? std::vector<SelectionEntry>() : StatementsAcross(root, pressed.y, point.y);
+  }
   const Term origin = EnclosingStatement(start->entry.term);
-  const Term reached = hit ? EnclosingStatement(hit->entry.term) : StatementAtHeight(root, point.y);
+  const Term reached = hit ? EnclosingStatement(hit->entry.term) : StatementReached(root, point.y);
   if (!reached || (reached == origin && !hit)) return {};
   if (reached != origin) return StatementsFromTo(origin, reached);
   if (IsStatementTerm(start->entry.term)) return {start->entry};

@@ -59,10 +59,8 @@ void Select(const SelectionEntry& entry) {
   AddToSelection(entry.term, entry.code);
 }
 
-// Selects the entry, and in its place what the pointer is then dragged over.
-void SelectAndDrag(FileView& view, const SelectionEntry& entry, BoxPoint pressed) {
-  Select(entry);
-  std::vector<SelectionEntry> dragged{entry};
+// What the pointer is dragged over takes the place of what the press has selected.
+void DragSelection(FileView& view, std::vector<SelectionEntry> dragged, BoxPoint pressed) {
   FollowDrag(view, [&](BoxPoint point) {
     std::vector<SelectionEntry> now = DraggedOver(view, point, pressed);
     if (now.empty() || now == dragged) return;
@@ -72,6 +70,11 @@ void SelectAndDrag(FileView& view, const SelectionEntry& entry, BoxPoint pressed
     for (const SelectionEntry& fresh : dragged)
       if (SelectedEntries().size() < kMaxSelections) AddToSelection(fresh.term, fresh.code);
   });
+}
+
+void SelectAndDrag(FileView& view, const SelectionEntry& entry, BoxPoint pressed) {
+  Select(entry);
+  DragSelection(view, {entry}, pressed);
 }
 
 void PressButton(FileView& view, Term statement, BoxPoint point) {
@@ -133,17 +136,18 @@ void PressTerm(FileView& view, const SelectionEntry& entry, BoxPoint pressed) {
   SelectAndDrag(view, entry, pressed);
 }
 
-void PressNothing() {
+void PressNothing(FileView& view, BoxPoint point) {
   if (gEditedComment || FirstSelectedTerm())
     ClearSelection();
   else if (gCurrentPrefs->alwaysRecompute)
     QueueStaleConclusionsNow();
+  if (view.notebook->root != gRootBeingPrinted) DragSelection(view, {}, point);
 }
 
 void Press(FileView& view, BoxPoint point) {
   EndTypingRun();
   const std::optional<Hit> hit = HitInView(view, point);
-  if (!hit) return PressNothing();
+  if (!hit) return PressNothing(view, point);
 
   const Term statement = EnclosingStatement(hit->entry.term);
   const StatementHandlers* handlers = HandlersOf(statement);

@@ -63,6 +63,13 @@ std::string TextOfNow(const char* format) {
   return {text, std::strftime(text, sizeof text, format, std::localtime(&now))};
 }
 
+// "3-2" is the page right of page 3, unless the header tells the two apart itself.
+std::string PageNumberText(std::string_view header, PagePlace page) {
+  const std::string down = std::to_string(page.down);
+  if (page.across == 1 || header.find("?a") != header.npos) return down;
+  return down + '-' + std::to_string(page.across);
+}
+
 void ForgetPageHeight() {
   gPageInfo.reset();
   for (Notebook* notebook : OpenNotebooks()) InvalidateNotebookViews(notebook);
@@ -269,7 +276,7 @@ std::string PageHeaderText(const Notebook& notebook, PagePlace page) {
       case 'n': text += platform::FromUtf8(notebook.displayName()); break;
       case 'd': text += TextOfNow("%F"); break;
       case 't': text += TextOfNow("%R"); break;
-      case 'p': text += std::to_string(page.down); break;
+      case 'p': text += PageNumberText(header, page); break;
       case 'a': text += std::to_string(page.across); break;
       default: text += header[i];
     }

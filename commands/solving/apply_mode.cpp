@@ -23,6 +23,7 @@
 #include "view/cells.h"
 #include "view/executor.h"
 #include "view/refresh.h"
+#include "view/typing/entries.h"
 #include "view/typing/select.h"
 
 namespace {
@@ -107,6 +108,15 @@ StepWords SelectStart(Term statement, StepWords words) {
 
 bool IsRecordable(int code) {
   return (Command::Types(code) && code != Command::RandomNumber) || IsSelectionCommand(code);
+}
+
+// "-3" takes 3 from both sides, where elsewhere the hyphen may negate what is selected.
+int MeantCode(int code) {
+  const auto isOperand = [](const SelectionEntry& entry) {
+    return !IsCaret(entry) && !IsPlaceholderTerm(entry.term);
+  };
+  return code == '-' && std::ranges::all_of(SelectedEntries(), isOperand) ? Command::Subtract
+                                                                          : code;
 }
 
 PathWords WordsOfKey(int code) {
@@ -318,9 +328,10 @@ bool ApplyModeKeyHook(int code) {
   if (code == Command::DeleteBack) {
     TakeBackLastKey(*step);
   } else if (IsRecordable(code)) {
-    RunCommandCode(code);
+    const int meant = MeantCode(code);
+    RunCommandCode(meant);
     if (SelectionLiesIn(step->statement))
-      step->keys.push_back(WordsOfKey(code));
+      step->keys.push_back(WordsOfKey(meant));
     else
       EndApplyMode();
   } else {

@@ -134,21 +134,22 @@ std::string UnicodeTextOfNotation(std::string_view notation) {
   return readsBack ? text : std::string(notation);
 }
 
-std::vector<int> FormulaCodesOf(char32_t character) {
+int FormulaCodeOf(char32_t character) {
+  if (const std::size_t place = kSuperscripts.find(character); place != kSuperscripts.npos)
+    return Command::Raised + kOnTheLine[place];
   const std::string text = MathTextOf(platform::Utf8Of(character));
   for (const auto& [spelling, command] : kSignCommands)
-    if (text == spelling) return {command};
-  std::vector<int> codes;
-  for (const unsigned char byte : text) codes.push_back(byte);
-  return codes;
+    if (text == spelling) return command;
+  return text.empty() ? int{Command::None} : static_cast<unsigned char>(text.front());
 }
 
 int CommentCodeOf(char32_t character) {
   const unsigned char byte = platform::FromUtf8(platform::Utf8Of(character)).front();
   if (platform::UnicodeOf(byte) == character) return Command::Key + byte;
   if (const int symbol = SymbolByteOf(character)) return Command::SymbolCharacter + symbol;
-  const std::vector<int> codes = FormulaCodesOf(character);
-  if (codes.size() != 1) return Command::Key + byte;
-  if (char(codes.front()) == kHBar) return Command::HBar;
-  return char(codes.front()) == kScriptL ? Command::ScriptL : codes.front();
+  const int code = FormulaCodeOf(character);
+  if (code == Command::None || Command::FamilyOf(code) == Command::Raised)
+    return Command::Key + byte;
+  if (char(code) == kHBar) return Command::HBar;
+  return char(code) == kScriptL ? Command::ScriptL : code;
 }

@@ -3,7 +3,6 @@
 
 #include <string>
 #include <string_view>
-#include <vector>
 
 // ASCII, with Greek letters and signs by the codes that they have in names. Empty when the notebook
 // has no way to write one of the characters.
@@ -14,7 +13,7 @@ std::string LinearNotationOf(std::string_view mathText);
 // The other way: one line in UTF-8, with real Greek letters if it reads back as the same term.
 std::string UnicodeTextOfNotation(std::string_view notation);
 
-// The commands that type the character into a formula; none when a formula cannot hold it.
-std::vector<int> FormulaCodesOf(char32_t character);
+// The command that types the character into a formula; none when a formula cannot hold it.
+int FormulaCodeOf(char32_t character);
 // The command that types it into a comment, in the symbol style where only that font has it.
 int CommentCodeOf(char32_t character);

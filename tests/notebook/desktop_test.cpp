@@ -123,6 +123,12 @@ TEST_F(Desktop, PastedProseIsAComment) {
     PasteClipboard();
     EXPECT_EQ(gEditedComment != nullptr, isProse) << text;
   }
+
+  Open("~A : ?\n");
+  AddToSelection(StatementBody(At(0)));
+  platform::SetClipboard("Find x");
+  PasteClipboard();
+  EXPECT_EQ(At(0), gEditedComment);
 }
 
 TEST_F(Desktop, GreekLettersAndSignsArePastedIntoACommentAsSymbols) {

@@ -27,8 +27,8 @@ saved() {
 }
 
 xdotool key x dead_circumflex 2 plus y dead_circumflex space n
-xdotool key Return 3 0 degree plus mu twosuperior
+xdotool key Return 3 0 degree plus mu twosuperior threesuperior
 xdotool key KP_Enter f dead_circumflex e t e
 saved 'f\EAte'
 saved ': x^2 + y^n'
-saved ': 30*\A1 + \CC^2'
+saved ': 30*\A1 + \CC^23'

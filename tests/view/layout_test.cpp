@@ -205,6 +205,9 @@ TEST_F(LayoutTest, ThePageHeaderHasItsCodesFilledIn) {
   Open("", " pageHeader=\"?n, page ?p.?a of ??\"");
   EXPECT_EQ(PageHeaderText(*gCurrentNotebook, {12, 3}),
             gCurrentNotebook->title + ", page 12.3 of ?");
+  Open("", " pageHeader=\"?p\"");
+  EXPECT_EQ(PageHeaderText(*gCurrentNotebook, {12, 1}), "12");
+  EXPECT_EQ(PageHeaderText(*gCurrentNotebook, {12, 3}), "12-3");
 }
 
 TEST_F(LayoutTest, PrintingLeavesTheScreenAsItWas) {

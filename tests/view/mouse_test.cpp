@@ -85,6 +85,8 @@ TEST_F(MouseTest, ADragMayBeginAnywhereAndReachOtherStatements) {
       {signAfter(1), signAfter(0), "b@0:1"},
       {signAfter(0), {signAfter(0).x + 1, y}, "a + b + c"},
       {MiddleOf(term(0)), {300, MiddleOf(At(2)).y}, "A & A"},
+      {{300, IconOf(3).y + 60}, IconOf(2), "A & A"},
+      {IconOf(0), {300, IconOf(3).y + 60}, "A & A & A"},
       {IconOf(3), IconOf(1), "A & A & A"}};
   for (const auto& [from, to, selected] : cases) {
     Drag(from, to);

@@ -64,6 +64,18 @@ TEST_F(TypingTest, OperatorsFindTheirPlaceByPrecedence) {
   });
 }
 
+TEST_F(TypingTest, SuperscriptCharactersInARowAreOneExponent) {
+  Check({
+      {"x«4A32»«4A33»", "x^23"},
+      {"2x«4A32»3", "2*x^2*3"},
+      {"x«4A2D»«4A31»+1", "x^(-1) + 1"},
+      {"x«4A32»«Back»", "x", "x@1"},
+      {"x«4A32»y«Back»«4A33»", "x^23"},
+      {"(x«4A32»-1)«4A33»/2", "Group[x^2 - 1]^3/2"},
+  });
+  Check({{"x«4A32»+1", "x^2 + 1"}}, " fortranish=0");
+}
+
 TEST_F(TypingTest, PreferencesChangeWhereOperatorsGo) {
   Check({{"x^2-y^2", "x^(2 - y^2)"}, {"x^2«Right»-1", "x^2 - 1"}}, " fortranish=0");
   Check({{"x+1«All»-", "x + 1 - ?"}}, " hyphenSubtracts=1");
@@ -97,6 +109,10 @@ TEST_F(TypingTest, NamesNumbersAndSpecialCharacters) {
       {"«1261»«124E»", "\\C0N"},
       {"2x3", "2*x*3"},
       {"12«Left»a", "1*a*2", "a@1"},
+      {"5x«Left»3", "53*x"},
+      {"5x«Left»!", "5!*x"},
+      {"5x«Left»«Left»3", "35*x"},
+      {"5x«First»«Right»«Right»+1", "5*x + 1"},
       {"ab«Left»x", "axb", "axb@2"},
       {"1.5«5330»-3«5330»", "#1\\2E5\\90\\2D3"},
       {"sin(2?x)", "sin(2*?x)"},
@@ -189,7 +205,7 @@ TEST_F(TypingTest, ASignCanBeTakenOutAndAnotherPutIn) {
       {"x^2+3x+2«Left»«Back»-", "x^2 + 3*x - 2", "2@0"},
       {"x+1=5«Left»«Back»<", "x + 1 < 5"},
       {"x+1=5«Left»«Back»<=", "x + 1 <= 5"},
-      {"x^2-5x+6«Left»«Left»«Left»«Left»«Left»«Back»+", "x^2 + 5*x + 6"},
+      {"x^2-5x+6«Left»«Left»«Left»«Left»«Back»+", "x^2 + 5*x + 6"},
       {"y=-x+1«Left»«Left»«Left»«Back»", "y = x + 1", "x@0"},
       {"y=-x«Left»«Left»«Back»>", "y > -x"},
       {"x-(a+b)«Left»«Left»«Left»«Left»«Left»«Back»/", "x/Group[a + b]"},
@@ -208,8 +224,8 @@ TEST_F(TypingTest, ASignCanBeTakenOutAndAnotherPutIn) {
 TEST_F(TypingTest, WhatIsTypedAtACaretJoinsTheLine) {
   Check({
       {"2x«Left»+", "2 + x", "x@0"},
-      {"2x«Left»«Left»-", "2 - x"},
-      {"2x«Left»«Left»^3", "2^3*x"},
+      {"2x«First»«Right»-", "2 - x"},
+      {"2x«First»«Right»^3", "2^3*x"},
       {"x^2+1«First»y=", "y = x^2 + 1"},
       {"x^2«First»3«First»-", "-3*x^2"},
       {"(a+b)^2«First»2", "2*Group[a + b]^2"},

@@ -33,7 +33,11 @@ bool Deletes(int code) {
   return code == Command::DeleteBack || code == Command::Clear || code == Command::Cut;
 }
 
-bool IsKey(int code) { return Command::IsCharacter(code) || code == Command::DeleteBack; }
+bool IsRaised(int code) { return Command::FamilyOf(code) == Command::Raised; }
+
+bool IsKey(int code) {
+  return Command::IsCharacter(code) || IsRaised(code) || code == Command::DeleteBack;
+}
 
 // A blank multiplies, but before one of these it was only spacing, as in "2 + 3".
 bool TakesBlankBack(int code) {
@@ -53,6 +57,13 @@ bool CompletesExponent(const TypingRun& run, int code) {
     return IsNumberTerm(entry.term) && entry == CaretAfter(entry.term) &&
            ShownText(entry.term).find(kExponentMark) == std::string::npos;
   });
+}
+
+// "x²³y": superscript characters in a row are one exponent, and whatever is typed next leaves it.
+SelectionEntry AfterSuperscripts(const SelectionEntry& entry) {
+  for (Term term = entry.term; !IsStatementTerm(term); term = Parent(term))
+    if (Is(Parent(term), Kind::Power) && IndexInParent(term) == 1) return CaretAfter(Parent(term));
+  return entry;
 }
 
 // ---- Insert Index
@@ -150,6 +161,13 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   if (Deletes(code))
     return {code != Command::DeleteBack && IsCaret(entry) ? entry : DeleteAtEntry(edit, entry)};
   if (code == Command::InsertIndex) return {InsertIndex(edit, entry)};
+  // These belong to what stands on their left.
+  if (const Term number = NumberJustBefore(entry); number && (code == '!' || IsRaised(code)))
+    entry = CaretAfter(number);
+  if (IsRaised(code)) {
+    if (!TypingRun::current().endsRaised) entry = TypeCode(edit, entry, '^');
+    return {TypeCode(edit, entry, Command::ArgumentOf(code))};
+  }
   return {TypeCode(edit, entry, code == Command::NewMatrixRow ? ';' : code)};
 }
 
@@ -182,11 +200,14 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
     for (; next != entries.end(); ++next) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
+      if (run.endsRaised && Command::Types(code) && !IsRaised(code))
+        *next = AfterSuperscripts(*next);
       if (run.endsInBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
         *next = DeleteAtEntry(edit, *next);
       std::ranges::copy(RunOnEntry(edit, *next, code), std::back_inserter(outcome.entries));
     }
   });
+  run.endsRaised = IsRaised(code);
   run.endsInBlank = code == ' ' && (run.endsInBlank || edit.hasChangedFormula());
   outcome.entries.insert(outcome.entries.end(), next, entries.end());
   if (outcome.entries.size() > kMaxSelections) return {entries, Message::TooManySelections};

@@ -56,7 +56,8 @@ void TypingRun::pauseAt(std::span<const SelectionEntry> entries) {
 }
 
 TypingRun::Snapshot TypingRun::snapshot(const Entries& entries, int code) const {
-  Snapshot now{.code = code, .entries = entries, .endsInBlank = endsInBlank};
+  Snapshot now{
+      .code = code, .entries = entries, .endsInBlank = endsInBlank, .endsRaised = endsRaised};
   for (SelectionEntry& entry : now.entries) {
     const bool isStatement = IsStatementTerm(entry.term);
     const Term top = isStatement ? FormulaOfStatement(entry.term) : WholeFormula(entry.term);
@@ -92,6 +93,7 @@ void TypingRun::forgetKeys() {
 
 TypingRun::Entries TypingRun::resumeFrom(const Snapshot& before) {
   endsInBlank = before.endsInBlank;
+  endsRaised = before.endsRaised;
   openFences.clear();
   for (const Term fence : before.openFences) openFences.push_back(InLiveFormula(before, fence));
   Entries entries = before.entries;

@@ -27,6 +27,7 @@ class TypingRun {
     Entries entries;  // in the copies, as the fences are
     std::vector<Term> openFences;
     bool endsInBlank = false;
+    bool endsRaised = false;
     std::size_t termCount = 0;
     bool keyChangedFormula = false;
     std::uint64_t undoList = 0;  // which the key has added to
@@ -56,6 +57,8 @@ class TypingRun {
   std::vector<Term> openFences;
   // Whether the selected placeholders are factors that a blank has begun.
   bool endsInBlank = false;
+  // Whether the last key was a superscript character.
+  bool endsRaised = false;
   // What is typed at a caret becomes part of the line there; over a term, it stays one operand.
   bool beganAtCaret = false;
   bool isUndoStepOpen = false;

@@ -230,6 +230,15 @@ SelectionEntry SelectNext(Edit& edit, const SelectionEntry& entry) {
 SelectionEntry FirstStop(Term formula) { return StopsOf(formula).front(); }
 SelectionEntry LastStop(Term formula) { return StopsOf(formula).back(); }
 
+Term NumberJustBefore(const SelectionEntry& caret) {
+  if (!IsAnyName(caret.term) || caret != CaretBefore(caret.term)) return nullptr;
+  const Term product = Parent(OutOfBases(caret.term));
+  const int index = IndexInParent(OutOfBases(caret.term));
+  if (!Is(product, Kind::Product) || index == 0 || FirstStop(Child(product, index)) != caret)
+    return nullptr;
+  return IsNumberTerm(Child(product, index - 1)) ? Child(product, index - 1) : nullptr;
+}
+
 SelectionEntry NextStop(const SelectionEntry& entry, int direction) {
   // A caret beside a sum, say, is where the first or last stop of the sum is.
   const int side = entry.code == kCaretBefore ? -1 : entry.code == kCaretAfter ? 1 : direction;
@@ -239,7 +248,10 @@ SelectionEntry NextStop(const SelectionEntry& entry, int direction) {
   const Entries stops = StopsOf(EnclosingStatement(entry.term));
   const auto place = std::ranges::find(stops, here);
   const std::ptrdiff_t next = place - stops.begin() + direction;
-  if (place != stops.end() && next >= 0 && next < std::ssize(stops)) return stops[next];
+  if (place != stops.end() && next >= 0 && next < std::ssize(stops)) {
+    const bool looksTheSame = NumberJustBefore(direction < 0 ? *place : stops[next]) != nullptr;
+    return looksTheSame ? NextStop(stops[next], direction) : stops[next];
+  }
   const Entries beyond = NeighbouringStops(entry.term, direction);
   if (beyond.empty()) return entry;
   return direction < 0 ? beyond.back() : beyond.front();

@@ -9,6 +9,8 @@
 // The places where the caret can rest in a formula.
 SelectionEntry FirstStop(Term formula);
 SelectionEntry LastStop(Term formula);
+// For a caret before the x of "5x", the 5; else null. To the eye, after the 5 is the same place.
+Term NumberJustBefore(const SelectionEntry& caret);
 // To the left (-1) or right (1), also into a neighbouring statement.
 SelectionEntry NextStop(const SelectionEntry& entry, int direction);
 

@@ -13,6 +13,7 @@
 #include "view/typing/lines.h"
 #include "view/typing/operators.h"
 #include "view/typing/run.h"
+#include "view/typing/select.h"
 
 namespace {
 
@@ -87,6 +88,8 @@ bool RefusesPoint(const SelectionEntry& entry) {
 }
 
 SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char character) {
+  if (const Term number = NumberJustBefore(entry); number && IsNumberCharacter(character))
+    return TypeCharacter(edit, CaretAfter(number), character);
   if (character == '.' && RefusesPoint(entry)) {
     gNotebookCalls.beep();
     return entry;
