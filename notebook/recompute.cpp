@@ -3,6 +3,7 @@
 
 #include "boxes/editor.h"
 #include "engine/algebra/formula.h"
+#include "engine/names/arbitrary_names.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -125,7 +126,9 @@ class RecomputeSession {
     OwnedTerm old(DetachChild(conclusion, 0));
     SetChild(conclusion, 0, copy);
     const Message oldError = std::exchange(ConclusionError(conclusion), Message::None);
+    const int counter = gEngineOptions->subscriptCounter;
     const Message error = replay(conclusion);
+    if (error == Message::None) ReuseArbitraryNames(StatementBody(conclusion), old, counter);
     for (Rewrite& waiting : std::exchange(gRewrites, {}))
       if (error == Message::None) rewrite(waiting.statement, std::move(waiting.body));
     const bool bodyChanged =

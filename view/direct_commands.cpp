@@ -5,6 +5,8 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
+#include "engine/terms/match.h"
+#include "engine/terms/owned.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
@@ -76,9 +78,20 @@ void InsertNewtonSeed() {
   for (const std::string_view name : {kSeed, std::string_view("NewtonVar")})
     if (!FindDeclaration(theory, name))
       InsertNewDeclarationNamed(name, NameClass::Variable, theory);
-  const Term seed = NewVariableReference(FindDeclaration(theory, kSeed));
+  // A name has one value, so each further equation gets a subscripted seed.
+  const auto isDefined = [&](Term name) {
+    bool found = false;
+    WalkTermTree(theory, [&](Term term) {
+      found |= Is(term, Kind::Equal) && TermsEqual(Child(term, 0), name);
+    });
+    return found;
+  };
+  const Term declaration = FindDeclaration(theory, kSeed);
+  OwnedTerm seed(NewVariableReference(declaration));
+  for (int n = 2; isDefined(seed); ++n)
+    seed.reset(MakeSubscript(NewVariableReference(declaration), NewIntegerTerm(n)));
   AddToSelection(
-      InsertNewStatement(NewAssumption(MakeEquation(seed, NewOneTerm())), Depth::Deeper));
+      InsertNewStatement(NewAssumption(MakeEquation(seed.release(), NewOneTerm())), Depth::Deeper));
 }
 
 void ToggleLocks() {

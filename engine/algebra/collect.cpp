@@ -5,6 +5,7 @@
 #include "engine/algebra/common_factors.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
+#include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/integrate.h"
 #include "engine/names/differential.h"
 #include "engine/names/term_class.h"
@@ -85,14 +86,18 @@ OwnedTerm ExpandSmallPower(OwnedTerm power) {
     for (OwnedTerm& factor : factors) factor = Pow(Copy(base), n < 0 ? -1 : 1);
     return Joined(Kind::Product, std::move(factors));
   }
+  if (TermClass(e) > NameClass::Variable || !CountsAsPositive(base)) return power;
+
   // b^(x + y) -> b^x b^y
   if (Is(e, Kind::Sum)) {
     Terms factors = TakeChildren(e);
     for (OwnedTerm& factor : factors) factor = Pow(Copy(base), std::move(factor));
     return Joined(Kind::Product, std::move(factors));
   }
-  // b^(x y) -> (b^x)^y
-  if (!Is(e, Kind::Product)) return power;
+  // b^(x y) -> (b^x)^y    x real
+  if (!Is(e, Kind::Product) || ChildCount(e) == 0) return power;
+  const auto isComplex = [](Term factor) { return Contains(factor, IsImaginaryUnit); };
+  if (std::ranges::any_of(Children(e).first(ChildCount(e) - 1), isComplex)) return power;
   OwnedTerm nested = Take(power, 0);
   for (OwnedTerm& factor : TakeChildren(e)) nested = Pow(std::move(nested), std::move(factor));
   return nested;

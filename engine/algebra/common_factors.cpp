@@ -6,6 +6,7 @@
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/order.h"
+#include "engine/algebra/rule_conditions.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -95,7 +96,11 @@ class SummandFactors {
 
   void collectRaised(Term power, Fraction outer, std::optional<Fraction> own) {
     const auto whole = own ? MultiplyFractions(outer, *own) : std::nullopt;
-    if (whole && whole->numerator != INT32_MIN)
+    // A root does not let the sign out: sqrt(-x) has no factor sqrt(x).
+    const bool opens =
+        whole && whole->numerator != INT32_MIN &&
+        ((own->denominator == 1 && outer.denominator == 1) || CountsAsPositive(Child(power, 0)));
+    if (opens)
       collect(Child(power, 0), *whole);
     else
       record(power, outer);

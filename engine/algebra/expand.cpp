@@ -7,7 +7,9 @@
 #include "engine/algebra/matrix_ops.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/integrate.h"
+#include "engine/calculus/integrate_private.h"
 #include "engine/names/dependence.h"
+#include "engine/names/differential.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
@@ -212,10 +214,16 @@ OwnedTerm ExpandFunctionReference(OwnedTerm call) {
   return Own(ExpandLogOfProduct(ExpandChildren(std::move(call)).release()));
 }
 
+OwnedTerm ExpandScalarIntegral(OwnedTerm integral) {
+  OwnedTerm expanded = ExpandChildren(Copy(integral));
+  Term x = ChildCount(integral) == 3 ? FindDifferentialVariable(Child(integral, 0)) : nullptr;
+  if (x && !MaySimplifyIntegrand(integral, Child(expanded, 0), x)) return integral;
+  return Own(IntegrateRationalIntegral(expanded.release()));
+}
+
 // The integral of a matrix is the matrix of its elements' integrals.
 OwnedTerm ExpandIntegral(OwnedTerm integral) {
-  if (!IsMatrix(Child(integral, 0)))
-    return Own(IntegrateRationalIntegral(ExpandChildren(std::move(integral)).release()));
+  if (!IsMatrix(Child(integral, 0))) return ExpandScalarIntegral(std::move(integral));
   OwnedTerm matrix = ExpandOperands(Take(integral, 0));
   MapChildren(matrix, [&](Term element) { return SetChild(CopyTerm(integral), 0, element); });
   return matrix;

@@ -131,6 +131,13 @@ OwnedTerm ExpandPowerOfProduct(OwnedTerm base, Term e) {
 
   for (OwnedTerm& power : powers) power = ExpandedAsChild(std::move(power));
   if (endsInGroup) raise(std::move(base));
+  // (3 (x - 1))^2 has become 9 (x^2 - 2 x + 1), which is not the end.
+  const auto isSum = [](Term power) { return Is(power, Kind::Sum); };
+  while (powers.size() > 1 && std::ranges::any_of(powers, isSum)) {
+    OwnedTerm last = std::move(powers.back());
+    powers.pop_back();
+    powers.back() = MultiplyExpand(std::move(powers.back()), std::move(last));
+  }
   return Joined(Kind::Product, std::move(powers));
 }
 

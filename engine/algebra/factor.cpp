@@ -247,8 +247,8 @@ Term FactorNiceTerm(Term term) {
   const MainVariableScope scope;
   FindMainVariable(term);
   owned = Factored(std::move(owned));
-  if (!Is(owned, Kind::Product)) return owned.release();
-  ChangeChildren(owned, WithWholeCoefficients);
+  if (!Is(WithoutSign(owned), Kind::Product)) return owned.release();
+  ChangeChildren(WithoutSign(owned), WithWholeCoefficients);
   return SimplifyTerm(owned.release());
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <complex>
+#include <numeric>
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
@@ -81,6 +83,42 @@ RootTerms RootsBeyondQuadratics(const Polynomial& factor) {
   return degree == kCubic ? CubicRoots(factor) : QuarticRoots(factor);
 }
 
+// A rational root of a monic polynomial is a fraction over the common denominator of its
+// coefficients, so each numeric root suggests one.
+std::vector<Fraction> LikelyRationalRoots(const Polynomial& monic) {
+  constexpr double kLargestMiss = 0.02;  // a multiple root is found with few digits
+  std::vector<std::complex<double>> coefficients;
+  std::int64_t denominator = 1;
+  for (int k = 0; k <= monic.degree(); ++k) {
+    const auto c = AsFraction(SimplifiedTwice(Copy(monic.coefficient(k))));
+    if (!c) return {};
+    coefficients.emplace_back(1.0 * c->numerator / c->denominator);
+    denominator = std::lcm(denominator, c->denominator);
+    if (denominator >= INT32_MAX) return {};
+  }
+  std::vector<Fraction> likely;
+  for (const auto root : PolynomialRoots(coefficients).value_or(decltype(coefficients){})) {
+    const double numerator = std::round(root.real() * denominator);
+    if (std::abs(numerator) >= INT32_MAX ||
+        std::abs(root - numerator / denominator) > kLargestMiss * std::abs(root))
+      continue;
+    const Fraction fraction = ReduceFraction({std::int32_t(numerator), std::int32_t(denominator)});
+    if (!std::ranges::count(likely, fraction)) likely.push_back(fraction);
+  }
+  return likely;
+}
+
+// In whole numbers, so that a near miss cannot pass for a root.
+bool IsRootOf(const Polynomial& polynomial, Fraction x) {
+  std::optional<Fraction> value = Fraction{};
+  for (int k = polynomial.degree(); value && k >= 0; --k) {
+    const auto c = AsFraction(SimplifiedTwice(Copy(polynomial.coefficient(k))));
+    value = MultiplyFractions(*value, x);
+    value = value && c ? AddFractions(*value, *c) : std::nullopt;
+  }
+  return value && value->numerator == 0;
+}
+
 // Monic polynomials with multiplicities, whose product stays the same through every operation.
 class FactorList {
  public:
@@ -90,7 +128,7 @@ class FactorList {
   void splitRepeatedFactors() {
     for (std::size_t k = 0; k < factors_.size(); ++k) {
       const Polynomial& factor = factors_[k].polynomial;
-      if (factor.degree() <= kQuartic) continue;
+      if (factor.degree() < kCubic) continue;
       if (const auto shared = PolynomialGcd(factor.copy(), factor.derivative()))
         add(shared->monic(), 0);
     }
@@ -99,6 +137,15 @@ class FactorList {
   // Tries x + n and x - n.
   void tryRoots(int n) {
     for (const int root : {-n, n}) add(LinearFactor(Int(root)), 0);
+  }
+
+  void tryRationalRoots() {
+    std::vector<Fraction> roots;
+    for (const auto& [polynomial, multiplicity] : factors_)
+      if (polynomial.degree() >= kCubic)
+        for (const Fraction root : LikelyRationalRoots(polynomial))
+          if (IsRootOf(polynomial, root)) roots.push_back(root);
+    for (const Fraction root : roots) add(LinearFactor(Rational(root)), 0);
   }
 
   enum class Reach { Quadratics, AllDegrees };
@@ -169,7 +216,11 @@ OwnedTerm FactorPolynomial(OwnedTerm sum) {
 
   using enum FactorList::Reach;
   FactorList list(polynomial.monic());
+  // Before Euclid's algorithm, whose coefficients soon outgrow the exact numbers, and again after
+  // it, when the roots are simple and can be found precisely.
+  list.tryRationalRoots();
   list.splitRepeatedFactors();
+  list.tryRationalRoots();
   if (!list.splitByRoots(Quadratics)) {
     list.tryRoots(1);
     if (!list.splitByRoots(Quadratics)) {

@@ -96,9 +96,10 @@ class SumTable {
   }
 
   void addSimplified(OwnedTerm term, int sign) {
-    if (const auto number = Coefficient::of(term)) return constant_.add(*number, sign);
+    std::optional<Coefficient> number = Coefficient::of(term);
     if (const auto fraction = Is(term, Kind::Quotient) ? AsFraction(term) : std::nullopt)
-      return constant_.add(Coefficient(*fraction), sign);
+      number = Coefficient(*fraction);
+    if (number && constant_.add(*number, sign)) return;
 
     // (p/q) X is X with the weight p/q
     const bool isProduct = Is(term, Kind::Product) && ChildCount(term) > 1;

@@ -10,24 +10,51 @@
 
 using namespace formula;
 
+namespace {
+
+// A larger real is a decimal with an exponent, of which nobody expects the last units.
+bool IsExactWhole(double x) { return std::abs(x) < kFirstInexactWhole && x == std::floor(x); }
+
+bool SumLosesUnits(double a, double b) {
+  const double sum = a + b;
+  return std::abs(sum) >= kFirstInexactWhole && std::isfinite(sum) &&
+         (IsExactWhole(a) || IsExactWhole(b)) && (sum - a != b || sum - b != a);
+}
+
+// Zeros at the end go into the exponent, and are not lost.
+bool ProductLosesUnits(double a, double b) {
+  constexpr double kFirstUnshown = 1e15;
+  if (std::abs(a * b) < kFirstInexactWhole || !IsExactWhole(a) || !IsExactWhole(b)) return false;
+  const auto digits = [](double x) {
+    while (std::fmod(x, 10) == 0) x /= 10;
+    return std::abs(x);
+  };
+  return digits(a) * digits(b) >= kFirstUnshown;
+}
+
+}  // namespace
+
 std::optional<Coefficient> Coefficient::of(Term term) {
   if (Is(term, Kind::Integer)) return Coefficient(Fraction{IntegerValue(term), 1});
   if (IsSignedRealTerm(term) || IsInfinityTerm(term)) return Coefficient(TermToDouble(term));
   return std::nullopt;
 }
 
-void Coefficient::add(const Coefficient& other, int sign) {
+bool Coefficient::add(const Coefficient& other, int sign) {
+  if (SumLosesUnits(value(), sign * other.value())) return false;
   const double approximate = value() + sign * other.value();
   exact_ = exact_ && other.exact_
                ? (sign > 0 ? AddFractions : SubtractFractions)(*exact_, *other.exact_)
                : std::nullopt;
   real_ = approximate;
+  return true;
 }
 
 bool Coefficient::multiply(const Coefficient& other, int sign) {
   const double approximate = sign > 0 ? value() * other.value() : value() / other.value();
   if (std::isnormal(value()) && std::isnormal(other.value()) && !std::isnormal(approximate))
     return false;
+  if (sign > 0 && ProductLosesUnits(value(), other.value())) return false;
   exact_ = exact_ && other.exact_
                ? (sign > 0 ? MultiplyFractions : DivideFractions)(*exact_, *other.exact_)
                : std::nullopt;

@@ -12,6 +12,8 @@ OwnedTerm SimplifySum(OwnedTerm term);
 OwnedTerm SimplifyProduct(OwnedTerm term);
 OwnedTerm SimplifyQuotient(OwnedTerm term);
 
+inline constexpr double kFirstInexactWhole = 0x1p53;
+
 // A number that is an exact fraction until a real joins it or it outgrows 32 bits.
 class Coefficient {
  public:
@@ -25,9 +27,10 @@ class Coefficient {
     return exact_ ? static_cast<double>(exact_->numerator) / exact_->denominator : real_;
   }
 
-  void add(const Coefficient& other, int sign);
+  // False, and no change, when a whole number would be rounded.
+  bool add(const Coefficient& other, int sign);
   // Multiplies (sign 1) or divides (sign -1). False, and no change, when the result of ordinary
-  // numbers is too large or too small even for a real.
+  // numbers is too large or too small even for a real, or a whole number would be rounded.
   bool multiply(const Coefficient& other, int sign = 1);
 
   // A negative number is the negation of its magnitude.

@@ -301,7 +301,11 @@ Term MatrixInverse(Term matrix) {
   OwnedTerm adjugate = Tabulate({side, side}, [&](int row, int column) {
     return NegatedIf(IsOdd(row + column), MinorOf(matrix, column, row));
   });
+  // In decimals, rounding leaves a singular matrix a small determinant.
+  const bool isSingular = std::ranges::all_of(Children(matrix), IsNumericLiteral) &&
+                          FiniteValueOf(Abs(Copy(matrix))) == Complex();
   OwnedTerm determinant(MatrixDeterminant(owned.release()));
+  if (isSingular || ExpandsToZero(determinant)) return NewPlaceholderTerm();
   return (Int(1) / std::move(determinant) * std::move(adjugate)).release();
 }
 

@@ -54,6 +54,7 @@ constexpr auto kProductOrderRank = Ranked({{Kind::Integer},
                                            {Kind::Power},
                                            {Kind::Factorial},
                                            {Kind::Subscript},
+                                           {Kind::DeclaredName},
                                            {Kind::Sum},
                                            {Kind::Negation},
                                            {Kind::Range},
@@ -62,7 +63,6 @@ constexpr auto kProductOrderRank = Ranked({{Kind::Integer},
                                            {Kind::List},
                                            {Kind::Quotient},
                                            {Kind::Placeholder},
-                                           {Kind::DeclaredName},
                                            {Kind::Name},
                                            {Kind::Wildcard},
                                            {Kind::DotProduct},
@@ -185,37 +185,40 @@ Order CompareByRank(const KindTable<Rank>& ranks, Term a, Term b) {
 
 // ---- Factors
 
-bool IsPowerOrSubscript(Term term) { return Is(term, Kind::Power) || Is(term, Kind::Subscript); }
-bool HasBase(Term term) { return IsPowerOrSubscript(term) || IsRootKind(term); }
+// A factor seen as a base under layers of powers, roots and subscripts.
+struct Layered {
+  Term term;
+  int layers;
 
-bool PrecedesImaginaryUnit(Term term) {
-  return Is(term, Kind::Integer) || IsRootKind(term) ||
-         (Is(term, Kind::DeclaredName) && !IsImaginaryUnit(term));
+  Layered inner() const { return {Child(term, 0), layers - 1}; }
+};
+
+Layered LayersOf(Term factor) {
+  int layers = 0;
+  for (Term t = factor; IsPowerOrRoot(t) || Is(t, Kind::Subscript); t = Child(t, 0)) ++layers;
+  return {factor, layers};
 }
 
-// x before x^2 before y
-Order ComparePowerWith(Term power, Term b) {
-  if (!HasBase(b)) return OrElse(CompareInProductOrder(Child(power, 0), b), Order::After);
-  const Order bases = CompareInProductOrder(Child(power, 0), Child(b, 0));
-  if (bases != Order::Equal) return bases;
-  if (KindOf(power) != KindOf(b)) return Descending(KindOf(power), KindOf(b));
-  return CompareInProductOrder(Child(power, 1), Child(b, 1));
-}
-
-Order CompareRootWith(Term root, Term b) {
-  Term radicand = Child(root, 0);
-  if (!HasBase(b) && !Is(b, Kind::DeclaredName))
-    return OrElse(CompareInProductOrder(radicand, b), Order::After);
-  const bool ofOneReal = HasBase(b) && Is(radicand, Kind::Real) && Is(Child(b, 0), Kind::Real) &&
-                         RealValue(radicand) == RealValue(Child(b, 0));
-  return ofOneReal ? Descending(KindOf(root), KindOf(b)) : CompareInProductOrder(root, b);
+// By the base, then layer by layer from within: x before x^a before sqrt(x) before y
+Order CompareLayers(Layered a, Layered b) {
+  if (a.layers > b.layers) return OrElse(CompareLayers(a.inner(), b), Order::After);
+  if (a.layers < b.layers) return OrElse(CompareLayers(a, b.inner()), Order::Before);
+  if (a.layers == 0) return CompareInProductOrder(a.term, b.term);
+  const Order order =
+      OrElse(CompareLayers(a.inner(), b.inner()), Descending(KindOf(a.term), KindOf(b.term)));
+  if (order != Order::Equal || Is(a.term, Kind::SquareRoot)) return order;
+  return CompareInProductOrder(Child(a.term, 1), Child(b.term, 1));
 }
 
 Term ExponentOrSelf(Term term) { return Is(term, Kind::Power) ? Child(term, 1) : term; }
 
 }  // namespace
 
-Order CompareInSumOrder(Term a, Term b) { return CompareByRank(kSumOrderRank, a, b); }
+Order CompareInSumOrder(Term a, Term b) {
+  // All numbers share a rank here, so they must all run the same way.
+  if (IsNumberTerm(a) && IsNumberTerm(b)) return CompareKindsOfEqualRank(a, b);
+  return CompareByRank(kSumOrderRank, a, b);
+}
 
 Order CompareInProductOrder(Term a, Term b) {
   if (Is(a, Kind::Product) && Is(b, Kind::Product)) {
@@ -230,16 +233,7 @@ Order CompareProductFactors(Term a, Term b) {
   return byClass == Order::Equal ? CompareFactorsOfOneClass(a, b) : byClass;
 }
 
-Order CompareFactorsOfOneClass(Term a, Term b) {
-  if (Is(a, Kind::DeclaredName) && Is(b, Kind::Sum)) return Order::Before;
-  if (Is(b, Kind::DeclaredName) && Is(a, Kind::Sum)) return Order::After;
-  if (IsImaginaryUnit(a) && PrecedesImaginaryUnit(b)) return Order::After;
-  if (IsImaginaryUnit(b) && PrecedesImaginaryUnit(a)) return Order::Before;
-  if (IsPowerOrSubscript(a)) return ComparePowerWith(a, b);
-  if (IsRootKind(a)) return CompareRootWith(a, b);
-  if (IsPowerOrSubscript(b)) return OrElse(CompareInProductOrder(a, Child(b, 0)), Order::Before);
-  return IsRootKind(b) ? Order::Before : CompareInProductOrder(a, b);
-}
+Order CompareFactorsOfOneClass(Term a, Term b) { return CompareLayers(LayersOf(a), LayersOf(b)); }
 
 Order CompareSumTermParts(Term a, Term b) {
   const bool aRaised = IsPowerOrRoot(a);

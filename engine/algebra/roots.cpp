@@ -7,6 +7,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/recognize.h"
+#include "engine/numeric/rounding.h"
 
 using namespace formula;
 
@@ -27,6 +28,12 @@ OwnedTerm Shortened(OwnedTerm term) {
   term = SimplifiedTwice(std::move(term));
   OwnedTerm expanded = SimplifiedTwice(Expanded(Copy(term)));
   return NodeCount(expanded) < NodeCount(term) ? std::move(expanded) : std::move(term);
+}
+
+// sqrt(-c) -> i sqrt(c), which for a negative c is the other of the two roots
+OwnedTerm EitherSquareRoot(OwnedTerm term) {
+  if (!Is(term, Kind::Negation)) return Sqrt(std::move(term));
+  return Named(Predefined::ImaginaryUnit) * Sqrt(Take(term, 0));
 }
 
 // Cardano's formula and its use for quartics, in exact or in decimal arithmetic.
@@ -161,8 +168,13 @@ RootTerms Checked(const Polynomial& polynomial, RootTerms roots) {
 // x = (-b +- sqrt(b^2 - 4 a c))/(2 a)
 RootTerms QuadraticRoots(const Polynomial& polynomial) {
   const auto c = [&](int degree) { return Copy(polynomial.coefficient(degree)); };
-  OwnedTerm discriminant = Shortened(Pow(c(1), 2) - Int(4) * (c(2) * c(0)));
-  const OwnedTerm d = SimplifiedTwice(Expanded(Sqrt(std::move(discriminant))));
+  OwnedTerm discriminant = Pow(c(1), 2) - Int(4) * (c(2) * c(0));
+  if (IsInexactZero(discriminant))
+    discriminant = Int(0);
+  else if (IsInexact(discriminant))
+    discriminant = Own(CalculateTerm(discriminant.release()));
+  discriminant = Shortened(std::move(discriminant));
+  const OwnedTerm d = SimplifiedTwice(Expanded(EitherSquareRoot(std::move(discriminant))));
   RootTerms roots = ListOf(ExpandedAndSimplified((-c(1) + Copy(d)) / (Int(2) * c(2))),
                            ExpandedAndSimplified((-c(1) - Copy(d)) / (Int(2) * c(2))));
 

@@ -3,14 +3,22 @@
 #include <algorithm>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/sign_class.h"
 #include "engine/calculus/integrate.h"
+#include "engine/names/dependence.h"
 #include "engine/names/differential.h"
+#include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/match.h"
 
 using namespace formula;
 
 namespace {
+
+bool IsEvenPower(Term term) {
+  return Is(term, Kind::Power) && IsSignedIntegerTerm(Child(term, 1)) &&
+         !IsOdd(TermToInteger(Child(term, 1)));
+}
 
 // How many factors are negative or complex. One below a fraction bar turns the other way, so it
 // counts double.
@@ -24,18 +32,36 @@ int TurningFactors(Term term) {
       for (Term factor : Children(term)) count += TurningFactors(factor);
       return count;
     }
+    case Kind::Power:
+      if (const int count = IsEvenPower(term) ? 0 : TurningFactors(Child(term, 0)))
+        return Is(Child(term, 1), Kind::Negation) ? 2 * count : count;
+      [[fallthrough]];
     default: {
-      if (IsNumberTerm(term) || TermClass(term) != NameClass::Constant) return 0;
-      const auto value = FiniteValueOf(term);
-      return value && (value->re < 0 || value->im != 0);
+      if (IsNumberTerm(term) || TermClass(term) > NameClass::Variable) return 0;
+      const int sign = SignClass(term);
+      return sign != Sign::Zero && !(sign & Sign::Positive);
     }
   }
+}
+
+// Whether a factor may as well be negative as positive.
+bool HasOpenSign(Term term) {
+  if (Is(term, Kind::Product) || Is(term, Kind::Quotient) || Is(term, Kind::Negation) ||
+      Is(term, Kind::Parentheses))
+    return std::ranges::any_of(Children(term), HasOpenSign);
+  if (IsEvenPower(term) || Is(term, Kind::AbsoluteValue)) return false;
+  constexpr int kEither = Sign::Positive | Sign::Negative;
+  return (SignClass(term) & kEither) == kEither;
 }
 
 }  // namespace
 
 bool CountsAsPositive(Term term) { return TurningFactors(term) == 0; }
-bool SplitsUnderRoot(Term term) { return TurningFactors(term) <= 1; }
+
+bool SplitsUnderRoot(Term term) {
+  const int turning = TurningFactors(term);
+  return turning == 0 || (turning == 1 && !HasOpenSign(term));
+}
 
 bool HoldsWrittenMatrix(Term term) {
   return TermClass(term) == NameClass::Matrix &&
@@ -59,4 +85,9 @@ bool BindsVariable(Term term, Term variable) {
   if (binder && TermsEqual(Is(binder, Kind::Equal) ? Child(binder, 0) : binder, variable))
     return true;
   return std::ranges::any_of(Children(term), [&](Term c) { return BindsVariable(c, variable); });
+}
+
+bool BindsNameOf(Term term, Term value) {
+  if (FindVarRecord(value) && BindsVariable(term, value)) return true;
+  return std::ranges::any_of(Children(value), [&](Term part) { return BindsNameOf(term, part); });
 }

@@ -10,7 +10,8 @@ Term BinderOf(Term term);
 // What has a sign or a value is judged by that: sqrt((1 - pi)^2) is not 1 - pi.
 bool CountsAsPositive(Term term);
 // Whether a root or logarithm of a product, quotient or negation may be taken factor by factor:
-// sqrt(-2 x) is sqrt(-1) sqrt(2) sqrt(x), but sqrt((-2) (-3)) is not sqrt(-2) sqrt(-3).
+// sqrt(-2 x^2) is sqrt(-1) sqrt(2) sqrt(x^2), but sqrt((-2) (-3)) is not sqrt(-2) sqrt(-3), and
+// sqrt(-x), which is written for a negative x, is not sqrt(-1) sqrt(x).
 bool SplitsUnderRoot(Term term);
 
 // Between bars, such a term may mean a determinant or a length, neither of which lets a scalar out
@@ -20,3 +21,5 @@ bool HoldsWrittenMatrix(Term term);
 // Whether a sum, product, limit, integral, derivative or evaluation in the term runs over the
 // variable, which then cannot simply be replaced by a value.
 bool BindsVariable(Term term, Term variable);
+// The same for any name in the value, which would be captured if the value were put into the term.
+bool BindsNameOf(Term term, Term value);

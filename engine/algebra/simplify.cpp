@@ -8,6 +8,7 @@
 #include "engine/algebra/simplify_powers.h"
 #include "engine/calculus/derivative.h"
 #include "engine/calculus/integrate.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
@@ -281,14 +282,33 @@ bool IsFreeForEvaluateAt(Term term, Term variable) {
                              [&](Term child) { return IsFreeForEvaluateAt(child, variable); });
 }
 
+bool AcceptsValues(Term term, Term variable) {
+  Term f = Child(term, 0);
+  const auto isCaptured = [&](Term equation) {
+    return BindsNameOf(f, Child(equation, 1)) && Occurs(variable, f);
+  };
+  return IsFreeForEvaluateAt(f, variable) && !BindsVariable(f, variable) &&
+         std::ranges::none_of(Children(term).subspan(1), isCaptured);
+}
+
+// sqrt(x^2) -> x and arcsin(sin(x)) -> x hold only for some x.
+bool HasSeveralBranches(Term term) {
+  if (Is(term, Kind::Application)) return Is(SkipParentheses(Child(term, 1)), Kind::Application);
+  return IsRootKind(term) || (Is(term, Kind::Power) && !IsSignedIntegerTerm(Child(term, 1)));
+}
+
 OwnedTerm SimplifyEvaluateAt(OwnedTerm term) {
-  term = SimplifyChildren(std::move(term));
+  for (int i = 1; i < ChildCount(term); ++i) Put(term, i, Simplified(Take(term, i)));
   Term variable = EvaluateAtVariable(term);
+  const bool valuesFirst =
+      variable && Contains(Child(term, 0), HasSeveralBranches) && AcceptsValues(term, variable);
+  if (!valuesFirst) Put(term, 0, Simplified(Take(term, 0)));
   if (!variable) return term;
+  const bool acceptsValues = valuesFirst || AcceptsValues(term, variable);
   OwnedTerm f = Take(term, 0);
 
   // f | x=a -> f(a),  f | x=a, x=b -> f(b) - f(a)
-  if (IsFreeForEvaluateAt(f, variable) && !BindsVariable(f, variable)) {
+  if (acceptsValues) {
     const auto at = [&](int equation) {
       return Own(SubstituteSubterm(CopyTerm(f), variable, Child(Child(term, equation), 1)));
     };

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/like_terms.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/names/dependence.h"
@@ -13,6 +14,7 @@
 #include "engine/numeric/elementary.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/recognize.h"
+#include "engine/numeric/rounding.h"
 #include "engine/terms/memo.h"
 
 using namespace formula;
@@ -46,6 +48,14 @@ bool NeedsUserName(Term term) {
 
 bool IsIndefinite(Term term) { return IsPlaceholderTerm(term) || IsInfinityTerm(term); }
 
+// A sum may have swallowed its small part: floor(1 - 1/10^20) is not 1.
+bool HangsOnRounding(Term term, Term value) {
+  constexpr double kHarmlessShare = 1e-9;
+  if (!Contains(term, [](Term part) { return Is(part, Kind::Sum); })) return false;
+  const auto z = FiniteValueOf(value);
+  return z && RoundingNoiseOf(term) > kHarmlessShare * ComplexMagnitude(*z);
+}
+
 // The scalar value of a term whose names have no values. Null when the evaluator is out of its
 // depth: 2^1100 is not infinite, nor its reciprocal 0, nor (-2)^pi undefined.
 OwnedTerm ValueOfConstant(Term term, OwnedTerm (*pop)()) {
@@ -58,7 +68,8 @@ OwnedTerm ValueOfConstant(Term term, OwnedTerm (*pop)()) {
     if (std::fetestexcept(kOutOfRange) || !IsTopScalar()) return OwnedTerm();
     return HasNaN(TopEntry().element(0)) && !Contains(term, IsIndefinite) ? OwnedTerm() : pop();
   };
-  return Attempt(evaluate).value_or(OwnedTerm());
+  OwnedTerm value = Attempt(evaluate).value_or(OwnedTerm());
+  return value && HangsOnRounding(term, value) ? OwnedTerm() : std::move(value);
 }
 
 OwnedTerm EvaluateConstantPower(Term power) {
@@ -246,10 +257,13 @@ OwnedTerm SimplifyRoot(OwnedTerm root) {
   return PowerInRootForm(std::move(x), std::move(s), builder);
 }
 
-// n! -> its value    n an integer, and the value not too large for a real
+// n! -> its value    n an integer, and the value small enough to keep all its digits
 OwnedTerm SimplifyFactorial(OwnedTerm factorial) {
-  if (IsSignedIntegerTerm(Child(factorial, 0)))
-    if (OwnedTerm value = ValueOfConstant(factorial, PopValue)) return value;
+  if (IsSignedIntegerTerm(Child(factorial, 0))) {
+    OwnedTerm value = ValueOfConstant(factorial, PopValue);
+    const bool isRounded = Is(value, Kind::Real) && RealValue(value) >= kFirstInexactWhole;
+    if (value && !isRounded) return value;
+  }
   ChangeChildren(factorial, Simplified);
   return factorial;
 }

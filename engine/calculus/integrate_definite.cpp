@@ -193,8 +193,17 @@ bool AreSameIntegrand(Term written, Term simplified, Term x, Stretch range) {
   const SampledTerm f = SampledIntegrand(written, x), g = SampledIntegrand(simplified, x);
   const auto cuts = SingularPoints(written, x).between(range.low, range.high);
   return HoldsOnEachStretch(range, cuts, [&](Stretch stretch) {
-    const Number expected = f(stretch.inner());
-    return !(std::abs(g(stretch.inner()) - expected) > kTolerance * std::abs(expected));
+    const auto agreeAt = [&](double point) {
+      const Number expected = f(point);
+      return !(std::abs(g(point) - expected) > kTolerance * std::abs(expected));
+    };
+    // A cut at which a function only touches the end of a branch is easily missed.
+    constexpr double kShares[] = {0.07, 0.31, 0.61, 0.93};
+    const auto agreeAtShare = [&](double share) {
+      return agreeAt(std::lerp(stretch.low, stretch.high, share));
+    };
+    return agreeAt(stretch.inner()) &&
+           (std::isinf(stretch.high - stretch.low) || std::ranges::all_of(kShares, agreeAtShare));
   });
 }
 
@@ -324,14 +333,14 @@ std::optional<Stretch> RangeOf(Term integral, Term x) {
   return RangeBetween({x, a, b}, {x, b, a});
 }
 
+}  // namespace
+
 bool MaySimplifyIntegrand(Term integral, Term simplified, Term x) {
   Term written = Child(integral, 0);
   if (TermsEqual(written, simplified) || SingularPoints(written, x).areImpossible()) return true;
   const auto range = RangeOf(integral, x);
   return !range || AreSameIntegrand(written, simplified, x, *range);
 }
-
-}  // namespace
 
 OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x) {
   OwnedTerm result = Unary(Kind::EvaluateAt, std::move(antiderivative));

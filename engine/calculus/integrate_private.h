@@ -18,3 +18,5 @@ OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x);
 bool MayEvaluateAtLimits(Term boundaryTerm, Term integral, Term x);
 // The integral itself comes back when the antiderivative would not give its value.
 OwnedTerm IntegrateBetweenLimits(OwnedTerm integral, Term x);
+// Whether a rewritten integrand has the values of the integral's own between its two limits.
+bool MaySimplifyIntegrand(Term integral, Term simplified, Term x);

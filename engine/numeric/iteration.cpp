@@ -1,4 +1,8 @@
 // Products, with the operators that stand in them, and the other terms that bind a variable.
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
 #include "engine/names/term_class.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
@@ -31,6 +35,78 @@ void EvaluateWhere(Term variable, Term value, Body body) {
 
 // f'(x) ~ (f(x + h/2) - f(x - h/2)) / h
 template <class Function>
+class CentralDifference {
+ public:
+  CentralDifference(Term variable, double x, Function function)
+      : scope_(variable), x_(x), function_(function) {}
+
+  void push(double h) {
+    scope_.set(x_ + h / 2);
+    function_();
+    size_ = Length(TopElements());
+    scope_.set(x_ - h / 2);
+    function_();
+    NegateTopValue();
+    AddTopValues();
+    PushReal(h);
+    DivideTopValues();
+  }
+
+  // With the usual step or one in proportion to x, whichever half the step bears out; else "?".
+  void pushChecked(double usualStep) {
+    constexpr double kSmallestShare = 1e-8, kShare = 1e-4, kPrecise = 1e-7, kUsable = 1e-3;
+    const Trial usual = pushTrial(std::max(usualStep, kSmallestShare * std::abs(x_)));
+    if (usual.doubt <= kPrecise) return;
+    if (x_ != 0) {
+      const Trial scaled = pushTrial(kShare * std::abs(x_));
+      if (scaled.doubt <= kUsable && !(usual.doubt <= scaled.doubt)) return DropValuesBelow(1, 1);
+      PopRawValue();
+    }
+    if (usual.doubt <= kUsable || usual.isNearZero) return;
+    PopRawValue();
+    PushReal(gQuietNaN);
+  }
+
+ private:
+  using Elements = std::vector<Complex>;
+  struct Trial {
+    double doubt;     // the share by which half the step changes the result
+    bool isNearZero;  // where that share says nothing
+  };
+
+  static Elements TopElements() {
+    Elements elements(TopEntry().shape().elementCount());
+    for (int i = 0; i < std::ssize(elements); ++i) elements[i] = TopEntry().element(i);
+    return elements;
+  }
+
+  static double Length(const Elements& elements) {
+    double sum = 0;
+    for (const Complex z : elements) sum += ComplexMagnitude(z);
+    return sum;
+  }
+
+  Trial pushTrial(double h) {
+    constexpr double kNoiseShare = 1e-10;  // the function may itself be a derivative
+    push(h / 2);
+    Elements change = TopElements();
+    const double halved = Length(change);
+    PopRawValue();
+    push(h);
+    const Elements whole = TopElements();
+    change.resize(whole.size());
+    for (std::size_t i = 0; i < whole.size(); ++i) change[i] = change[i] - whole[i];
+    const double gap = Length(change), slope = Length(whole);
+    return {gap == 0 ? 0 : gap / slope, halved <= slope / 3 || gap <= kNoiseShare * size_ / h};
+  }
+
+  NameValueScope scope_;
+  double x_;
+  Function function_;
+  double size_ = 0;  // of the function's latest value
+};
+
+template <class Function>
 void PushCentralDifference(Term derivative, Function function) {
   Term variable = Child(derivative, 0);
   if (!IsOfClassVariable(variable)) RaiseErrorAtTerm(Message::BadDerivativeVariable, variable);
@@ -38,16 +114,10 @@ void PushCentralDifference(Term derivative, Function function) {
   const double x = PopReal();
   PushNameIncrement(variable, DefaultIncrement::Allowed);
   const double h = PopReal();
+  const bool isUsersStep = LookupVarRecord(variable).increment.statement != nullptr;
 
-  NameValueScope scope(variable);
-  scope.set(x + h / 2);
-  function();
-  scope.set(x - h / 2);
-  function();
-  NegateTopValue();
-  AddTopValues();
-  PushReal(h);
-  DivideTopValues();
+  CentralDifference difference(variable, x, function);
+  isUsersStep ? difference.push(h) : difference.pushChecked(h);
 }
 
 // The children from `first` on are an index and its two bounds, or one "index = a...b".

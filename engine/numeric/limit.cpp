@@ -10,10 +10,12 @@
 #include <random>
 #include <vector>
 
+#include "engine/algebra/formula.h"
 #include "engine/numeric/convergence.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/recognize.h"
+#include "engine/numeric/rounding.h"
 #include "engine/terms/numbers.h"
 #include "portable/runtime/scoped.h"
 
@@ -24,6 +26,7 @@ constexpr double kFirstOffset = 0.1340291204;
 constexpr double kFarStartUp = 10492842 + kFirstOffset;
 constexpr double kFarStartDown = -10392023 - kFirstOffset;
 constexpr double kFarGrowth = 100;
+constexpr double kFirstWhole = 8;
 
 // A function may look constant until the target is quite near.
 constexpr size_t kFewestHalvings = 30;
@@ -86,6 +89,7 @@ class LimitSampler {
   LimitEstimate oneSided(int side) {
     const Approach approach = follow(pathFrom(side));
     const LimitEstimate estimate = estimateFrom(approach);
+    if (std::isnan(estimate.value) && needsWholeNumbers()) return overWholeNumbers();
     const double atTarget = valueAt(target_);
     const bool fits = std::isnan(estimate.value)
                           ? approach.samples.empty() || IsHeadingFor(approach.samples, atTarget)
@@ -104,6 +108,20 @@ class LimitSampler {
   Path pathFrom(int side) const {
     if (std::isfinite(target_)) return {target_, side * kFirstOffset, 0.5};
     return {0, target_ > 0 ? kFarStartUp : kFarStartDown, kFarGrowth};
+  }
+
+  // (-1/2)^x has no value between them.
+  bool needsWholeNumbers() {
+    return std::isinf(target_) && std::isnan(valueAt(std::copysign(1 / kFirstOffset, target_))) &&
+           std::isfinite(valueAt(std::copysign(kFirstWhole, target_)));
+  }
+
+  LimitEstimate overWholeNumbers() {
+    const auto from = [&](double origin) {
+      return EstimateLimit(follow({origin, std::copysign(kFirstWhole, target_), 2}).trusted());
+    };
+    const LimitEstimate even = from(0), odd = from(1);
+    return Agree(even, odd) ? even : LimitEstimate{};
   }
 
   // Samples that went out of range count only as far as the earlier ones bear them out.
@@ -177,6 +195,31 @@ void ShakeTopValue() {
   std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
   for (int i = 0; i < value.shape().elementCount(); ++i)
     value.setElement(i, (1 + share(gShaker) * DBL_EPSILON) * value.element(i));
+}
+
+double RoundingNoiseOf(Term term) {
+  const auto value = formula::FiniteValueOf(term);
+  if (!value) return 0;
+  const ScopedSet probe(gRoundingProbe, true);
+  const ScopedSet repeatable(gShaker, std::minstd_rand());
+  double largest = 0;
+  for (int i = 0; i < 2 * kShakes; ++i)
+    if (const auto shaken = formula::FiniteValueOf(term))
+      largest = std::max(largest, ComplexMagnitude(*shaken - *value));
+  return largest;
+}
+
+bool VanishesWithinRounding(Term term) {
+  const auto value = formula::FiniteValueOf(term);
+  return value && ComplexMagnitude(*value) <= RoundingNoiseOf(term);
+}
+
+bool IsInexact(Term term) {
+  const auto isDecimal = [](Term t) {
+    return Is(t, Kind::Real) && RealValue(t) != std::floor(RealValue(t));
+  };
+  const auto isUserName = [](Term t) { return FindVarRecord(t) != nullptr; };
+  return formula::Contains(term, isDecimal) && !formula::Contains(term, isUserName);
 }
 
 void EvalLimit(Term limit) {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <vector>
 
 #include "engine/numeric/operators.h"
+#include "engine/terms/numbers.h"
 #include "portable/runtime/poll.h"
 
 namespace {
@@ -55,8 +55,6 @@ void ReplaceByNaN() {
 
 double Magnitude(double x) { return std::abs(x); }
 double Magnitude(Complex z) { return ComplexMagnitude(z); }
-double UsablePivot(double x) { return x == 0 ? std::numeric_limits<double>::min() : x; }
-Complex UsablePivot(Complex z) { return z; }
 
 // P A = L U by Crout's method with row pivoting; L has a unit diagonal.
 template <class Number>
@@ -77,8 +75,11 @@ class LuDecomposition {
     for (int j = 0; j < n_; ++j) reduceColumn(j);
   }
 
+  bool isSingular() const { return isSingular_; }
+
   Number determinant() {
-    Number product = isSingular_ ? 0 : parity_;
+    if (isSingular_) return 0;
+    Number product = parity_;
     for (int j = 0; j < n_; ++j) product = product * at(j, j);
     return product;
   }
@@ -101,11 +102,22 @@ class LuDecomposition {
  private:
   Number& at(int i, int j) { return elements_[i * n_ + j]; }
 
+  // What cancels to within rounding is 0, or a singular matrix would get a pivot of noise.
+  void reduceElement(int i, int j) {
+    double scale = 0;
+    for (int k = 0; k < std::min(i, j); ++k) {
+      const Number part = at(i, k) * at(k, j);
+      at(i, j) = at(i, j) - part;
+      scale += Magnitude(part);
+    }
+    if (Magnitude(at(i, j)) < gNumericTolerance * scale) at(i, j) = 0;
+  }
+
   void reduceColumn(int j) {
     int pivotRow = j;
     double best = 0;
     for (int i = 0; i < n_; ++i) {
-      for (int k = 0; k < std::min(i, j); ++k) at(i, j) = at(i, j) - at(i, k) * at(k, j);
+      reduceElement(i, j);
       const double merit = Magnitude(at(i, j)) * rowScales_[i];
       if (i >= j && merit >= best) {
         best = merit;
@@ -119,7 +131,6 @@ class LuDecomposition {
     }
     pivotRows_[j] = pivotRow;
     isSingular_ |= Magnitude(at(j, j)) == 0;
-    at(j, j) = UsablePivot(at(j, j));
     // Under a vanishing pivot the column is zero already.
     if (Magnitude(at(j, j)) == 0) return;
     const Number reciprocal = Number(1) / at(j, j);
@@ -221,6 +232,7 @@ void InvertTopMatrix() {
   const ValueType type = std::max(TopValueType(), ValueType::Real);
   const int n = GetMatrixView(0).rows;
   LuDecomposeTop([&](auto lu) {
+    if (lu.isSingular()) return PushReal(gQuietNaN);
     const StackValue inverse = PushMatrix(type, n, n);
     for (int j = 0; j < n; ++j) {
       const auto column = lu.columnOfInverse(j);

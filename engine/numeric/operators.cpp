@@ -50,11 +50,18 @@ double ScalarPower(double x, int64_t n) {
   return std::isnormal(power) ? 1 / power : PowerBySquaring(1 / x, -n);
 }
 
+// The square of the modulus leaves the range of the reals long before the reciprocal does.
+Complex ScaledReciprocal(Complex z) {
+  if (std::isnormal(SquaredModulus(z))) return ComplexReciprocal(z);
+  const double modulus = ComplexMagnitude(z);
+  return Conjugate(z) / modulus / modulus;
+}
+
 Complex ScalarPower(Complex z, int64_t n) {
   const Complex power = PowerBySquaring(z, std::abs(n));
   if (n > 0) return power;
   return std::isnormal(SquaredModulus(power)) ? ComplexReciprocal(power)
-                                              : PowerBySquaring(ComplexReciprocal(z), -n);
+                                              : PowerBySquaring(ScaledReciprocal(z), -n);
 }
 
 void RaiseTopMatrix(int64_t n) {
@@ -145,7 +152,7 @@ void NegateTopValue() {
 
 void ReciprocalTopValue() {
   if (!IsTopScalar()) return InvertTopMatrix();
-  if (TopValueType() == ValueType::Complex) return PushComplex(ComplexReciprocal(PopComplex()));
+  if (TopValueType() == ValueType::Complex) return PushComplex(ScaledReciprocal(PopComplex()));
   PushReal(1 / PopReal());
 }
 

@@ -85,7 +85,12 @@ std::optional<Parts> SplitByPartsIntegrand(Term integral, std::span<const Select
 // integral of u dv -> u v - integral of v du
 OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
   OwnedTerm du = Stabilized(Named(Predefined::Differential) * Copy(parts.u));
-  const OwnedTerm v = Unary(Kind::Integral, Stabilized(std::move(parts.dv)));
+  OwnedTerm v = Unary(Kind::Integral, Stabilized(std::move(parts.dv)));
+  // Left open, v would later get another constant in each of its two places.
+  if (gAutoCasing) {
+    const ScopedSet noConstant(gAutoCasing, false);
+    v = FullySimplified(std::move(v));
+  }
   OwnedTerm rest = Copy(integral);
   Put(rest, 0, Copy(v) * std::move(du));
   OwnedTerm uv = Stabilized(std::move(parts.u)) * Copy(v);

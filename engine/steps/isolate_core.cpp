@@ -48,16 +48,6 @@ std::optional<IsolateSelection> AnalyseQuadratic(Term squared, Term linear) {
       IsolateForm::Quadratic, {sum}, linear, IndexInParent(withSquare), IndexInParent(withLinear)};
 }
 
-// Simplify takes names for positive and writes sqrt(-c) as i sqrt(c). For a negative c that is the
-// other root, which an inequality cannot bear.
-OwnedTerm AutoSimplified(OwnedTerm relation) {
-  if (!gRepeatSimplify || Is(relation, Kind::Equal)) return Stabilized(std::move(relation));
-  OwnedTerm simpler = Stabilized(Copy(relation));
-  const bool leftTheReals =
-      Contains(simpler, IsImaginaryUnit) && !Contains(relation, IsImaginaryUnit);
-  return leftTheReals ? std::move(relation) : std::move(simpler);
-}
-
 // ---- Case theories
 
 // The theory is visible at the statement's place in the outline; inside it, all is at the top.
@@ -174,7 +164,7 @@ void IsolateRun::solve() {
     isolate();
   else
     moveOver();
-  for (Branch& branch : branches_) branch.relation = AutoSimplified(std::move(branch.relation));
+  for (Branch& branch : branches_) branch.relation = Stabilized(std::move(branch.relation));
 }
 
 void IsolateRun::isolate() {
@@ -203,12 +193,23 @@ void IsolateRun::moveOver() {
   for (Branch& branch : branches_) ExchangeRelationSides(branch.relation);
 }
 
-// Undoes the operators above a part of the start, the outermost first. Where one cannot be undone,
-// the next index is tried on the same side: that is how log_x(4) = 16 becomes 4 = x^16.
+// Undoes the operators above a part of the start, the outermost first, up to one that cannot be
+// undone. For the base of a logarithm, log_x(4) = 16 becomes 4 = x^16.
 void IsolateRun::peel(Term part) {
   branches_.push_back({Copy(start_)});
-  for (int index : PathTo(Child(start_, 0), part))
-    stepAllBranches([&](Term relation) { return IsolateStep(relation, index); });
+  const TermPath path = PathTo(Child(start_, 0), part);
+  for (std::size_t i = 0; i < path.size(); ++i) {
+    stepAllBranches([&](Term relation) {
+      const bool inBase = Is(Child(relation, 0), Kind::Application) && path[i] == 0 &&
+                          i + 1 < path.size() &&
+                          Is(Child(Child(relation, 0), 0), Kind::Subscript) && path[i + 1] == 1;
+      IsolateCases cases = IsolateStep(relation, inBase ? 1 : path[i]);
+      const bool isLast = inBase || cases.empty();
+      if (cases.empty()) cases.push_back({Copy(relation)});
+      for (IsolateCase& each : cases) each.isFinal |= isLast;
+      return cases;
+    });
+  }
 }
 
 void IsolateRun::stepAllBranches(const Step& step) {

@@ -64,14 +64,16 @@ OwnedTerm TimesRootOfUnity(OwnedTerm x, int k, int n) {
   return (Int(-1) / Int(2) + NegatedIf(below, std::move(i) * Sqrt(Int(3)) / Int(2))) * std::move(x);
 }
 
-// How many roots get a case of their own: all up to the fourth degree, unless the sign of the base
-// tells the two square roots apart.
+// How many roots get a case of their own: all up to the fourth degree, else the two of an even
+// exponent, unless the sign of the base tells these apart.
 int RootCount(Term exponent, int signOfBase) {
   constexpr int kHighestDegree = 4;
-  const int n = gAutoCasing && IsIntegerTerm(exponent) ? TermToInteger(exponent) : 1;
+  if (!gAutoCasing) return 1;
+  const int n = IsIntegerTerm(exponent) ? TermToInteger(exponent) : 1;
+  if (n > 2 && n <= kHighestDegree) return n;
   const bool signTells = !(signOfBase & Sign::Zero) && signOfBase != Sign::NonReal &&
                          (~signOfBase & (Sign::Positive | Sign::Negative));
-  return n > kHighestDegree || (n == 2 && signTells) ? 1 : n;
+  return IsEvenExponent(exponent) && !signTells ? 2 : 1;
 }
 
 // u^n = c -> u = c^(1/n), times each root of unity
@@ -95,7 +97,7 @@ IsolateCases IsolateBaseOfEquation(const RelationSides& s) {
 IsolateCases IsolateBaseOfEvenPower(const RelationSides& s) {
   OwnedTerm root = Pow(Copy(s.other), Simplified(Int(1) / s.operand(1)));
   if (FailsTrial(s, 0, root)) return {};
-  // Simplify takes names for positive, which would turn sqrt(-c) into i sqrt(c).
+  // Simplify takes names for positive, which would turn sqrt(c^2) into c.
   const Rule tidied = ConstantValueOf(s.other) ? Simplified : Unchanged;
   OwnedTerm opposite = tidied(-Copy(root));
   IsolateCases cases;
@@ -119,8 +121,14 @@ IsolateCases IsolateBaseOfNegativePower(const RelationSides& s) {
   const bool isFirstPower = IsOneTerm(n);
   OwnedTerm power = isFirstPower ? s.operand(0) : Pow(s.operand(0), std::move(n));
   IsolateCases cases = IsolateStep(s.between(Int(1) / std::move(power), Copy(s.other)), 1);
-  if (isFirstPower || cases.empty()) return cases;
-  return IsolateStep(cases.front().relation, 0);
+  if (isFirstPower) return cases;
+  if (cases.size() == 1 && !cases.front().isFinal) return IsolateStep(cases.front().relation, 0);
+  for (IsolateCase& each : cases) {
+    IsolateCases further = each.isFinal ? IsolateCases{} : IsolateStep(each.relation, 0);
+    if (further.size() == 1) each.relation = std::move(further.front().relation);
+    each.isFinal = further.size() != 1 || further.front().isFinal;
+  }
+  return cases;
 }
 
 IsolateCases IsolateBase(const RelationSides& s) {

@@ -4,6 +4,8 @@
 #include <algorithm>
 
 #include "engine/algebra/like_terms.h"
+#include "engine/calculus/variables.h"
+#include "engine/numeric/rounding.h"
 #include "engine/steps/isolate_rules.h"
 #include "engine/terms/options.h"
 
@@ -63,8 +65,9 @@ IsolateCases CasesBySign(const RelationSides& s, Term factor, Solve solve) {
   if (sign == Sign::Positive || sign == Sign::Negative)
     return OneCase(solve(sign == Sign::Negative));
   IsolateCases cases;
-  cases.push_back({solve(s.isLess()), ComparedWithZero(s.kind, factor)});
-  cases.push_back({solve(!s.isLess()), ComparedWithZero(ReversedRelationKind(s.kind), factor)});
+  for (const bool negative : {s.isLess(), !s.isLess()})
+    cases.push_back(
+        {solve(negative), ComparedWithZero(negative ? Kind::Less : Kind::Greater, factor)});
   return cases;
 }
 
@@ -134,15 +137,40 @@ IsolateCases IsolateDenominatorOfEquation(const RelationSides& s) {
   return cases;
 }
 
-// a/u < c -> u > a/c, not reversed where a < 0. This holds where a/u has the sign of c.
+// Positive or Negative where that is known of all its real values but 0; else Unknown.
+int SignOfDenominator(Term u) {
+  u = SkipParentheses(u);
+  const auto exponent = Is(u, Kind::Power) ? AsFraction(Child(u, 1)) : std::nullopt;
+  const bool isEven = exponent && IsOdd(exponent->numerator) != IsOdd(exponent->denominator);
+  if (isEven || Is(u, Kind::SquareRoot) || Is(u, Kind::AbsoluteValue)) return Sign::Positive;
+  if (Is(u, Kind::Power) && SignOfDenominator(Child(u, 0)) == Sign::Positive) return Sign::Positive;
+  const int sign = SignClass(u) & (Sign::Positive | Sign::Negative);
+  return sign == Sign::Positive || sign == Sign::Negative ? sign : Sign::Unknown;
+}
+
+// a/u < c -> u > a/c where u has the sign of c, else u < a/c
 IsolateCases IsolateDenominatorOfInequality(const RelationSides& s) {
-  Term numerator = Child(s.side, 0);
-  const int sign = SignClass(s.other);
-  const bool opposite = (SignClass(numerator) | sign) == (Sign::Positive | Sign::Negative);
-  if (opposite || sign == Sign::Zero) return {};
-  return CasesBySign(s, numerator, [&](bool negative) {
-    return s.between(s.operand(1), s.operand(0) / Copy(s.other), !negative);
-  });
+  Term u = Child(s.side, 1);
+  const int above = SignClass(Child(s.side, 0)), below = SignOfDenominator(u);
+  const int sign = SignClass(s.other) & (Sign::Positive | Sign::Zero | Sign::Negative);
+  if (sign != Sign::Positive && sign != Sign::Negative) return {};
+  if ((above | sign) == (Sign::Positive | Sign::Negative)) return {};
+  const auto solved = [&](bool negative) {
+    return s.between(Copy(u), s.operand(0) / Copy(s.other), negative == (sign == Sign::Negative));
+  };
+  if (below != Sign::Unknown) return OneCase(solved(below == Sign::Negative));
+  if (above != sign) return CasesBySign(s, u, solved);
+
+  IsolateCases cases;
+  if (s.isLess() == (sign == Sign::Positive)) {
+    // 1/u < 2 -> u > 1/2 or u < 0
+    cases.push_back({solved(false)});
+    cases.push_back({ComparedWithZero(Kind::Less, u)});
+  } else {
+    // 1/u > 2 -> 0 < u and u < 1/2
+    cases.push_back({Binary(Kind::Less, Int(0), Copy(u)) * solved(false), {}, /*isFinal=*/true});
+  }
+  return cases;
 }
 
 IsolateCases IsolateQuotientStep(const RelationSides& s, int index) {
@@ -202,7 +230,11 @@ IsolateCases IsolateQuadraticStep(Term relation, Term x, int squareIndex, int li
   };
   const OwnedTerm a = takeSummand(squareIndex) / Pow(Copy(x), 2);
   const OwnedTerm b = takeSummand(linearIndex) / Copy(x);
-  const OwnedTerm root = Sqrt(Pow(Copy(b), 2) - Int(4) * Copy(a) * (Copy(rest) - Copy(s.other)));
+  const auto discriminant = [&](Rule tidied) {
+    return Pow(tidied(Copy(b)), 2) - Int(4) * tidied(Copy(a)) * (Copy(rest) - Copy(s.other));
+  };
+  const OwnedTerm root =
+      IsInexactZero(discriminant(FullySimplified)) ? Int(0) : Sqrt(discriminant(Unchanged));
 
   IsolateCases cases;
   for (bool minus : {false, true})

@@ -2,10 +2,18 @@
 #include <cmath>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/rule_conditions.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/declarations.h"
+#include "engine/names/dependence.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/numeric/evaluator.h"
 #include "engine/steps/macro_steps.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
+#include "engine/terms/term_text.h"
 
 using namespace formula;
 
@@ -18,10 +26,11 @@ bool IsLimitOfQuotient(Term term) {
   return Is(term, Kind::Limit) && Is(ExpressionOf(term), Kind::Quotient);
 }
 
-// Under an operator over the same variable the value has to wait: (d/dx f) at x = a.
+// Under an operator over the same variable, or over a name in the value, the value has to wait:
+// (d/dx f) at x = a.
 OwnedTerm AtApproachedValue(Term f, Term limit) {
   Term x = VariableOf(limit), value = Child(limit, 1);
-  if (!FindOperatorOver(x, f)) return Substituted(f, x, value);
+  if (!FindOperatorOver(x, f) && !BindsNameOf(f, value)) return Substituted(f, x, value);
   return Binary(Kind::EvaluateAt, Copy(f), Binary(Kind::Equal, Copy(x), Copy(value)));
 }
 
@@ -42,11 +51,43 @@ Size SizeAtLimit(Term limit, int operand) {
   return Contains(value, IsPlaceholderTerm) ? Size::Undefined : Size::Ordinary;
 }
 
-// The limit's own variable may be a Constant or have a value, so another stands in for it.
+// x^2 - x has no value at infinity, but it grows beyond all bounds on the way.
+Size SizeNearLimit(Term limit, int operand) {
+  const Size size = SizeAtLimit(limit, operand);
+  if (size != Size::Undefined) return size;
+  const OwnedTerm own(SetChild(CopyTerm(limit), 2, CopyTerm(Child(ExpressionOf(limit), operand))));
+  const auto value = Attempt([&] { return EvaluateToComplex(own); });
+  if (value == Complex()) return Size::Zero;
+  return value && std::isinf(value->re) ? Size::Infinite : size;
+}
+
+// The variables that stand still while x moves: all that no statement defines.
+void CollectStillVariables(Term term, Term x, Terms& found) {
+  if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) CollectStillVariables(child, x, found);
+  } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x) &&
+             !LookupNameValue(term, /*guess=*/false).statement) {
+    found.push_back(Copy(term));
+  }
+}
+
+// The limit's own variable may be a Constant or have a value, so another stands in for it, and a
+// constant stands in for each of the others.
 OwnedTerm Slope(OwnedTerm f, Term x) {
+  Terms still, declarations;
+  CollectStillVariables(f, x, still);
+  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
+  for (Term name : still) {
+    declarations.push_back(
+        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
+    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
+  }
   const OwnedTerm standIn = VariableNamed("LHRVar");
-  OwnedTerm derivative = Unary(Kind::Derivative, Copy(standIn)) * Substituted(f, x, standIn);
-  return Substituted(Simplified(Expanded(Simplified(std::move(derivative)))), standIn, x);
+  f = Unary(Kind::Derivative, Copy(standIn)) * Substituted(f, x, standIn);
+  f = Substituted(Simplified(Expanded(Simplified(std::move(f)))), standIn, x);
+  for (std::size_t i = 0; i < still.size(); ++i)
+    f = Substituted(f, Own(NewVariableReference(declarations[i])), still[i]);
+  return f;
 }
 
 }  // namespace
@@ -63,8 +104,8 @@ Term LimitSubstituteStep(Term part) {
 Term LHopitalStep(Term part) {
   OwnedTerm limit(part);
   if (!IsLimitOfQuotient(limit)) return limit.release();
-  const Size size = SizeAtLimit(limit, 0);
-  if ((size == Size::Zero || size == Size::Infinite) && SizeAtLimit(limit, 1) == size)
+  const Size size = SizeNearLimit(limit, 0);
+  if ((size == Size::Zero || size == Size::Infinite) && SizeNearLimit(limit, 1) == size)
     ChangeChildren(ExpressionOf(limit),
                    [&](OwnedTerm f) { return Slope(std::move(f), VariableOf(limit)); });
   return limit.release();

@@ -11,6 +11,7 @@
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
+#include "engine/terms/sources.h"
 
 using namespace formula;
 
@@ -107,6 +108,32 @@ int ShownSubscript(DerivationCode code, Term shown) {
   Term name = Is(shown, Kind::Equal) ? Child(shown, 0) : nullptr;
   if (!Is(name, Kind::Subscript) || !IsIntegerTerm(Child(name, 1))) return kFirstSubscript;
   return TermToInteger(Child(name, 1)) - SubscriptOffset(code);
+}
+
+// ---- Newton's method
+
+constexpr std::string_view kNewtonSeed = "NewtonSeed";
+
+// The seed, with its subscript, to which the statement gives a value; else null.
+Term SeedDefinedBy(Term statement) {
+  if (!Is(statement, Kind::Assumption) || !Is(StatementBody(statement), Kind::Equal))
+    return nullptr;
+  Term left = Child(StatementBody(statement), 0);
+  const bool isSeed =
+      Is(BaseName(left), Kind::DeclaredName) && NameText(BaseName(left)) == kNewtonSeed;
+  return isSeed ? left : nullptr;
+}
+
+// The seed stands under an equation that is solved in place, and else before the conclusion.
+OwnedTerm NewtonSeedFor(Term statement) {
+  Term theory = statement ? Parent(statement) : nullptr;
+  if (!theory) return VariableNamed(kNewtonSeed);
+  Term next = ChildOrNull(theory, IndexInParent(statement) + 1);
+  if (SeedDefinedBy(next) && Node(next).level > Node(statement).level)
+    return Copy(SeedDefinedBy(next));
+  for (int i = IndexInParent(statement); i >= FirstBodyStatementIndex(theory); --i)
+    if (Term seed = SeedDefinedBy(Child(theory, i))) return Copy(seed);
+  return VariableNamed(kNewtonSeed);
 }
 
 }  // namespace
@@ -220,7 +247,7 @@ Term NewtonSolveStep(Term part) {
   if (!x) return equation.release();
 
   OwnedTerm root = Binary(Kind::Subscript, Copy(x), Int(0));
-  OwnedTerm seed = VariableNamed("NewtonSeed");
+  OwnedTerm seed = NewtonSeedFor(gComputingStatement);
   Term call = MakePredefinedCall(
       Predefined::SolveNewton,
       MakeRowVector3(DetachChild(part, 0), seed.release(), NewIntegerTerm(kNewtonSteps)));

@@ -1,6 +1,7 @@
 #include "engine/steps/taylor.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "engine/algebra/formula.h"
@@ -10,6 +11,7 @@
 #include "engine/names/names.h"
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/recognize.h"
+#include "engine/numeric/rounding.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -55,12 +57,26 @@ bool IsWorkedOut(Term term, Term x) {
   return !open;
 }
 
-// UnCalculate takes a tiny number for rounding noise. That is right for a derivative's value, but
-// not once it is divided by a large factorial.
+OwnedTerm WithoutRoundingNoise(OwnedTerm term) {
+  if (FiniteValueOf(term)) return VanishesWithinRounding(term) ? Int(0) : std::move(term);
+  ChangeChildren(term, WithoutRoundingNoise);
+  return term;
+}
+
+bool IsNotFinite(Term term) {
+  return IsPlaceholderTerm(term) || IsInfinityTerm(term) ||
+         (Is(term, Kind::Real) && !std::isfinite(RealValue(term)));
+}
+
+// Null where the derivative has no finite value. UnCalculate would take a tiny number for 0.
 OwnedTerm SeriesCoefficient(Term derivative, int i, const TaylorParameters& p) {
-  OwnedTerm value = UnCalculated(Calculated(Substituted(derivative, p.variable, p.point)));
-  value = Calculated(std::move(value) / Unary(Kind::Factorial, Int(i)));
-  return Contains(value, IsTinyReal) ? std::move(value) : UnCalculated(std::move(value));
+  const auto exact = [](OwnedTerm value) {
+    return Contains(value, IsTinyReal) ? std::move(value) : UnCalculated(std::move(value));
+  };
+  OwnedTerm value = Calculated(WithoutRoundingNoise(Substituted(derivative, p.variable, p.point)));
+  if (Contains(value, IsNotFinite) || Contains(SimplifiedTwice(Copy(value)), IsNotFinite))
+    return {};
+  return exact(Calculated(exact(std::move(value)) / Unary(Kind::Factorial, Int(i))));
 }
 
 // The sum of f^(i)(a)/i! (x - a)^i
@@ -73,8 +89,12 @@ OwnedTerm TaylorSeriesTerms(OwnedTerm f, const TaylorParameters& p) {
       derivative = SimplifiedOnce(Unary(Kind::Derivative, Copy(x)) * std::move(derivative));
     if (FindOperatorOver(x, derivative)) derivative = FullySimplified(std::move(derivative));
     if (!IsWorkedOut(derivative, x)) break;
-    series.push_back(SeriesCoefficient(derivative, i, p) *
-                     Pow(Copy(x) - Calculated(Copy(p.point)), Int(i)));
+    OwnedTerm coefficient = SeriesCoefficient(derivative, i, p);
+    if (!coefficient) {
+      ReportErrorAtTerm(Message::TaylorCutShort, f);
+      break;
+    }
+    series.push_back(std::move(coefficient) * Pow(Copy(x) - Calculated(Copy(p.point)), Int(i)));
   }
   return series.empty() ? std::move(f) : Joined(Kind::Sum, std::move(series));
 }

@@ -28,6 +28,7 @@ Hash PayloadHash(Term term) {
     case Kind::Numeral:
     case Kind::Wildcard: return std::hash<std::string_view>{}(LeafText(term));
     case Kind::Matrix: return GetMatrixDims(term).columns;
+    case Kind::Limit: return static_cast<Hash>(DirectionOfLimit(term));
     case Kind::Derivative: return static_cast<Hash>(StyleOfDerivative(term));
     default: return IsStatementTerm(term) ? reinterpret_cast<Hash>(term) : 0;
   }

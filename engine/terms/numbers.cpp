@@ -162,8 +162,9 @@ std::int32_t TermToInteger(Term term) {
 
 bool HasLostUnits(double x) {
   constexpr double kFirstInexactWhole = 0x1p53;
-  return std::abs(x) >= kFirstInexactWhole &&
-         ParseNumeralText(FormatRealText(x, RealDigits::Editing)) != x;
+  // With more, a rounded number is too often short by chance, as 7^20 is.
+  constexpr int kShortDigits = 6;
+  return std::abs(x) >= kFirstInexactWhole && ParseNumeralText(WithDigits(x, kShortDigits)) != x;
 }
 
 std::optional<std::int32_t> CheckedAdd(std::int32_t a, std::int32_t b) {

@@ -2,18 +2,23 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <vector>
 
 #include "engine/algebra/collect.h"
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
+#include "engine/algebra/formula.h"
+#include "engine/algebra/order.h"
 #include "engine/algebra/polynomial.h"
 #include "engine/algebra/simplify.h"
+#include "engine/numeric/name_values.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
+#include "portable/runtime/floats.h"
 #include "tests/support/compare.h"
 #include "tests/support/test_root.h"
 
@@ -63,6 +68,14 @@ Message RunCleanly(Step step, Term input) {
 // since rules such as sqrt(x^2) = x take them to be so.
 class RandomTerms {
  public:
+  RandomTerms() = default;
+  // Terms that are to hold for negative names too: no root or logarithm undoes a power or product.
+  static RandomTerms forEitherSign() {
+    RandomTerms random;
+    random.eitherSign_ = true;
+    return random;
+  }
+
   // In a shape, S stands for any term and P for a positive one.
   std::string any(int depth) {
     if (depth > 0 && below(4) == 0) return positive(depth);
@@ -75,6 +88,9 @@ class RandomTerms {
 
  private:
   std::string positive(int depth) {
+    if (eitherSign_)
+      return std::string(pick({"%(-(x))", "%(*(-(2),y))", "^(-(x),/(3,2))", "%(+(1,-(x)))",
+                               "$(x,3)", "^(x,-(2))", "|(y)", "3"}));
     return fill(depth == 0
                     ? pick({"x", "x", "y", "c", "2", "3", "12", "1.5", "/(1,2)", "pi"})
                     : pick({"+(P,P)", "*(P,P)", "/(P,P)", "^(P,2)", "^(P,-(2))", "^(P,y)",
@@ -101,6 +117,7 @@ class RandomTerms {
   int below(std::size_t limit) { return engine_() % limit; }
 
   std::mt19937 engine_{2026};
+  bool eitherSign_ = false;
 };
 
 class Algebra : public testing::Test {
@@ -122,6 +139,52 @@ TEST_F(Algebra, NoCommandChangesAValueOrLeaksATerm) {
       result.reset();
       EXPECT_EQ(LiveHandleCount(), handles);
     }
+  }
+}
+
+TEST_F(Algebra, NoCommandChangesAValueAtNegativePoints) {
+  RandomTerms random = RandomTerms::forEitherSign();
+  const OwnedTerm names = ReadCaseTerm("m1x3(x,y,c)");
+  const auto valueOf = [&](Term term) {
+    NameValueScope x(Child(names, 0)), y(Child(names, 1)), c(Child(names, 2));
+    x.set(-1.37), y.set(-0.61), c.set(-2.23);
+    return formula::FiniteValueOf(term);
+  };
+  int compared = 0;
+  for (int i = 0; i < 1500; ++i) {
+    const std::string text = random.any(1 + i % 3);
+    const OwnedTerm input = ReadCaseTerm(text);
+    const auto expected = valueOf(input);
+    if (!expected || expected->im != 0) continue;
+    ++compared;
+    for (const auto& [name, step] : kCommands) {
+      const OwnedTerm result(step(CopyTerm(input)));
+      EXPECT_LT(ComplexMagnitude(valueOf(result).value_or(gPosInfinity) - *expected),
+                1e-7 * (1 + std::abs(expected->re)))
+          << name << " of " << text << " is " << CaseText(result);
+    }
+  }
+  EXPECT_GT(compared, 1000);
+}
+
+// Else equal products would be written differently, and not cancel.
+TEST_F(Algebra, FactorsAndSummandsHaveAStrictWeakOrder) {
+  RandomTerms random;
+  std::vector<OwnedTerm> terms;
+  for (const char* text : {"i", "x", "_(x,1)", "|(x)", "+(x,1)", "%(y)", "^(x,y)", "%(+(1,%(5)))"})
+    terms.push_back(ReadCaseTerm(text));
+  for (int i = 0; i < 150; ++i)
+    terms.emplace_back(SimplifyForCommand(ReadCaseTerm(random.any(1 + i % 2)).release()));
+  for (const auto compare : {CompareProductFactors, CompareSumTerms}) {
+    // In such an order, a term comes before another exactly when fewer terms come before it.
+    std::vector<int> places;
+    for (Term a : terms)
+      places.push_back(
+          std::ranges::count_if(terms, [&](Term b) { return compare(b, a) == Order::Before; }));
+    for (std::size_t a = 0; a < terms.size(); ++a)
+      for (std::size_t b = 0; b < terms.size(); ++b)
+        ASSERT_EQ(compare(terms[a], terms[b]) == Order::Before, places[a] < places[b])
+            << CaseText(terms[a]) << " and " << CaseText(terms[b]);
   }
 }
 

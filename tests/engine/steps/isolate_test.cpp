@@ -165,6 +165,31 @@ class Comparison {
   double sensitivity_ = 0;
 };
 
+TEST(Isolate, AnInequalityKeepsItsSolutionsOnBothSidesOfAPole) {
+  const TestRoot root;
+  Dice dice;
+  constexpr std::string_view kPoles[] = {"/(2,#)",    "/(-(3),#)", "/(a,#)",     "^(#,-(1))",
+                                         "^(#,-(2))", "^(#,-(3))", "/(1,^(#,2))"};
+  constexpr std::string_view kInner[] = {"@x", "+(@x,1)", "*(-(2),@x)"};
+  const OwnedTerm names = ReadCaseTerm("m1x2(x,a)");
+  for (int round = 0; round < 300; ++round) {
+    std::string side(dice.among(kPoles));
+    side.replace(side.find('#'), 1, dice.among(kInner));
+    const std::string text =
+        "<>[]"[dice.below(4)] + ('(' + side + ',').append(dice.among(kNumbers)) + ')';
+    if (text.ends_with("b)") || text.ends_with("a)")) continue;
+    const ScratchTheory scratch(ReadCaseTerm(text));
+    const OwnedTerm input = scratch.body();
+    TheoryServices theories;
+    const std::vector<IsolatedCase> cases = RunOn(scratch).run(theories);
+    NameValueScope x(Child(names, 0)), a(Child(names, 1));
+    for (int trial = 0; trial < 20; ++trial) {
+      x.set(dice.number()), a.set(dice.number());
+      ASSERT_EQ(AnyHolds(cases), Holds(input)) << text;
+    }
+  }
+}
+
 TEST(Isolate, CasesHaveTheSolutionsOfTheirRelationAndReplayAlike) {
   const TestRoot root;
   gAutoCasing = true;

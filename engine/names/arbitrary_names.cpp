@@ -1,0 +1,48 @@
+#include "engine/names/arbitrary_names.h"
+
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "engine/names/declarations.h"
+#include "engine/terms/build.h"
+#include "engine/terms/numbers.h"
+#include "engine/terms/options.h"
+
+namespace {
+
+// The places of each subscript of a name, the latest subscript first.
+using Subscripts = std::map<int, std::vector<Term>, std::greater<>>;
+
+Subscripts SubscriptsOf(const std::string& name, Term term) {
+  Subscripts found;
+  WalkTermTree(term, [&](Term part) {
+    if (Is(part, Kind::Subscript) && Is(Child(part, 0), Kind::DeclaredName) &&
+        NameText(Child(part, 0)) == name && IsIntegerTerm(Child(part, 1)))
+      found[TermToInteger(Child(part, 1))].push_back(part);
+  });
+  return found;
+}
+
+}  // namespace
+
+void ReuseArbitraryNames(Term result, Term earlier, int counterBefore) {
+  EngineOptions& options = *gEngineOptions;
+  if (options.subscriptCounter <= counterBefore) return;
+  bool someAreNew = false;
+  for (const std::string& name : std::set{options.realName, options.integerName}) {
+    const Subscripts now = SubscriptsOf(name, result);
+    Subscripts spare = SubscriptsOf(name, earlier);
+    std::erase_if(spare, [&](const auto& entry) { return now.contains(entry.first); });
+    for (const auto& [subscript, places] : now) {
+      if (subscript <= counterBefore || subscript > options.subscriptCounter) continue;
+      someAreNew |= spare.empty();
+      if (spare.empty()) break;
+      for (Term place : places) SetChild(place, 1, NewIntegerTerm(spare.begin()->first));
+      spare.erase(spare.begin());
+    }
+  }
+  if (!someAreNew) options.subscriptCounter = counterBefore;
+}
