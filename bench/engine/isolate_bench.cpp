@@ -19,12 +19,14 @@ void IsolateIntoNineCases(benchmark::State& state) {
 }
 BENCHMARK(IsolateIntoNineCases)->Unit(benchmark::kMicrosecond);
 
-void TaylorToOrderTen(benchmark::State& state) {
+void TaylorToOrderTwenty(benchmark::State& state, const char* function) {
   const TestRoot root;
   const OwnedTerm x = ReadCaseTerm("x"), zero = ReadCaseTerm("0");
-  for (auto _ : state)
-    FreeTerm(TaylorExpand(ReadCaseTerm("*(;(exp,x),;(sin,x))").release(), {x, zero, 11}));
+  for (auto _ : state) FreeTerm(TaylorExpand(ReadCaseTerm(function).release(), {x, zero, 21}));
 }
-BENCHMARK(TaylorToOrderTen)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(TaylorToOrderTwenty, product, "*(;(exp,x),;(sin,x))")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(TaylorToOrderTwenty, root, "/(x,%(+(1,^(x,2))))")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(TaylorToOrderTwenty, logarithm, ";(ln,;(cos,x))")->Unit(benchmark::kMillisecond);
 
 }  // namespace

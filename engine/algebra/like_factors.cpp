@@ -348,6 +348,23 @@ OwnedTerm OverOneBar(OwnedTerm product) {
   return std::move(numerator) / side(1);
 }
 
+bool IsMadeOfFactorials(Term term) {
+  if (Is(term, Kind::Product) || Is(term, Kind::Quotient))
+    return std::ranges::all_of(Children(term), IsMadeOfFactorials);
+  return Is(Is(term, Kind::Factorial) ? Child(term, 0) : term, Kind::Integer);
+}
+
+// 52!/(5! 47!) is a small whole number, though its parts are too large to be folded. Else null.
+OwnedTerm WholeRatioOfFactorials(Term quotient) {
+  constexpr double kLargest = 1e12, kRoundingShare = 2e-15;
+  const auto isFactorial = [](Term part) { return Is(part, Kind::Factorial); };
+  if (!IsMadeOfFactorials(quotient) || !Contains(quotient, isFactorial)) return {};
+  const double value = FiniteValueOf(quotient).value_or(0).re;
+  const double size = std::max(value, 1 / value), whole = std::round(size);
+  if (!(size < kLargest) || std::abs(size - whole) > kRoundingShare * size) return {};
+  return value < 1 && whole > 1 ? Int(1) / Real(whole) : Real(whole);
+}
+
 }  // namespace
 
 bool AwaitsOperand(Term term) {
@@ -362,6 +379,7 @@ OwnedTerm SimplifyProduct(OwnedTerm term) {
 }
 
 OwnedTerm SimplifyQuotient(OwnedTerm term) {
+  if (OwnedTerm ratio = WholeRatioOfFactorials(term)) return ratio;
   term = WithLikeFactorsMerged(std::move(term));
   return Is(term, Kind::Product) ? Simplified(std::move(term)) : std::move(term);
 }

@@ -21,6 +21,9 @@ constexpr int kFactorsWithoutQuestion = 3;
 constexpr int kMaxFactors = 50;
 constexpr int kMaxUnknowns = 128;
 constexpr int kUnknownsSolvedExactly = 3;
+// With names in its coefficients, the work on a system grows as the factorial of its size.
+constexpr int kUnknownsAlwaysTried = 6;
+constexpr std::size_t kLargestSystem = 800;  // in nodes
 constexpr int kMaxExpandPasses = 10;
 BigExpandAnswer gPartialFractionAnswer = BigExpandAnswer::No;
 
@@ -150,7 +153,8 @@ bool IsSingular(Term a, Term b) {
 }
 
 Terms SolveSymbolically(OwnedTerm a, OwnedTerm b) {
-  if (IsSingular(a, b)) return {};
+  const bool isTooLarge = ChildCount(b) > kUnknownsAlwaysTried && NodeCount(a) > kLargestSystem;
+  if (isTooLarge || IsSingular(a, b)) return {};
   OwnedTerm solution(MatrixInverse(a.release()));
   InsertTermChild(solution, 0, b.release());
   for (int pass = 0; pass < kMaxExpandPasses; ++pass) {
@@ -209,6 +213,9 @@ Term PartialFractions(Term numerator, Term denominator) {
   const int degree = ReadPolynomials(factors);
   const Polynomial top = Polynomial::of(CopyTerm(numerator));
   if (degree <= 1 || top.degree() >= degree) return nullptr;
+
+  const auto isRootOfName = [](Term part) { return IsRootKind(part) && !FiniteValueOf(part); };
+  if (degree > kUnknownsAlwaysTried && Contains(denominator, isRootOfName)) return nullptr;
 
   const Unknowns unknowns = UnknownsOf(factors);
   Terms fractions = Solve(unknowns, top);

@@ -138,10 +138,14 @@ OwnedTerm SimplifyNegatedBasePower(OwnedTerm& base, OwnedTerm& e) {
   const bool whole = IsSignedIntegerTerm(e);
   const bool odd = whole && IsOdd(TermToInteger(e));
 
-  // (-w)^e -> (-1)^e w^e    e whole or w positive; e not large, or a tower of such powers would
-  // double at every storey
+  const auto fraction = AsFraction(e);
+  const bool isOddRoot =
+      fraction && IsOdd(fraction->denominator) && CountsAsPositive(Child(base, 0));
+
+  // (-w)^e -> (-1)^e w^e    e whole, the root odd or w positive; e not large, or a tower of such
+  // powers would double at every storey
   constexpr std::size_t kLargestRepeatedExponent = 100;
-  if (!odd && GivesUpItsSign(Child(base, 0)) && (whole || SplitsUnderRoot(base)) &&
+  if (!odd && GivesUpItsSign(Child(base, 0)) && (whole || isOddRoot || SplitsUnderRoot(base)) &&
       NodeCount(e) <= kLargestRepeatedExponent) {
     OwnedTerm sign = Pow(Int(-1), Copy(e));
     return std::move(sign) * Pow(Take(base, 0), std::move(e));

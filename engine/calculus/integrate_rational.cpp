@@ -50,6 +50,8 @@ OwnedTerm IntegrateByPartialFractions(Term x, const Polynomial& n, const Polynom
     ChangeChildren(fractions, [&](OwnedTerm f) { return Integrated(x, Simplified(std::move(f))); });
     return NegatedIf(negative, std::move(fractions));
   }
+  // Factors that led nowhere are no better to read than what they came from.
+  if (Contains(denominator, IsImaginaryUnit)) denominator = NegatedIf(negative, Written(m));
   OwnedTerm quotient = std::move(numerator) / std::move(denominator);
   return NegatedIf(negative, Own(WrapUnevaluatedIntegral(x, quotient.release())));
 }

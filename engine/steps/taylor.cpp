@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <vector>
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/recognize.h"
 #include "engine/numeric/rounding.h"
@@ -69,14 +71,92 @@ bool IsNotFinite(Term term) {
 }
 
 // Null where the derivative has no finite value. UnCalculate would take a tiny number for 0.
-OwnedTerm SeriesCoefficient(Term derivative, int i, const TaylorParameters& p) {
-  const auto exact = [](OwnedTerm value) {
-    return Contains(value, IsTinyReal) ? std::move(value) : UnCalculated(std::move(value));
-  };
+OwnedTerm SeriesCoefficient(Term derivative, const TaylorParameters& p) {
   OwnedTerm value = Calculated(WithoutRoundingNoise(Substituted(derivative, p.variable, p.point)));
   if (Contains(value, IsNotFinite) || Contains(SimplifiedTwice(Copy(value)), IsNotFinite))
     return {};
-  return exact(Calculated(exact(std::move(value)) / Unary(Kind::Factorial, Int(i))));
+  return Contains(value, IsTinyReal) ? std::move(value) : UnCalculated(std::move(value));
+}
+
+// (2 a b/c)^n -> a^n b^n/c^n throughout the factors, the numbers going into `number`. The quotient
+// rule squares whole denominators, and Simplify collects no terms whose numbers stand on a bar.
+OwnedTerm WithoutNumbers(OwnedTerm term, int n, double& number) {
+  CheckRecursionDepth(term);
+  if (Is(term, Kind::Integer) || Is(term, Kind::Real)) {
+    number *= std::pow(TermToDouble(term), n);
+    return Int(1);
+  }
+  if (Is(term, Kind::Negation)) {
+    if (IsOdd(n)) number = -number;
+    return WithoutNumbers(Take(term, 0), n, number);
+  }
+  if (Is(term, Kind::Power) && Is(Child(term, 1), Kind::Integer))
+    if (const auto both = CheckedMultiply(n, IntegerValue(Child(term, 1))))
+      return WithoutNumbers(Take(term, 0), *both, number);
+  if (TermClass(term) > NameClass::Variable) return Pow(std::move(term), n);
+  if (Is(term, Kind::Quotient))
+    return WithoutNumbers(Take(term, 0), n, number) * WithoutNumbers(Take(term, 1), -n, number);
+  if (!Is(term, Kind::Product)) return Pow(std::move(term), n);
+  ChangeChildren(term, [&](OwnedTerm part) { return WithoutNumbers(std::move(part), n, number); });
+  return term;
+}
+
+// The sum, divided by a number, with its like terms collected.
+OwnedTerm CollectedOver(Terms summands, int divisor) {
+  Terms shapes;
+  std::vector<double> numbers;
+  for (OwnedTerm& summand : summands) {
+    double number = 1;
+    OwnedTerm shape = FullySimplified(WithoutNumbers(std::move(summand), 1, number));
+    const auto isLike = [&](Term known) { return TermsEqual(known, shape); };
+    const std::size_t k = std::ranges::find_if(shapes, isLike) - shapes.begin();
+    if (k == shapes.size()) {
+      shapes.push_back(std::move(shape));
+      numbers.push_back(0);
+    }
+    numbers[k] += number;
+    if (std::abs(numbers[k]) < gNumericTolerance * std::abs(number)) numbers[k] = 0;
+  }
+  Terms collected;
+  for (std::size_t k = 0; k < shapes.size(); ++k)
+    if (numbers[k] != 0) collected.push_back(Real(numbers[k] / divisor) * std::move(shapes[k]));
+  return Joined(Kind::Sum, std::move(collected));
+}
+
+// (a + b) c/d -> a c/d, b c/d. Constants, denominators and powers stay closed.
+Terms Summands(OwnedTerm term, Term x) {
+  CheckRecursionDepth(term);
+  Terms summands;
+  if (Is(term, Kind::Sum) && !IsFreeOf(term, x)) {
+    for (OwnedTerm& part : TakeChildren(term)) Append(summands, Summands(std::move(part), x));
+  } else if (Is(term, Kind::Negation) || Is(term, Kind::Quotient)) {
+    for (OwnedTerm& part : Summands(Take(term, 0), x))
+      summands.push_back(Own(SetChild(CopyTerm(term), 0, part.release())));
+  } else if (Is(term, Kind::Product)) {
+    summands.push_back(Int(1));
+    for (OwnedTerm& factor : TakeChildren(term)) {
+      const Terms lefts = std::exchange(summands, {}), rights = Summands(std::move(factor), x);
+      if (lefts.size() * rights.size() > kMaxChildren) oRaiseError(Message::TooManyTerms);
+      for (Term left : lefts)
+        for (Term right : rights) summands.push_back(Copy(left) * Copy(right));
+    }
+  } else {
+    summands.push_back(std::move(term));
+  }
+  return summands;
+}
+
+// f^(i)/i! from f^(i-1)/(i-1)!. As a flat sum its like terms are collected; left nested, it would
+// grow threefold with every order. A part that cannot be worked out is returned alone.
+OwnedTerm NextDerivative(OwnedTerm f, Term x, int i) {
+  Terms summands;
+  for (OwnedTerm& part : Operands(Kind::Sum, std::move(f))) {
+    OwnedTerm slope = SimplifiedOnce(Unary(Kind::Derivative, Copy(x)) * std::move(part));
+    if (FindOperatorOver(x, slope)) slope = FullySimplified(std::move(slope));
+    if (FindOperatorOver(x, slope)) return slope;
+    Append(summands, Summands(std::move(slope), x));
+  }
+  return CollectedOver(std::move(summands), i);
 }
 
 // The sum of f^(i)(a)/i! (x - a)^i
@@ -85,11 +165,10 @@ OwnedTerm TaylorSeriesTerms(OwnedTerm f, const TaylorParameters& p) {
   OwnedTerm derivative = WithDefinitionsOpened(Copy(f), x);
   Terms series;
   for (int i = 0; i < p.terms; ++i) {
-    if (i > 0)
-      derivative = SimplifiedOnce(Unary(Kind::Derivative, Copy(x)) * std::move(derivative));
+    if (i > 0) derivative = NextDerivative(std::move(derivative), x, i);
     if (FindOperatorOver(x, derivative)) derivative = FullySimplified(std::move(derivative));
     if (!IsWorkedOut(derivative, x)) break;
-    OwnedTerm coefficient = SeriesCoefficient(derivative, i, p);
+    OwnedTerm coefficient = SeriesCoefficient(derivative, p);
     if (!coefficient) {
       ReportErrorAtTerm(Message::TaylorCutShort, f);
       break;
