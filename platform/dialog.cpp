@@ -125,6 +125,13 @@ void Dialog::show() {
   Pump();
 }
 
+void Dialog::showAsSplash() {
+  native_->box->setWindowFlags(Qt::SplashScreen | Qt::WindowDoesNotAcceptFocus);
+  native_->box->setAttribute(Qt::WA_ShowWithoutActivating);
+  DispatchModalEvents(this);
+  native_->box->show();
+}
+
 void Dialog::serve() {
   Pump();
   DispatchModalEvents(this);

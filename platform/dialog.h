@@ -63,8 +63,8 @@ struct ItemState {
 using ItemPainter = std::function<void(int index, ItemState, Bitmap&)>;
 
 // It receives a Command for each thing the user does; Esc and the close box count as a click on
-// the Cancel button or, without one, on OK. An operation on an id that names no control of the
-// right kind does nothing and answers nothing.
+// the Cancel button. Without one, Esc does nothing and the close box counts as OK. An operation on
+// an id that names no control of the right kind does nothing and answers nothing.
 class Dialog : public Receiver {
  public:
   Dialog(const DialogTemplate& layout, Procedure procedure);
@@ -76,6 +76,8 @@ class Dialog : public Receiver {
   // Shows it and returns; serve() then dispatches what the user has done to it since.
   void show();
   void serve();
+  // Without a frame, and leaving the keyboard and the other windows as they are.
+  void showAsSplash();
 
   int id() const;
   Rect outerBox() const;  // on the screen

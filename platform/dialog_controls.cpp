@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QComboBox>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -33,6 +34,11 @@ class DialogWidget : public QDialog {
 
   void reject() override {
     PostCommand(dialog_, dialog_.has(kCancelButton) ? kCancelButton : kOkButton, Notify::Clicked);
+  }
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    if (event->key() != Qt::Key_Escape || dialog_.has(kCancelButton)) QDialog::keyPressEvent(event);
   }
 
  private:

@@ -29,6 +29,8 @@
 #include "shell/dialogs/dialogs.h"
 #include "shell/dispatcher.h"
 #include "shell/frame.h"
+#include "shell/help/help_menu.h"
+#include "shell/help/splash.h"
 #include "shell/idle.h"
 #include "shell/keyboard.h"
 #include "shell/palettes/hover_tips.h"
@@ -66,6 +68,7 @@ void InitEngineAndEditorState() {
   InitKeyboardTables();
   InitPalettes();
   InitHoverTips();
+  InstallHelp();
   gShellCalls.openFile = OpenNotebookOrNew;
   gViewCalls.closeActiveDocument = CloseActiveDocument;
   gViewCalls.requestQuit = [] { RequestQuit(false); };
@@ -155,9 +158,8 @@ bool CQVApp::fInitApplication(std::span<const std::string> arguments) {
     InitEngineAndEditorState();
     CreateMainFrame();
     CreateToolbars();
-    ShowSplash();
-    WaitAndCloseSplash();
     OpenPendingFiles();
+    if (platform::HasDisplay()) ShowSplash();
   });
   if (error != Message::None) oShowErrorMessage(error);
   gStartingUp = false;
@@ -174,7 +176,7 @@ void CQVApp::Run() {
   platform::WatchSession({[this] { return AgreeToEndSession(); }, RescueNotebooks});
   while (!gQuitRequested) {
     if (const std::optional<platform::Event> event = platform::TakeEvent()) {
-      platform::Dispatch(*event);
+      DispatchPastSplash(*event);
       if (event->kind != platform::EventKind::Timer && event->kind != platform::EventKind::Paint)
         QuickenTicks();
     } else {
@@ -187,6 +189,7 @@ void CQVApp::Run() {
 
 CQVApp::~CQVApp() {
   if (!started_) return;
+  CloseSplash();
   if (!RequestQuit(false)) RequestQuit(true);
   StopTickTimer();
   FreeHoverTips();

@@ -10,6 +10,7 @@
 #include "portable/ui/application.h"
 #include "portable/ui/cursor.h"
 #include "portable/ui/menus.h"
+#include "shell/help/help_menu.h"
 #include "shell/keyboard.h"
 #include "shell/main_menu.h"
 #include "shell/menu_commands.h"
@@ -21,8 +22,8 @@
 namespace {
 
 constexpr MenuActions (*kActionLists[])() = {
-    ShellMenuActions, PaletteMenuActions, ToolbarMenuActions,
-    TableMenuActions, ComputeMenuActions, GraphMenuActions,
+    ShellMenuActions,   PaletteMenuActions, ToolbarMenuActions, TableMenuActions,
+    ComputeMenuActions, GraphMenuActions,   HelpMenuActions,
 };
 
 const std::map<int, MenuAction>& Actions() {

@@ -57,11 +57,6 @@ bool IsHelpKey(const KeyPress& press) {
   return press.key == Key::F1 && !press.modifiers.control && !press.modifiers.alt;
 }
 
-void ShowHelpTopicWithoutVersion(std::string_view topic) {
-  const std::string address = oWebTopicAddress(topic);
-  oShellExecuteOpen(address.substr(0, address.find("&ver=")));
-}
-
 void SetImeCompositionPosition(int x, int y) {
   if (gActiveWindow) gActiveWindow->setCaretPlace({x, y, x + 1, y + 1});
 }
@@ -155,7 +150,7 @@ bool PreTranslateKeyMessage(const KeyPress& press) {
   DismissHoverTip();
   if (oDialogIsUp() || !gActiveWindow) return false;
   if (IsHelpKey(press)) {
-    ShowHelpTopicWithoutVersion(press.modifiers.shift ? "userslib" : "faq");
+    oShowHelpTopic(press.modifiers.shift ? "userslib" : "faq");
     return true;
   }
   if (press.accent && gActiveWindow->deadKey(press.accent, true))

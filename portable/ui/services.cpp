@@ -10,11 +10,13 @@
 #include "platform/prompts.h"
 #include "platform/queue.h"
 #include "platform/system.h"
+#include "platform/text_encoding.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"
+#include "portable/ui/dialogs/message_box.h"
 #include "portable/ui/file_kinds.h"
 #include "portable/ui/library_strings.h"
 #include "portable/ui/window.h"
@@ -27,6 +29,15 @@ bool LanguageCodeInList(std::string_view code, std::string_view list) {
   for (; !list.empty(); list.remove_prefix(kLanguageCodeLength))
     if (code.starts_with(list.substr(0, kLanguageCodeLength))) return true;
   return false;
+}
+
+void ShowAddressToCopy(const std::string& address) {
+  constexpr int kAddressEdit = 1383;
+  const auto init = [&] {
+    oSetDlgText(kAddressEdit, platform::FromUtf8(address));
+    oSetDlgEditSel(kAddressEdit, 0, static_cast<int>(address.size()));
+  };
+  oRunModalDialog(DialogId::TryItYourself, {.init = init});
 }
 
 }  // namespace
@@ -62,10 +73,13 @@ std::string oWebTopicAddress(std::string_view topic) {
 
 void oShowHelpTopic(std::string_view topic) {
   const std::string folder = oFindProgramFile("faqtower");
-  if (oFileTypeOfPath(folder) == FileKind::Folder)
-    oShellOpen(folder + '/' + std::string(topic) + "/index.html");
-  else
-    oShellExecuteOpen(oWebTopicAddress(topic));
+  const bool isLocal = oFileTypeOfPath(folder) == FileKind::Folder;
+  const std::string page =
+      isLocal ? folder + '/' + std::string(topic) + "/index.html" : oWebTopicAddress(topic);
+  if (isLocal && !oFileExists(page))
+    oShowErrorMessage(Message::FileNotFound);
+  else if (!oShellExecuteOpen(page))
+    ShowAddressToCopy(isLocal ? "file://" + page : page);
 }
 
 void oAskAndShowHelpTopic(std::string_view text, std::string_view topic) {

@@ -17,7 +17,8 @@ char DetectLanguageGroup(std::string_view code);
 
 // The web site's page on a topic, such as "faq", for this version and language.
 std::string oWebTopicAddress(std::string_view topic);
-// The local page when the help folder is installed, else the web site's.
+// The local page when the help folder is installed, else the web site's. When no browser opens,
+// the user gets the address to copy.
 void oShowHelpTopic(std::string_view topic);
 // The same, if the user agrees to it after reading the text.
 void oAskAndShowHelpTopic(std::string_view text, std::string_view topic);

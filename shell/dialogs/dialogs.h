@@ -2,6 +2,8 @@
 // is what it answers.
 #pragma once
 
+#include <string>
+
 #include "boxes/font_rule.h"
 #include "notebook/prefs.h"
 
@@ -9,6 +11,7 @@ bool RunNotebookFontDialog(NotebookFontDialogRecord& record);
 bool RunFontSizeStyleDialog(FontRuleDialogRecord& record);
 bool RunKeystrokePrefsDialog(KeystrokePrefsRecord& record);
 bool RunPreferenceDialog(PrefGroup group, NotebookPrefs& prefs);
+bool RunPrinterResolutionDialog(std::string& dotsPerInch);
 
 void ShowAboutBox();
 void ShowNotebookInfo();

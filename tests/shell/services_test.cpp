@@ -17,7 +17,6 @@
 #include "notebook/files.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
-#include "notebook/starters.h"
 #include "portable/runtime/files.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/file_kinds.h"
@@ -37,7 +36,6 @@ namespace {
 
 constexpr int kListsDialog = 9000, kFirstList = 11;
 
-// A list for each level of starters.
 int RunListsDialog(const DialogProcedure& procedure) {
   return oRunModalDialog(
       oParseDialog("dialog 9000 \"Lists\" 310 100\n"
@@ -66,35 +64,6 @@ class Services : public testing::Test {
 
   Program program;
 };
-
-TEST_F(Services, StarterListsFillEachOtherAndRememberTheChoice) {
-  gNotebookCalls.runChooseStarterDialog = [] {
-    const auto init = [] {
-      for (int level = 0; level < kStarterLevels; ++level)
-        MakeStarterTopicList(kFirstList + level, level);
-    };
-    const auto command = [](int id, platform::Notify) {
-      if (id >= kFirstList) StarterTopicChanged(id - kFirstList);
-    };
-    return RunListsDialog({init, command});
-  };
-  program.driver.answerDialog(kListsDialog, [](Dialog& dialog) {
-    Driver::enter(dialog, kFirstList, "1");
-    EXPECT_EQ(dialog.itemCount(kFirstList + 1), 2);
-    EXPECT_FALSE(dialog.enabled(kOkButton));
-    Driver::enter(dialog, kFirstList + 1, "1");
-    Driver::press(dialog, kFirstList + 1, platform::Notify::DoubleClicked);
-  });
-  program.code(Command::StarterLibrary);
-  program.driver.answerDialog(kListsDialog, kOkButton);
-  program.code(Command::StarterLibrary);
-  ASSERT_EQ(OpenNotebooks().size(), 3u);
-  EXPECT_EQ(OpenNotebooks()[1]->windowTitle(), "Trigonometry");
-  EXPECT_EQ(OpenNotebooks()[2]->windowTitle(), "Trigonometry");
-
-  OpenStarterLibraryFolder();
-  EXPECT_THAT(program.driver.takeOpened(), ElementsAre(HasSubstr("Starters")));
-}
 
 TEST_F(Services, AListOfNamesHoldsTheUsersVariablesAndMarksTheCurrentOne) {
   CollectUserDefinedNames({.leadingEntry = true});

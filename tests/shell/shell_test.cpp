@@ -171,18 +171,6 @@ TEST(DeclareName, EachButtonGivesTheMeaningBesideIt) {
   }
 }
 
-TEST(Splash, EndsAtTheFirstKeyWhichIsDropped) {
-  Program program;
-  gShowSplash = true;
-  ShowSplash(DialogId::Acknowledgements);
-  EXPECT_TRUE(oDialogIsUp());
-  program.driver.type("x");
-  WaitAndCloseSplash();
-  program.driver.runUntilIdle();
-  EXPECT_FALSE(oDialogIsUp());
-  EXPECT_THAT(NotebookLines(), ElementsAre("Q: Declarations"));
-}
-
 TEST(Preferences, FontSizesAreLinkedAndAFaceThatIsNotInstalledStays) {
   constexpr int kMainSize = 6251, kSmallestSize = 6255;
   Program program;

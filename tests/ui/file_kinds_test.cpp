@@ -89,6 +89,7 @@ TEST_F(FolderTest, OnlyAFileThatExistsIsOpened) {
 }
 
 TEST_F(FolderTest, LocalHelpComesBeforeTheWeb) {
+  const ScopedSet notInstalled(gProgramPaths.sharedFolder, folder);
   oShowHelpTopic("faq");
   const std::string page = make("faqtower/faq/index.html");
   for (const int button : {platform::kOkButton, platform::kCancelButton}) {
@@ -96,6 +97,7 @@ TEST_F(FolderTest, LocalHelpComesBeforeTheWeb) {
     oAskAndShowHelpTopic("Look it up?", "faq");
   }
   oShowHelpTopic("gallery");
+  EXPECT_EQ(driver.takeMessages().size(), 1u);
   EXPECT_THAT(
       driver.takeOpened(),
       ElementsAre(::testing::MatchesRegex(

@@ -17,19 +17,11 @@
 
 namespace {
 
-constexpr platform::Point kNeverPlaced{-1, -1};
-
 int gModalDepth = 0;
 std::map<int, platform::Point> gDialogPlaces;
 
 void EnableWindows(bool enabled) {
   for (oWindow* window : gPaneList.objects()) window->nativeWindow()->enable(enabled);
-}
-
-std::optional<DialogResource> LoadDialog(DialogId id) {
-  const auto files = oResourceFilesIn(oFormat("dialogs/%d-", static_cast<int>(id)));
-  if (files.empty()) return std::nullopt;
-  return oParseDialog(files.front().bytes);
 }
 
 // The control's text without blanks around it or a plus sign before it.
@@ -50,6 +42,12 @@ std::vector<int> EntryPositions(PopupMenu menu) {
 }
 
 }  // namespace
+
+std::optional<DialogResource> oLoadDialog(DialogId id) {
+  const auto files = oResourceFilesIn(oFormat("dialogs/%d-", static_cast<int>(id)));
+  if (files.empty()) return std::nullopt;
+  return oParseDialog(files.front().bytes);
+}
 
 bool oDialogIsUp() { return gModalDepth > 0 || gCurrentDialog; }
 
@@ -100,7 +98,7 @@ void DialogSession::endIfDecided() {
 }
 
 int oRunModalDialog(DialogId id, const DialogProcedure& procedure) {
-  const std::optional<DialogResource> resource = LoadDialog(id);
+  const std::optional<DialogResource> resource = oLoadDialog(id);
   return resource ? oRunModalDialog(*resource, procedure) : -1;
 }
 
@@ -110,7 +108,7 @@ int oRunModalDialog(const DialogResource& resource, const DialogProcedure& proce
 }
 
 oModelessDialog::oModelessDialog(DialogId id, DialogProcedure procedure) {
-  if (const std::optional<DialogResource> resource = LoadDialog(id)) {
+  if (const std::optional<DialogResource> resource = oLoadDialog(id)) {
     session_ = std::make_unique<DialogSession>(*resource, std::move(procedure));
     session_->dialog().show();
   }

@@ -24,6 +24,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -82,6 +83,7 @@ struct DialogResource {
 };
 // Throws std::invalid_argument at a bad line.
 DialogResource oParseDialog(std::string_view text);
+std::optional<DialogResource> oLoadDialog(DialogId id);
 int oRunModalDialog(const DialogResource& resource, const DialogProcedure& procedure);
 
 class DialogSession;
@@ -100,7 +102,8 @@ class oModelessDialog {
   std::unique_ptr<DialogSession> session_;
 };
 
-// (-1, -1) becomes the place that centres it; the place is then kept on the screen.
+inline constexpr platform::Point kNeverPlaced{-1, -1};
+// kNeverPlaced becomes the place that centres it; the place is then kept on the screen.
 void oPlaceDialog(platform::Dialog& dialog, platform::Point& place);
 platform::Point DialogUnitsToPixels(platform::Point units);
 

@@ -1,0 +1,4 @@
+// The pictures of the help dialogs, the About box and the splash.
+#pragma once
+
+void RegisterHelpPictures();
