@@ -1,4 +1,4 @@
-// The yardstick for ExpandPowerOfSum: echo 'time(expand((x+y+z+1)^16));' | ginsh
+// The yardstick for the expansions: echo 'time(expand((x+y+z+1)^16));' | ginsh
 #include <benchmark/benchmark.h>
 
 #include <random>
@@ -27,6 +27,11 @@ void Measure(benchmark::State& state, Term (*step)(Term), const std::string& tex
 
 void ExpandPowerOfSum(benchmark::State& state) { Measure(state, ExpandTerm, "^(+(x,y,z,1),16)"); }
 BENCHMARK(ExpandPowerOfSum)->Unit(benchmark::kMillisecond);
+
+void ExpandProductOfPowers(benchmark::State& state) {
+  Measure(state, ExpandTerm, "*(^(+(x,1),6),^(+(x,-(2)),5),^(+(^(x,2),3),3))");
+}
+BENCHMARK(ExpandProductOfPowers)->Unit(benchmark::kMillisecond);
 
 // Monomials, functions, quotients and numbers, whose exponents are below the second argument.
 void SimplifyMixedSum(benchmark::State& state) {

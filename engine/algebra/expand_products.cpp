@@ -99,10 +99,16 @@ Terms ExpandIntegerPowers(Terms factors) {
 
 OwnedTerm MultiplyFromTheRight(Terms factors) {
   if (factors.empty()) return Int(1);
+  for (auto factor = factors.rbegin(); factor != factors.rend(); ++factor)
+    *factor = SimplifiedIfAuto(ExpandedAsChild(std::move(*factor)));
+  if (gRepeatSimplify && factors.size() > 2)
+    if (OwnedTerm sum = ProductOfPolynomials(std::vector<Term>(factors.begin(), factors.end())))
+      return Simplified(std::move(sum));
+
   const auto takeLast = [&] {
     OwnedTerm factor = std::move(factors.back());
     factors.pop_back();
-    return SimplifiedIfAuto(ExpandedAsChild(std::move(factor)));
+    return factor;
   };
   OwnedTerm product = takeLast();
   while (!factors.empty()) {

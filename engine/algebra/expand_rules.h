@@ -17,3 +17,6 @@ OwnedTerm ExpandOverIndex(Term body, Term iterator);
 // sum^n written down at once by the multinomial theorem; null unless every summand is a number
 // times whole powers of names. The sum is only lent.
 OwnedTerm MultinomialExpansion(Term sum, int n);
+// The product of such sums, multiplied out and collected; null unless every coefficient stays
+// exact.
+OwnedTerm ProductOfPolynomials(std::span<const Term> sums);

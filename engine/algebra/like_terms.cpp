@@ -12,6 +12,8 @@ using namespace formula;
 
 namespace {
 
+bool IsWhole(const std::optional<Fraction>& f) { return f && f->denominator == 1; }
+
 // A larger real is a decimal with an exponent, of which nobody expects the last units.
 bool IsExactWhole(double x) { return std::abs(x) < kFirstInexactWhole && x == std::floor(x); }
 
@@ -51,6 +53,14 @@ bool Coefficient::add(const Coefficient& other, int sign) {
 }
 
 bool Coefficient::multiply(const Coefficient& other, int sign) {
+  // Nearly all products are of two small whole numbers.
+  if (sign > 0 && IsWhole(exact_) && IsWhole(other.exact_)) {
+    const std::int64_t product = std::int64_t{exact_->numerator} * other.exact_->numerator;
+    if (std::abs(product) < INT32_MAX) {
+      exact_->numerator = static_cast<std::int32_t>(product);
+      return true;
+    }
+  }
   const double approximate = sign > 0 ? value() * other.value() : value() / other.value();
   if (std::isnormal(value()) && std::isnormal(other.value()) && !std::isnormal(approximate))
     return false;

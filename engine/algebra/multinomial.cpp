@@ -1,4 +1,4 @@
-// (a + b + ...)^n = the sum of n!/(j! k! ...) a^j b^k ... over all j + k + ... = n
+// Powers and products of sums of monomials, multiplied out on their exponents rather than as terms.
 #include <algorithm>
 #include <cmath>
 
@@ -6,6 +6,7 @@
 #include "engine/algebra/like_terms.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/match.h"
+#include "engine/terms/memo.h"
 
 using namespace formula;
 
@@ -14,36 +15,106 @@ namespace {
 // Keeps the exponents of the result far inside an integer.
 constexpr int kMaxDegree = 1000;
 
-// A number times a whole power of each name.
-struct Monomial {
-  Coefficient number{Fraction{1, 1}};
-  std::vector<std::pair<int, int>> powers;  // the name's position, its exponent
+struct PowerOfName {
+  int name;  // its position among the names
+  int exponent;
+  bool operator==(const PowerOfName&) const = default;
 };
 
-class Multinomial {
+// A number times whole powers of names, which stand in the order of their positions.
+struct Monomial {
+  void multiply(PowerOfName power) {
+    const auto place = std::ranges::lower_bound(powers, power.name, {}, &PowerOfName::name);
+    if (place != powers.end() && place->name == power.name)
+      place->exponent += power.exponent;
+    else if (power.exponent > 0)
+      powers.insert(place, power);
+  }
+
+  // False when the number leaves the range of the reals, or would be rounded.
+  bool multiply(const Monomial& other) {
+    for (const PowerOfName power : other.powers) multiply(power);
+    return number.multiply(other.number);
+  }
+
+  Coefficient number{Fraction{1, 1}};
+  std::vector<PowerOfName> powers;
+};
+using Monomials = std::vector<Monomial>;
+
+// The order that Simplify gives to monomials in variables. It has the last word, but need not sort
+// what it finds in order.
+bool ComesBefore(const Monomial& a, const Monomial& b) {
+  const auto [p, q] =
+      std::mismatch(a.powers.rbegin(), a.powers.rend(), b.powers.rbegin(), b.powers.rend());
+  if (p != a.powers.rend() && q != b.powers.rend())
+    return p->name != q->name ? p->name < q->name : p->exponent > q->exponent;
+  // y z, x y z, z, 1
+  const std::size_t m = a.powers.size(), n = b.powers.size();
+  return std::min(m, n) <= 1 ? m > n : m < n;
+}
+
+Monomials Collected(Monomials monomials) {
+  std::ranges::stable_sort(monomials, ComesBefore);
+  Monomials collected;
+  collected.reserve(monomials.size());
+  for (Monomial& next : monomials) {
+    const bool isLike = !collected.empty() && collected.back().powers == next.powers;
+    if (!isLike || !collected.back().number.add(next.number, 1))
+      collected.push_back(std::move(next));
+  }
+  std::erase_if(collected, [](const Monomial& m) { return m.number.value() == 0; });
+  return collected;
+}
+
+// Turns sums into monomials and back. The sums must outlive it.
+class MonomialReader {
  public:
-  // False when a summand is no monomial.
-  bool read(Term sum) {
-    return std::ranges::all_of(
-        Children(sum), [&](Term summand) { return readFactor(summand, summands_.emplace_back()); });
+  explicit MonomialReader(std::span<const Term> sums) {
+    for (Term sum : sums) noteNames(sum);
+    std::ranges::sort(names_,
+                      [](Term a, Term b) { return CompareProductFactors(a, b) == Order::Before; });
   }
 
-  // Before like terms are collected.
-  double termCount(int n) const {
-    double count = 1;
-    for (int k = 1; k <= n; ++k) count = count * (summands_.size() - 1 + k) / k;
-    return count;
+  std::span<const Term> names() const { return names_; }
+
+  // Nothing when a summand is no monomial.
+  std::optional<Monomials> read(Term sum) const {
+    Monomials monomials;
+    monomials.reserve(ChildCount(sum));
+    for (Term summand : Children(sum))
+      if (!readFactor(summand, monomials.emplace_back())) return std::nullopt;
+    return monomials;
   }
 
-  // Null when a coefficient leaves the range of the reals.
-  OwnedTerm raise(int n) {
-    exponents_.assign(names_.size(), 0);
-    if (!distribute(0, n, Coefficient(Fraction{1, 1}))) return {};
-    return Joined(Kind::Sum, std::move(result_));
+  OwnedTerm write(const Monomials& monomials) const {
+    Terms summands;
+    summands.reserve(monomials.size());
+    for (const Monomial& monomial : monomials) summands.push_back(write(monomial));
+    OwnedTerm sum = Joined(Kind::Sum, std::move(summands));
+    // With it, the first pass of Simplify can tell that there is no need for a second.
+    Fingerprint(sum);
+    return sum;
   }
 
  private:
-  bool readFactor(Term term, Monomial& monomial) {
+  static bool IsScalarName(Term term) {
+    return Is(term, Kind::DeclaredName) && Is(term, Predefined::None) &&
+           TermClass(term) <= NameClass::Variable;
+  }
+
+  std::size_t positionOf(Term name) const {
+    return std::ranges::find(names_, DeclarationOf(name), [](Term n) { return DeclarationOf(n); }) -
+           names_.begin();
+  }
+
+  void noteNames(Term term) {
+    if (IsScalarName(term) && positionOf(term) == names_.size()) names_.push_back(term);
+    if (IsNaryTerm(term) || Is(term, Kind::Negation) || Is(term, Kind::Power))
+      for (Term child : Children(term)) noteNames(child);
+  }
+
+  bool readFactor(Term term, Monomial& monomial) const {
     if (Is(term, Kind::Negation))
       return monomial.number.multiply(Coefficient(Fraction{-1, 1})) &&
              readFactor(Child(term, 0), monomial);
@@ -56,76 +127,109 @@ class Multinomial {
     const bool raised = Is(term, Kind::Power) && Is(Child(term, 1), Kind::Integer);
     const int exponent = raised ? IntegerValue(Child(term, 1)) : 1;
     Term name = raised ? Child(term, 0) : term;
-    if (!Is(name, Kind::DeclaredName) || !Is(name, Predefined::None) || exponent > kMaxDegree ||
-        TermClass(name) > NameClass::Variable)
-      return false;
-    monomial.powers.emplace_back(positionOf(name), exponent);
+    if (!IsScalarName(name) || exponent > kMaxDegree) return false;
+    monomial.multiply(PowerOfName{static_cast<int>(positionOf(name)), exponent});
     return true;
   }
 
-  int positionOf(Term name) {
-    const auto known = std::ranges::find_if(names_, [&](Term n) { return TermsEqual(n, name); });
-    if (known != names_.end()) return known - names_.begin();
-    names_.push_back(name);
-    return names_.size() - 1;
-  }
-
-  // Shares out the remaining n factors among the summands from `first` on.
-  bool distribute(std::size_t first, int n, const Coefficient& number) {
-    if (n == 0) emit(number);
-    for (std::size_t i = first; n > 0 && i < summands_.size(); ++i)
-      if (!takeSummand(i, n, number)) return false;
-    return true;
-  }
-
-  // The cases in which this is the next summand to be taken: k times, in (n over k) ways.
-  bool takeSummand(std::size_t index, int n, Coefficient number) {
-    const Monomial& summand = summands_[index];
-    double ways = 1;
-    for (int k = 1; k <= n; ++k) {
-      ways = std::round(ways * (n - k + 1) / k);
-      addExponents(summand, 1);
-      if (!number.multiply(summand.number)) return false;
-      Coefficient counted = number;
-      if (!counted.multiply(wholeNumber(ways)) || !distribute(index + 1, n - k, counted))
-        return false;
-    }
-    addExponents(summand, -n);
-    return true;
-  }
-
-  static Coefficient wholeNumber(double n) {
-    return n < INT32_MAX ? Coefficient(Fraction{static_cast<std::int32_t>(n), 1}) : Coefficient(n);
-  }
-
-  void addExponents(const Monomial& summand, int times) {
-    for (const auto& [name, exponent] : summand.powers) exponents_[name] += times * exponent;
-  }
-
-  void emit(const Coefficient& number) {
+  OwnedTerm write(const Monomial& monomial) const {
     oPollUserBreak();
     Terms factors;
-    factors.reserve(names_.size() + 1);
-    OwnedTerm signedNumber = number.term();
-    const bool negative = Is(signedNumber, Kind::Negation);
-    if (!IsOneTerm(WithoutSign(signedNumber)))
-      factors.push_back(negative ? Take(signedNumber, 0) : std::move(signedNumber));
-    for (std::size_t i = 0; i < names_.size(); ++i)
-      if (exponents_[i] > 0) factors.push_back(Pow(Copy(names_[i]), exponents_[i]));
-    result_.push_back(NegatedIf(negative, Joined(Kind::Product, std::move(factors))));
+    factors.reserve(monomial.powers.size() + 1);
+    OwnedTerm number = monomial.number.term();
+    const bool negative = Is(number, Kind::Negation);
+    if (!IsOneTerm(WithoutSign(number)))
+      factors.push_back(negative ? Take(number, 0) : std::move(number));
+    for (const auto [name, exponent] : monomial.powers)
+      factors.push_back(Pow(Copy(names_[name]), exponent));
+    return NegatedIf(negative, Joined(Kind::Product, std::move(factors)));
   }
 
   std::vector<Term> names_;
-  std::vector<Monomial> summands_;
-  std::vector<int> exponents_;  // of the term being put together
-  Terms result_;
 };
+
+// ---- Powers
+
+// Before like terms are collected.
+double TermCountOfPower(int summands, int n) {
+  double count = 1;
+  for (int k = 1; k <= n; ++k) count = count * (summands - 1 + k) / k;
+  return count;
+}
+
+Coefficient WholeNumber(double n) {
+  return n < INT32_MAX ? Coefficient(Fraction{static_cast<std::int32_t>(n), 1}) : Coefficient(n);
+}
+
+// (a + b + ...)^n = the sum of n!/(j! k! ...) a^j b^k ... over all j + k + ... = n
+// Appends each of these, times the factor. False when a coefficient cannot be held.
+bool AppendPower(Monomials& result, std::span<const Monomial> summands, int n, Monomial factor) {
+  oPollUserBreak();
+  if (n == 0) {
+    result.push_back(std::move(factor));
+    return true;
+  }
+  // The cases in which this is the next summand to be taken: k times, in (n over k) ways.
+  for (std::size_t i = 0; i < summands.size(); ++i) {
+    const auto later = summands.subspan(i + 1);
+    Monomial taken = factor;
+    double ways = 1;
+    for (int k = 1; k <= n; ++k) {
+      ways = std::round(ways * (n - k + 1) / k);
+      if (!taken.multiply(summands[i])) return false;
+      if (later.empty() && k < n) continue;
+      Monomial counted = taken;
+      if (!counted.number.multiply(WholeNumber(ways)) ||
+          !AppendPower(result, later, n - k, std::move(counted)))
+        return false;
+    }
+  }
+  return true;
+}
+
+// ---- Products
+
+// Nothing when the product is too long, or a coefficient is no longer exact.
+std::optional<Monomials> ExactProduct(const Monomials& left, const Monomials& right) {
+  if (left.size() * right.size() > kMaxChildren) return std::nullopt;
+  Monomials product;
+  product.reserve(left.size() * right.size());
+  for (const Monomial& a : left) {
+    oPollUserBreak();
+    for (const Monomial& b : right)
+      if (!product.emplace_back(b).multiply(a)) return std::nullopt;
+  }
+  product = Collected(std::move(product));
+  const auto isExact = [](const Monomial& m) { return m.number.exact().has_value(); };
+  return std::ranges::all_of(product, isExact) ? std::optional(std::move(product)) : std::nullopt;
+}
+
+// A rule such as j^2 -> -1 has to see every partial product.
+bool HasRuleForSquare(Term name) {
+  OwnedTerm square = Pow(Copy(name), 2);
+  return ApplyRules(square, RuleSet::Simplify);
+}
 
 }  // namespace
 
 OwnedTerm MultinomialExpansion(Term sum, int n) {
-  Multinomial multinomial;
   // With too many terms to hold, multiplying step by step may still collect them in time.
-  if (!multinomial.read(sum) || multinomial.termCount(n) > kMaxChildren) return {};
-  return multinomial.raise(n);
+  if (TermCountOfPower(ChildCount(sum), n) > kMaxChildren) return {};
+  const MonomialReader reader({&sum, 1});
+  const auto summands = reader.read(sum);
+  Monomials power;
+  if (!summands || !AppendPower(power, *summands, n, {})) return {};
+  std::ranges::stable_sort(power, ComesBefore);
+  return reader.write(power);
+}
+
+OwnedTerm ProductOfPolynomials(std::span<const Term> sums) {
+  const MonomialReader reader(sums);
+  std::optional<Monomials> product = Monomials(1);
+  for (Term sum : sums) {
+    const auto factor = Is(sum, Kind::Sum) ? reader.read(sum) : std::nullopt;
+    if (!factor || !(product = ExactProduct(*factor, *product))) return {};
+  }
+  return std::ranges::any_of(reader.names(), HasRuleForSquare) ? OwnedTerm()
+                                                               : reader.write(*product);
 }

@@ -146,6 +146,25 @@ constexpr auto kEvalKindTable =
         .with({Kind::Equal, Kind::NotEqual}, EvalEquality)
         .with({Kind::Range, Kind::Derivative, Kind::Summation}, EvalOperatorAlone);
 
+// What an iteration has lent a plain name, if that is a real number; else null.
+const TemporaryValue* LentRealOf(Term name) {
+  const VarTable* table = gNameContextTheory ? VarTableOf(gNameContextTheory) : nullptr;
+  const std::size_t index = RecordIndexOf(DeclarationOf(name));
+  if (gEvalMode != EvalMode::Names || !table || index >= table->records.size()) return nullptr;
+  const VarRecord& record = *table->records[index];
+  const bool isReal = ValueType{record.temporary.type} == ValueType::Real;
+  return isReal && record.declaration == DeclarationOf(name) ? &record.temporary : nullptr;
+}
+
+[[gnu::noinline]] void EvaluateNode(Term term) {
+  const ScopedSet current(gTermInEvaluation, term);
+  if (oStackExhausted()) [[unlikely]]
+    RaiseEvaluationError(Message::CircularDefinition);
+  kEvalKindTable[KindOf(term)](term);
+  if (gRoundingProbe) [[unlikely]]
+    ShakeTopValue();
+}
+
 template <class Result>
 Result EvaluateCompletely(Term term, Result (*pop)()) {
   const EvalScope scope;
@@ -232,12 +251,13 @@ constexpr auto kShapeKindTable =
 }  // namespace
 
 void EvaluateTerm(Term term) {
-  const ScopedSet current(gTermInEvaluation, term);
-  if (oStackExhausted()) [[unlikely]]
-    RaiseEvaluationError(Message::CircularDefinition);
-  kEvalKindTable[KindOf(term)](term);
-  if (gRoundingProbe) [[unlikely]]
-    ShakeTopValue();
+  // Half of all nodes are such leaves, which lead no deeper and raise nothing of their own.
+  if (!gRoundingProbe) [[likely]] {
+    if (KindOf(term) == Kind::Integer) return EvalInteger(term);
+    if (KindOf(term) == Kind::DeclaredName)
+      if (const TemporaryValue* lent = LentRealOf(term)) return PushWholeOrReal(lent->re);
+  }
+  EvaluateNode(term);
 }
 
 double EvaluateToReal(Term term) { return EvaluateCompletely(term, PopReal); }

@@ -157,10 +157,12 @@ bool AreTopTwoIntegers() {
 }
 
 int32_t PopInteger() {
+  if (IsTopScalar() && TopValueType() == ValueType::Integer)
+    return static_cast<int32_t>(PopRawValue().cells[1].number);
   ScalarizeTopValue();
   const ValueType type = TopValueType();
   const double rounded = std::floor(PopComplex().re + 0.5);
-  if (type == ValueType::Integer || (rounded >= -kLargestInteger && rounded < kLargestInteger))
+  if (rounded >= -kLargestInteger && rounded < kLargestInteger)
     return static_cast<int32_t>(rounded);
   RaiseEvaluationError(type == ValueType::Complex ? Message::TooAbstract
                                                   : Message::NumberOutOfRange);
