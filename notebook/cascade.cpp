@@ -5,6 +5,7 @@
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/terms/host.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/term_text.h"
@@ -36,7 +37,7 @@ const DependentsIndex& IndexOf(Notebook& notebook) {
 void ShowStale(Term conclusion) {
   if (HasStatementBit(conclusion, StatementBit::Stale)) return;
   SetStatementBit(conclusion, StatementBit::Stale);
-  if (NotebookOfTerm(conclusion)) gNotebookCalls.invalidateTermDisplay(conclusion);
+  if (NotebookOfTerm(conclusion)) gEngineHost.invalidateTermDisplay(conclusion);
 }
 
 void DropDerivation(Term conclusion) {
@@ -117,7 +118,7 @@ void ConclusionToAssumption(Term conclusion) {
   if (Notebook* notebook = NotebookOfTerm(conclusion)) {
     notebook->setDirty(true);
     gNotebookCalls.relayoutTerm(conclusion);
-    gNotebookCalls.invalidateTermDisplay(conclusion);
+    gEngineHost.invalidateTermDisplay(conclusion);
   }
 }
 

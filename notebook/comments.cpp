@@ -5,6 +5,7 @@
 #include "boxes/command_codes.h"
 #include "boxes/document.h"
 #include "boxes/editor.h"
+#include "engine/terms/host.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
 #include "notebook/cascade.h"
@@ -23,7 +24,7 @@ class CommentVisit : public ExprHost {
     gNotebookCalls.relayoutTerm(gEditedComment);
     marksChanged();
   }
-  void marksChanged() override { gNotebookCalls.invalidateTermDisplay(gEditedComment); }
+  void marksChanged() override { gEngineHost.invalidateTermDisplay(gEditedComment); }
   void setWidth(int points) override {
     CommentRecordOf(gEditedComment)->width =
         std::clamp(points, kLeastCommentWidth, kGreatestCommentWidth);
@@ -46,7 +47,7 @@ Term NewComment(ExprPtr document, int style, int width) {
 // The ruler stands above the comment that is being edited.
 void ShowVisit(Term comment) {
   if (gCurrentPrefs && gCurrentPrefs->showRulers) gNotebookCalls.relayoutTerm(comment);
-  gNotebookCalls.invalidateTermDisplay(comment);
+  gEngineHost.invalidateTermDisplay(comment);
 }
 
 void TypeIntoComment(int code) {

@@ -94,8 +94,7 @@ void ConnectNotebooksToDesktop() {
   calls.openWindow = [](FileView& view) { view.openWindow(); };
   // Polling is off while the mouse is being followed, so that counts as busy too.
   calls.isUserBusy = [] { return oDialogIsUp() || gPollingOff; };
-  calls.showError = oShowErrorMessage;
-  calls.showInformation = [](const std::string& text) { oMessageBox(text); };
+  gEngineHost.showError = oShowErrorMessage;
   calls.beep = oBeep;
   calls.confirm = [](Message question) {
     return oMessageBox(oLoadMessageText(question), {}, BoxIcon::Question, BoxButtons::OkCancel,

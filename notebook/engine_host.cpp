@@ -37,7 +37,6 @@ void ForgetStatement(Term statement) {
 
 void ConnectNotebooksToEngine() {
   EngineHost& host = gEngineHost;
-  host.showError = [](Message id) { gNotebookCalls.showError(id); };
   host.applyNotebookRules = ApplyNotebookRules;
   host.offerDeclaration = [](Term name, bool show) { AutoDeclareName(name, true, show); };
   host.insertDeclaration = InsertDeclaration;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "engine/terms/host.h"
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
@@ -74,7 +75,7 @@ bool TryToWrite(const std::string& path, Mode mode, Write write) {
 
 bool ShowSaveFailed(const std::string& path) {
   SetErrorDetail(path);
-  gNotebookCalls.showError(Message::SaveFailed);
+  gEngineHost.showError(Message::SaveFailed);
   return false;
 }
 
@@ -151,7 +152,7 @@ Notebook* NewNotebookFromTemplate() {
   const Message error = oFileExists(path)
                             ? oCatchError([&] { data = ReadNotebookFile(path, false); })
                             : Message::None;
-  if (error != Message::None) gNotebookCalls.showError(error);
+  if (error != Message::None) gEngineHost.showError(error);
   if (data.title.empty()) data.title = platform::ToUtf8(oLoadResString(NotebookString::Untitled));
   data.title = FreeTitle(data.title);
   return InstallNotebook(std::move(data), {});

@@ -6,6 +6,7 @@
 #include "boxes/layout.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/terms/host.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "notebook/cascade.h"
@@ -170,7 +171,7 @@ Notebook* InstallNotebook(NotebookData data, const std::string& path, FileView* 
   }
   if (notebook->prefs.alwaysRecompute) QueueStaleConclusionsNow();
   notebook->setDirty(data.forced);
-  if (error != Message::None) gNotebookCalls.showError(error);
+  if (error != Message::None) gEngineHost.showError(error);
   return notebook;
 }
 
@@ -216,7 +217,7 @@ void RedrawNotebook() {
   {
     const ScopedHiliteOff hiliteOff;
     ResolveNames(gCurrentNotebookRoot);
-    gNotebookCalls.relayoutNotebook(*gCurrentNotebook);
+    gEngineHost.relayoutNotebook(*gCurrentNotebook);
     gNotebookCalls.updateGraphsIn(gCurrentNotebookRoot);
   }
   ShowSelection();

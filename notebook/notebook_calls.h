@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/terms/derivation.h"
+#include "engine/terms/host.h"
 #include "engine/terms/predefined.h"
 #include "engine/terms/term.h"
 #include "notebook/notebook.h"
@@ -38,16 +39,13 @@ struct NotebookCalls {
   Upcall<FileView*(Notebook&, const WindowLayout&)> newView;
   Upcall<void(oWidget&, Term)> drawTermCentered;
 
-  // The view: highlight and layout.
-  Upcall<bool(bool on)> setSelectionHilite;  // answers the old state
+  // The view: highlight and layout. What the engine needs too stands in `gEngineHost` alone.
   // Where an entry, or for a comment being edited its caret, stands in the notebook's views.
   Upcall<std::optional<BoxRect>(const SelectionEntry&)> entryBox;
   Upcall<void(const NotebookStyles&)> useNotebookStyles;
-  Upcall<void(Notebook&)> relayoutNotebook;
   Upcall<void(Term)> relayoutTerm;
   // Statements of the container came, went, moved or were folded, from this index on.
   Upcall<void(Term container, int index)> relayoutBody;
-  Upcall<void(Term)> invalidateTermDisplay;
   Upcall<void(Notebook&)> invalidateNotebookViews;
 
   // The commands.
@@ -93,8 +91,6 @@ struct NotebookCalls {
   // The desktop; `ConnectNotebooksToDesktop` fills these.
   Upcall<void(FileView&)> openWindow;
   Upcall<bool()> isUserBusy;  // in a dialog or dragging
-  Upcall<void(Message)> showError;
-  Upcall<void(const std::string&)> showInformation;
   Upcall<void()> beep;
   Upcall<bool(Message question)> confirm;
   Upcall<SaveAnswer(const std::string& name)> askSaveChanges;
@@ -118,8 +114,8 @@ void ConnectNotebooksToDesktop();
 // The highlight is drawn by inverting, so it is off while the selection or its terms change.
 class ScopedHiliteOff {
  public:
-  ScopedHiliteOff() : wasOn_(gNotebookCalls.setSelectionHilite(false)) {}
-  ~ScopedHiliteOff() { gNotebookCalls.setSelectionHilite(wasOn_); }
+  ScopedHiliteOff() : wasOn_(gEngineHost.setSelectionHilite(false)) {}
+  ~ScopedHiliteOff() { gEngineHost.setSelectionHilite(wasOn_); }
   ScopedHiliteOff(const ScopedHiliteOff&) = delete;
   ScopedHiliteOff& operator=(const ScopedHiliteOff&) = delete;
 

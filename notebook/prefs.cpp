@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 
+#include "engine/terms/host.h"
 #include "engine/terms/numbers.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
@@ -144,7 +145,7 @@ void ApplyNotebookPreferences() {
     notebook.styles = BuildNotebookStyles(notebook.prefs);
     LoadWorkingPreferences();
     gNotebookCalls.releaseGraphCaches(notebook.root);
-    gNotebookCalls.relayoutNotebook(notebook);
+    gEngineHost.relayoutNotebook(notebook);
   }
   gNotebookCalls.redrawPalettes();
   ShowSelection();

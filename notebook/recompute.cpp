@@ -154,7 +154,7 @@ class RecomputeSession {
     notebook_.pendingRecompute.erase(conclusion);
     SetStatementBit(conclusion, StatementBit::Stale, false);
     gNotebookCalls.relayoutTerm(conclusion);
-    gNotebookCalls.invalidateTermDisplay(conclusion);
+    gEngineHost.invalidateTermDisplay(conclusion);
     return differs;
   }
 
@@ -179,7 +179,7 @@ class RecomputeSession {
     const OwnedTerm old(SwapIntoParent(StatementBody(statement), body.release()));
     moveSelectionOff(old, statement);
     gNotebookCalls.relayoutTerm(statement);
-    gNotebookCalls.invalidateTermDisplay(statement);
+    gEngineHost.invalidateTermDisplay(statement);
     notebook_.setDirty(true);
     MarkNamesDirty();
     NotifyDependents(notebook_.root, statement);

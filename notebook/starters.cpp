@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/terms/host.h"
 #include "notebook/files.h"
 #include "notebook/notebook_calls.h"
 #include "platform/text_encoding.h"
@@ -71,7 +72,7 @@ void ListRememberedLevels(const std::string& folder) {
 void StartFromStarter() {
   const std::string folder = StartersFolder();
   if (folder.empty() || oCatchError([&] { ListRememberedLevels(folder); }) != Message::None) {
-    gNotebookCalls.showError(Message::NoStartersFolder);
+    gEngineHost.showError(Message::NoStartersFolder);
     NewNotebookFromTemplate();
     return;
   }

@@ -6,6 +6,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
+#include "engine/terms/host.h"
 #include "engine/terms/options.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
@@ -212,7 +213,7 @@ Term RevealTerm(Term statement) {
       SetFlag(head, TermFlag::Collapsed, false);
   }
   Notebook* notebook = NotebookOfTerm(statement);
-  if (notebook && !wasShown) gNotebookCalls.relayoutNotebook(*notebook);
+  if (notebook && !wasShown) gEngineHost.relayoutNotebook(*notebook);
   AddToSelection(statement);
   return statement;
 }
@@ -312,7 +313,7 @@ void UnbindNamesOutOfSight(Term root) {
     return !home || !Encloses(home, name);
   });
   // A name that has lost its declaration may be typeset differently now.
-  if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
+  if (Notebook* notebook = NotebookOfTerm(root)) gEngineHost.relayoutNotebook(*notebook);
 }
 
 void CutLinksTo(Term statement) {
@@ -332,7 +333,7 @@ void CutLinksTo(Term statement) {
     const auto declaredInside = [&](Term name) { return Encloses(statement, DeclarationOf(name)); };
     UnbindNamesIf(root, declaredInside);
     ForEachTermHeldForUndo([&](Term held) { UnbindNamesIf(held, declaredInside); });
-    if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
+    if (Notebook* notebook = NotebookOfTerm(root)) gEngineHost.relayoutNotebook(*notebook);
   }
   DropNameTables(root);
 }

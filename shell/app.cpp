@@ -5,6 +5,7 @@
 
 #include "boxes/box_calls.h"
 #include "commands/command_table.h"
+#include "engine/terms/host.h"
 #include "graphs/graphs.h"
 #include "notebook/files.h"
 #include "notebook/notebook_calls.h"
@@ -87,8 +88,8 @@ bool IsSwitch(std::string_view argument) {
 
 // The notebooks stay open, and a failure goes to the terminal, since nobody would close its box.
 void RescueNotebooks() {
-  const ScopedSet restoreBox(gNotebookCalls.showError);
-  gNotebookCalls.showError = [](Message id) {
+  const ScopedSet restoreBox(gEngineHost.showError);
+  gEngineHost.showError = [](Message id) {
     std::fprintf(stderr, "%s\n", oBuildErrorText(id).c_str());
   };
   for (Notebook* notebook : OpenNotebooks())

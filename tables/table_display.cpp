@@ -115,7 +115,8 @@ struct Places {
   // The coordinates may end before the values do.
   int rowCount() const { return std::min(TableOf(table).count, kGreatestHeight / rowHeight); }
   BoxRect cellAt(int left, int top) const {
-    return {left, top, left + kept.cellWidth, top + rowHeight, rowHeight / 2, rowHeight / 2};
+    const int axis = rowHeight / 2 + gLineWeight;
+    return {left, top, left + kept.cellWidth, top + rowHeight, axis, rowHeight - axis};
   }
 
   Term table;
@@ -180,7 +181,9 @@ void DrawLoose(Term term, int x, int axis) {
   DrawTerm(term);
 }
 
-Term NumeralOf(double x) { return NewNumeralTerm(FormatRealText(x)); }
+Term NumeralOf(double x) {
+  return x < 0 ? MakeNegation(NumeralOf(-x)) : NewNumeralTerm(FormatRealText(x));
+}
 
 void DrawNumber(double x, const BoxRect& cell) {
   DrawLoose(OwnedTerm(NumeralOf(x)), cell.left, cell.baseline());

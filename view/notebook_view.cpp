@@ -184,22 +184,19 @@ void ConnectToNotebooks() {
   calls.drawTermCentered = [](oWidget& widget, Term term) {
     DrawTermCenteredInBox(widget, term, widget.bounds);
   };
-  calls.setSelectionHilite = SetSelectionHilite;
   calls.entryBox = [](const SelectionEntry& entry) {
     EnsureNotebookLayout(gCurrentNotebook);
     return EntryBox(entry);
   };
   calls.useNotebookStyles = UseNotebookStyles;
-  calls.relayoutNotebook = [](Notebook& notebook) { RelayoutNotebook(&notebook); };
   calls.relayoutTerm = RelayoutTerm;
   calls.relayoutBody = [](Term container, int) { RelayoutBody(container); };
-  calls.invalidateTermDisplay = InvalidateTermDisplay;
   calls.invalidateNotebookViews = [](Notebook& notebook) { InvalidateNotebookViews(&notebook); };
 }
 
 void ConnectToEngine() {
   gEngineHost.deferLayout = RelayoutTermLater;
-  gEngineHost.relayoutNotebook = [] { RelayoutNotebook(gCurrentNotebook); };
+  gEngineHost.relayoutNotebook = [](Notebook& notebook) { RelayoutNotebook(&notebook); };
   gEngineHost.invalidateTermDisplay = InvalidateTermDisplay;
   gEngineHost.setSelectionHilite = SetSelectionHilite;
   gEngineHost.isNameCharacter = IsNameCharacter;

@@ -214,6 +214,7 @@ void ResolveNamesAndRelayout() {
   if (!gCurrentNotebookRoot) return;
   ScopeExit hiliteOn([] { gEngineHost.setSelectionHilite(true); });
   ResolveNamesQuietly(gCurrentNotebookRoot);
-  gEngineHost.relayoutNotebook();
+  if (Notebook* notebook = NotebookOfTerm(gCurrentNotebookRoot))
+    gEngineHost.relayoutNotebook(*notebook);
   hiliteOn.dismiss();
 }

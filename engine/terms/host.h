@@ -49,7 +49,7 @@ struct EngineHost {
   Upcall<void(Term old, Term replacement)> termReplaced;
   // The term is laid out anew later, when the resolution is over.
   Upcall<void(Term term)> deferLayout;
-  Upcall<void()> relayoutNotebook;
+  Upcall<void(Notebook&)> relayoutNotebook;
   Upcall<void(Term term)> invalidateTermDisplay;
   // Returns the previous state.
   Upcall<bool(bool on)> setSelectionHilite;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/terms/host.h"
 #include "engine/terms/kind.h"
 #include "notebook/format/record_reader.h"
 #include "notebook/format/record_text.h"
@@ -30,8 +31,8 @@ std::string_view AfterVersionMark(std::string_view text) {
 int CheckNotebookVersion(LineScanner& line) {
   const int writer = line.integer();
   const int leastReader = line.integer();
-  if (leastReader > ProgramVersionNumber()) gNotebookCalls.showError(Message::NotebookTooNew);
-  if (leastReader < kPlainFormat) gNotebookCalls.showError(Message::NotebookTooOld);
+  if (leastReader > ProgramVersionNumber()) gEngineHost.showError(Message::NotebookTooNew);
+  if (leastReader < kPlainFormat) gEngineHost.showError(Message::NotebookTooOld);
   return writer;
 }
 

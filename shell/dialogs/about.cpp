@@ -5,6 +5,7 @@
 #include "notebook/strings.h"
 #include "platform/text_encoding.h"
 #include "portable/ui/dialogs/dialog.h"
+#include "portable/ui/dialogs/message_box.h"
 #include "shell/dialogs/dialogs.h"
 
 namespace {
@@ -27,9 +28,8 @@ void ShowAboutVersionText() {
 void ShowNotebookInfo() {
   if (!gCurrentNotebook) return;
   const std::string version = VersionText(NotebookFormatNumber(*gCurrentNotebook));
-  gNotebookCalls.showInformation(
-      platform::FromUtf8(gCurrentNotebook->displayName()) + "\n\n" +
-      oFormat(oLoadResString(NotebookString::OldestReader), version.c_str()));
+  oMessageBox(platform::FromUtf8(gCurrentNotebook->displayName()) + "\n\n" +
+              oFormat(oLoadResString(NotebookString::OldestReader), version.c_str()));
 }
 
 void ShowAboutBox() {

@@ -54,7 +54,7 @@ void NotebookTest::SetUp() {
   gPollCalls = {};
   gEngineHost = {};
   gNotebookCalls = {};
-  gNotebookCalls.showError = [this](Message id) { shown_.push_back(id); };
+  gEngineHost.showError = [this](Message id) { shown_.push_back(id); };
   gNotebookCalls.beep = [this] { ++beeps_; };
   gNotebookCalls.clipboardText = [this] { return platform::ToUtf8(clipboard_); };
   gNotebookCalls.setClipboardText = [this](std::string_view text, std::string_view code) {

@@ -61,7 +61,6 @@ void ViewTest::SetUp() {
   gViewCalls = {};
   shown_.clear();
   gEngineHost.showError = [](Message id) { shown_.push_back(id); };
-  gNotebookCalls.showError = gEngineHost.showError;
 }
 
 void ViewTest::TearDown() {
