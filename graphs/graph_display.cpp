@@ -8,6 +8,9 @@
 #include "graphs/graph_node.h"
 #include "graphs/graph_strings.h"
 #include "graphs/graph_view.h"
+#include "graphs/handling/animation_settings.h"
+#include "graphs/handling/frame_controls.h"
+#include "graphs/handling/graph_animation.h"
 #include "notebook/cascade.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
@@ -16,6 +19,7 @@
 #include "portable/ui/ports/pix_cache.h"
 #include "portable/ui/ports/sketch.h"
 #include "view/highlight.h"
+#include "view/layout/icons.h"
 #include "view/layout/metrics.h"
 #include "view/layout/statements.h"
 #include "view/print.h"
@@ -51,6 +55,11 @@ void DrawRedrawPrompt(Term graph) {
       CaptionPlace::Centre);
 }
 
+void InviteToAnimate(Term graph) {
+  if (HasGraphBit(graph, GraphBit::Animated))
+    DrawGraphCaption(oLoadResString(GraphString::ClickToAnimate), CaptionPlace::Bottom);
+}
+
 void QueueGraphRedraw(Term graph, Notebook& notebook) {
   if (!notebook.pendingGraphs.contains(graph)) notebook.pendingGraphs.push(graph);
   if (!HasGraphBit(graph, GraphBit::DrawsFast) || !DrawCachedPicture(KeyOfLastPicture(graph)))
@@ -79,6 +88,7 @@ void DrawPlots(Term graph) {
   const ScopedSet computing(gComputingStatement, graph);
   EnsureVarTable(graph);
   SetUpGraphProjection(graph);
+  if (HasGraphBit(graph, GraphBit::Animated)) RequireAnimationRange(graph);
   const ScopedClip clip(*gDrawPort, Inset(gGraphView.frame, gLineWeight, gLineWeight));
   DrawGraphContents(graph);
 }
@@ -94,6 +104,7 @@ std::unique_ptr<oPixMap> RenderGraph(Term graph, Notebook& notebook) {
 
   FileView& view = *notebook.views.front();
   const bool inView = !HasGraphBit(graph, GraphBit::DrawsFast) && view.hasWindow() &&
+                      !IsAnimationRunning(graph) &&
                       view.isBoxVisible(frame.left, frame.top, {frame.width(), frame.height()});
   oNativePort& port = inView ? static_cast<oNativePort&>(view) : *picture;
   const DrawScope drawing(port, &notebook);
@@ -128,12 +139,15 @@ void UpdateGraphsIn(Term container) {
 
 void RebuildGraphDisplay(Term graph, bool force) {
   if (auto last = PixCacheTake(graph)) PixCacheStore(KeyOfLastPicture(graph), std::move(last));
+  DiscardAnimationFrames(graph);
   SetGraphBit(graph, GraphBit::RedrawRequested, force);
   InvalidateTermDisplay(graph);
 }
 
 void ReleaseGraphCaches(Term container) {
+  if (IsGraphTerm(container)) ForgetGraphMotion(container);
   ForEachGraph(container, [](Term graph) {
+    DiscardAnimationFrames(graph);
     ClearPixCacheEntry(graph);
     ClearPixCacheEntry(KeyOfLastPicture(graph));
   });
@@ -146,11 +160,11 @@ void RefreshAllGraphs() {
   });
 }
 
-bool HasGraphPicture(Term graph) { return PixCacheLookup(graph) != nullptr; }
+bool HasGraphPicture(Term graph) { return PixCacheLookup(graph) || HasAnimationFrame(graph); }
 
-void RedrawGraph(Term graph) {
+std::unique_ptr<oPixMap> NewGraphPicture(Term graph) {
   Notebook* notebook = NotebookOfTerm(graph);
-  if (!notebook || notebook->views.empty()) return;
+  if (!notebook || notebook->views.empty()) return nullptr;
   notebook->pendingGraphs.remove(graph);
   std::unique_ptr<oPixMap> picture;
   const auto render = [&] {
@@ -163,6 +177,11 @@ void RedrawGraph(Term graph) {
     const ScopedSet root(gCurrentNotebookRoot, notebook->root);
     render();
   }
+  return picture;
+}
+
+void RedrawGraph(Term graph) {
+  std::unique_ptr<oPixMap> picture = NewGraphPicture(graph);
   if (!picture) return;
   ClearPixCacheEntry(KeyOfLastPicture(graph));
   PixCacheStore(graph, std::move(picture));
@@ -176,10 +195,14 @@ void DrawGraphPicture(Term graph) {
   if (gRootBeingPrinted) {
     const ScopedSet quiet(graphExportRunning, true);
     if (DrawGraph(graph) == Message::UserBreak) oRaiseError(Message::UserBreak);
-  } else if (notebook && Encloses(notebook->root, graph) && !DrawCachedPicture(graph)) {
+  } else if (notebook && Encloses(notebook->root, graph)) {
+    const bool hasPicture = DrawAnimationFrame(graph) || DrawCachedPicture(graph);
+    if (IsAnimationRunning(graph)) return;
     const NotebookPrefs& prefs = notebook->prefs;
-    if ((prefs.alwaysRedraw && prefs.rippleChangesImmediately) ||
-        HasGraphBit(graph, GraphBit::RedrawRequested))
+    if (hasPicture)
+      InviteToAnimate(graph);
+    else if ((prefs.alwaysRedraw && prefs.rippleChangesImmediately) ||
+             HasGraphBit(graph, GraphBit::RedrawRequested))
       QueueGraphRedraw(graph, *notebook);
     else
       DrawRedrawPrompt(graph);
@@ -209,6 +232,7 @@ Message DrawGraph(Term graph) {
 void DrawGraphFrameControls(Term graph) {
   SetGraphViewRect(graph);
   const BoxRect& frame = gGraphView.frame;
+  if (AreIconsShown(true)) DrawGraphButtons(graph);
   gDrawPort->frameRect(frame, gHalfLineWeight, sketch::kBorder);
   DrawModeIcon(IconOfStatement(graph),
                {frame.left, frame.top, frame.left + gIconSize, frame.top + gIconSize}, true);

@@ -2,11 +2,14 @@
 // none, the graph waits in its notebook's queue and is drawn in idle time.
 #pragma once
 
+#include <memory>
 #include <string_view>
 
 #include "engine/terms/term.h"
 #include "portable/runtime/message.h"
 #include "portable/runtime/upcall.h"
+
+class oPixMap;
 
 // After every change to what a graph shows: its picture, its samples and its sources go. With
 // `force` it is drawn again even in a notebook that redraws only on request.
@@ -14,7 +17,7 @@ void UpdateGraph(Term graph, bool force = false);
 void UpdateGraphsIn(Term container);
 // Only the picture goes.
 void RebuildGraphDisplay(Term graph, bool force = false);
-// Of a graph, or of all in a theory.
+// Of a graph that is about to be freed, or of all in a theory.
 void ReleaseGraphCaches(Term container);
 // Asks for the pictures that the current notebook lacks.
 void RefreshAllGraphs();
@@ -22,6 +25,8 @@ bool HasGraphPicture(Term graph);
 
 // Makes the picture anew, at once; the next paint shows it.
 void RedrawGraph(Term graph);
+// The same picture for the caller to keep; null when the graph is not shown or too large.
+std::unique_ptr<oPixMap> NewGraphPicture(Term graph);
 
 // ---- For the graph at `gTermRect` of `gDrawPort`
 

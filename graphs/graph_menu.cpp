@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "graphs/export/graph_export.h"
+#include "graphs/handling/graph_animation.h"
 #include "graphs/making/graph_command.h"
 #include "graphs/making/graph_macros.h"
 #include "graphs/making/graph_root.h"
@@ -64,6 +65,9 @@ MenuActions GraphMenuActions() {
       {5893, DoGraphInequalitySystemCommand},
       CodeAction(7173, Command::StartAnimating),
       CodeAction(7174, Command::StopAnimating),
+      {8193, SaveAnimation},
+      {8194, SaveAnimation},
+      {8195, SaveAnimation},
       {8449, [] { ExportGraphPicture(PSVariant::Plain); }},
       {8450, [] { ExportGraphPicture(PSVariant::Illustrator); }},
       {8451, ExportGraphVrml},

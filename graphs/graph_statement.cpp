@@ -7,6 +7,9 @@
 #include "graphs/graph_node.h"
 #include "graphs/graph_strings.h"
 #include "graphs/graph_view.h"
+#include "graphs/handling/animation_settings.h"
+#include "graphs/handling/frame_controls.h"
+#include "graphs/handling/graph_press.h"
 #include "notebook/cascade.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
@@ -111,6 +114,7 @@ class GraphSentences : public Sentences {
 
 void StoreGraphButton(Term graph, int setting, const MenuButton& button) {
   GraphButtonCode(graph, static_cast<GraphButton>(setting)) = button.code;
+  if (setting == int(GraphButton::Mode)) SyncAnimationSettings(graph, nullptr);
 }
 
 // ---- Tags
@@ -165,9 +169,8 @@ void DrawGraphStatement(Term graph) {
 bool PressGraph(Term graph, BoxPoint point) {
   const DrawScope scope(ScreenLayoutPort(), gCurrentNotebook);
   if (GraphSentences(graph).press(point, StoreGraphButton)) return true;
-  if (HasGraphPicture(graph) || !BoxRectContainsPoint(FrameInStatement(graph), point)) return false;
-  RebuildGraphDisplay(graph, true);
-  return true;
+  const BoxRect place = ComputeTermScreenRect(graph);
+  return GraphMouseDown(graph, {point.x + place.left, point.y + place.top});
 }
 
 void InstallGraphStatements() {
@@ -178,6 +181,7 @@ void InstallGraphStatements() {
     return true;
   };
   graphs.press = PressGraph;
+  graphs.describe = DescribeGraphPartAt;
 
   StatementHandlers& tags = gViewCalls.tags;
   tags.measure = [](Term tag) { return TagSentences(tag).box(); };

@@ -2,6 +2,7 @@
 
 #include "graphs/graph_display.h"
 #include "graphs/graph_statement.h"
+#include "graphs/handling/graph_animation.h"
 #include "graphs/making/graph_command.h"
 #include "notebook/notebook_calls.h"
 #include "view/view_calls.h"
@@ -14,4 +15,5 @@ void InstallGraphs() {
   gNotebookCalls.releaseGraphCaches = ReleaseGraphCaches;
   gViewCalls.refreshAllGraphs = RefreshAllGraphs;
   InstallGraphStatements();
+  InstallGraphAnimation();
 }

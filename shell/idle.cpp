@@ -1,10 +1,12 @@
 #include "shell/idle.h"
 
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <utility>
 
 #include "engine/terms/handle.h"
+#include "graphs/handling/graph_animation.h"
 #include "platform/queue.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
@@ -21,6 +23,7 @@
 namespace {
 
 constexpr int kTickMilliseconds = 100;
+constexpr int kShortestTick = 5;
 // After so many ticks without input or work, every hover tip is out and only the caret is left.
 constexpr int kTicksBeforeRest = 25;
 
@@ -35,7 +38,9 @@ void TickTimerProc() {
   TickAnimatedObjects();
   // A timer may be a twentieth early, and the caret would then miss its turn.
   const int resting = oCaretBlinkTime() + oCaretBlinkTime() / 10;
-  if (gTickTimer) gTickTimer->start(gTicksUntilRest > 0 ? kTickMilliseconds : resting);
+  const int usual = gTicksUntilRest > 0 ? kTickMilliseconds : resting;
+  const int next = std::min(MillisecondsToGraphMotion().value_or(usual), usual);
+  if (gTickTimer) gTickTimer->start(std::max(next, kShortestTick));
 }
 
 void TickShowingNewErrors(oWindow& window) {

@@ -257,7 +257,10 @@ PointDescription NotebookView::describePoint(BoxPoint point) {
 
 void NotebookView::mouseDown(BoxPoint point) {
   if (gViewCalls.stopAnimationForClick(point) || notebook != gCurrentNotebook) return;
-  if (gCommandDown && HitTestSelections(point)) return gViewCalls.beginTermDrag(*this, point);
+  // Ctrl+Alt has its own meaning in a graph, selected or not.
+  const bool isForGraph = gOptionDown && FirstSelectedTerm() && IsGraphTerm(FirstSelectedTerm());
+  if (gCommandDown && !isForGraph && HitTestSelections(point))
+    return gViewCalls.beginTermDrag(*this, point);
   gNotebookCalls.endApplyMode();
   Press(*this, point);
   RetrySelectedSavedErrors();

@@ -73,6 +73,9 @@ constexpr std::string_view kClipboards[] = {
     "~M\n~@\n", "~M\n~C <1> : x\n%d\n\n~@\n", "[1, 2; 3, 4]", "]|Expr|[", "\xFF\x90\x01", "y = x^2"};
 // clang-format on
 
+// Each look moves it a little, and a rest by enough for a frame of an animation.
+std::uint32_t gClock = 0;
+
 void CollectItems(const platform::Menu& menu, std::vector<int>& ids) {
   for (const platform::MenuItem& item : menu.items) {
     if (item.popup)
@@ -503,6 +506,7 @@ class RandomUser {
 
   void rest() {
     note("idle");
+    gClock += dice_.below(400);
     RunIdleWork();
     program_.idle();
   }
@@ -559,10 +563,7 @@ void Trace(int step, const std::string& done) {
 
 void RunAtRandom(unsigned seed) {
   Program program;
-  const ScopedSet clock(gTickSource, [] {
-    static std::uint32_t ticks = 0;
-    return ++ticks;
-  });
+  const ScopedSet clock(gTickSource, [] { return ++gClock; });
   const ScopedSet escape(gPollCalls.takeEscape, [] {
     return gPollCount > kPollsBeforeEscape ? WaitingKey::Escape : WaitingKey::None;
   });

@@ -15,9 +15,11 @@
 
 #include "engine/terms/payload.h"
 #include "expect.h"
+#include "graph_lines.h"
 #include "graphs/graph_display.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/file_kinds.h"
@@ -39,6 +41,9 @@ using Words = std::vector<std::string>;
 constexpr std::string_view kBlanks = " \t";
 // Questions are known by their messages, whose numbers lie below those of the dialogs.
 constexpr int kFirstDialog = 4096;
+
+// The clock moves only when a script waits.
+std::uint32_t gScriptClock = 0;
 
 void Require(bool holds, const std::string& otherwise) {
   if (!holds) throw std::runtime_error(otherwise);
@@ -100,7 +105,9 @@ class Script {
     for (std::string line; std::getline(file, line);)
       lines_.push_back(line.ends_with('\r') ? line.substr(0, line.size() - 1) : line);
     readable_ = file.eof();
-    gGraphAlertListener = [this](Message id) { boxes_.push_back(static_cast<int>(id)); };
+    gScriptClock = oTickCount();
+    gTickSource = [] { return gScriptClock; };
+    gGraphAlertListener = [this](Message alert) { boxes_.push_back(static_cast<int>(alert)); };
   }
 
   // Stops at the first line that fails, and reports it.
@@ -128,7 +135,8 @@ class Script {
         {"add", &Script::select},      {"answer", &Script::answer}, {"idle", &Script::idle},
         {"message", &Script::message}, {"expect", &Script::expect}, {"value", &Script::value},
         {"drag", &Script::drag},       {"failed", &Script::failed}, {"palette", &Script::palette},
-        {"bounds", &Script::bounds},   {"shows", &Script::shows},   {"picture", &Script::picture}};
+        {"bounds", &Script::bounds},   {"shows", &Script::shows},   {"picture", &Script::picture},
+        {"press", &Script::press},     {"ink", &Script::ink},       {"wait", &Script::wait}};
     const std::string& line = lines_[next_++];
     const std::size_t start = line.find_first_not_of(kBlanks);
     if (start == std::string::npos || line[start] == '#') return;
@@ -296,7 +304,26 @@ class Script {
     ExpectButtons(Number(word(0)), {words_.begin() + 1, words_.end()});
   }
 
+  void press() {
+    const bool both = std::erase(words_, "ctrl+alt") > 0, twice = std::erase(words_, "double") > 0;
+    Require(words_.size() > 1, "the line must read: press N PLACE... [ctrl+alt] [double]");
+    PressInGraph(program_, Number(word(0)), std::span(words_).subspan(1),
+                 {.control = both, .alt = both}, twice);
+  }
+
+  void ink() {
+    Require(words_.size() > 1, "the line must read: ink N PLACE...");
+    ExpectInk(Number(word(0)), std::span(words_).subspan(1));
+  }
+
+  void wait() {
+    gScriptClock += Number(word(0));
+    program_.idle();
+  }
+
   void picture() {
+    if (words_.size() > 1 && word(0).find_first_not_of("0123456789") == std::string::npos)
+      return SaveGraphPicture(Number(word(0)), word(1));
     const bool ofPalette = words_.size() > 1 && word(0) == "palette";
     if (ofPalette) words_.erase(words_.begin());
     const oWindow* window = ofPalette ? gPaletteWindow : gApplication.activeDocument;
