@@ -13,7 +13,8 @@
 
 namespace {
 
-// An item with the words before it; the last one also has those after it. Never broken.
+// An item with the words before it and the punctuation after it; the last one has all that is after
+// it. Never broken.
 struct Chunk {
   std::string_view before;
   const SentenceItem* item = nullptr;
@@ -24,6 +25,10 @@ struct Template {
   const StatementIcon* icon = nullptr;
   std::vector<Chunk> chunks;
 };
+
+std::string_view LeadingRun(std::string_view text, std::string_view characters) {
+  return text.substr(0, text.find_first_not_of(characters));
+}
 
 Template ReadTemplate(int id, std::span<const SentenceItem> items) {
   constexpr std::size_t kMarkLength = 3;
@@ -40,7 +45,10 @@ Template ReadTemplate(int id, std::span<const SentenceItem> items) {
       result.icon = icon;
       if (text.starts_with(' ')) text.remove_prefix(1);
     } else if (item) {
-      result.chunks.push_back({before, item});
+      // No line begins with punctuation: it stays with the item that it follows.
+      const std::size_t kept = result.chunks.empty() ? 0 : LeadingRun(before, ",:;. ").size();
+      if (kept > 0) result.chunks.back().after = before.substr(0, kept);
+      result.chunks.push_back({before.substr(kept), item});
     }
   }
   if (result.chunks.empty()) result.chunks.emplace_back();
@@ -180,13 +188,15 @@ void FollowMapping(PlotSettings& settings, int mapping) {
 BoxRect LayoutSentence(int top, int templateId, int width, std::span<BoxPoint> places,
                        std::span<const SentenceItem> items) {
   const Template sentence = ReadTemplate(templateId, items);
-  const int left = sentence.icon ? ContentLeft() : 0;
+  const int margin = sentence.icon ? ContentLeft() : 0;
+  const int indent = Words(LeadingRun(sentence.chunks.front().before, " ")).width;
   const int limit = width > 0 ? width : PointsAsUnits(kDefaultWidthPoints);
   std::vector<Figure> extents;
   for (const Chunk& chunk : sentence.chunks) extents.push_back(MeasureChunk(chunk));
 
   BoxRect box{0, top, 0, top};
   for (std::size_t first = 0, end = 0; first < extents.size(); first = end) {
+    const int left = first == 0 ? margin : margin + indent;
     Figure line = Space(left);
     if (first == 0 && sentence.icon) line.ascent = line.descent = gIconSize / 2;
     do line.add(extents[end++]);
