@@ -9,6 +9,7 @@
 #include "engine/numeric/operators.h"
 #include "engine/numeric/table.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"
@@ -97,6 +98,28 @@ void EvalUserFunctionCall(Term function, Term application) {
   RecordDeclaration(function);
 }
 
+// sin^2(x) is sin(x)^2, but sin^-1(x) is arcsin(x). False for what is neither.
+bool EvalPowerOfFunctionCall(Term power, Term application) {
+  Term function = Child(power, 0);
+  Term exponent = SkipParentheses(Child(power, 1));
+  if (Is(function, Kind::Name)) BindNameToDeclaration(function);
+  const Predefined code = PredefinedNumberOfTerm(function);
+  if (IsMinusOneTerm(exponent)) {
+    const Predefined inverse = InverseFunctionNumber(code);
+    if (inverse != Predefined::None) EvalBuiltinCall(application, inverse);
+    return inverse != Predefined::None;
+  }
+  if (code != Predefined::None)
+    EvalBuiltinCall(application, code);
+  else if (gEvalMode == EvalMode::Names && IsVariableTerm(function))
+    EvalUserFunctionCall(function, application);
+  else
+    return false;
+  EvaluateTerm(exponent);
+  PowerTopValues();
+  return true;
+}
+
 }  // namespace
 
 void EvalName(Term name) {
@@ -150,6 +173,7 @@ void EvalFunctionApplication(Term application) {
   if (const Predefined code = PredefinedNumberOfTerm(function); code != Predefined::None)
     return EvalBuiltinCall(application, code);
   if (Is(function, Kind::Subscript) && EvalSubscriptedBuiltinCall(application)) return;
+  if (Is(function, Kind::Power) && EvalPowerOfFunctionCall(function, application)) return;
   if (gEvalMode == EvalMode::Names && IsVariableTerm(function))
     return EvalUserFunctionCall(function, application);
   RaiseEvaluationError(Is(function, Kind::Name) ? Message::UndeclaredName
