@@ -1,6 +1,7 @@
 // What holds for all the algebra commands alike; single results stand in the case files.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 #include <vector>
 
