@@ -112,6 +112,7 @@ std::unique_ptr<oPixMap> RenderGraph(Term graph, Notebook& notebook) {
   gTermRect = place;
   gTermClipBox = frame;
   port.eraseRect(frame);
+  if (inView) port.frameRect(frame, gHalfLineWeight, sketch::kBorder);
   DrawGraph(graph);
   if (inView) view.copyPort(frame.left, frame.top, *picture);
   return picture;

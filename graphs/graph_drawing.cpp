@@ -8,41 +8,55 @@
 #include "graphs/plot_kinds.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook.h"
+#include "platform/queue.h"
 #include "portable/runtime/scoped.h"
 #include "view/layout/metrics.h"
 
 namespace {
 
+// In milliseconds. A graph that is just about fast enough does not change its manner at every
+// drawing.
+constexpr std::uint32_t kFastDrawing = 1000;
+constexpr std::uint32_t kSlowDrawing = 2000;
+
 // A thin bar across the frame, in all views, while a slow 3-D graph is made. Its first seven
-// eighths stand for the sampling, the rest for the sorting.
+// eighths stand for the sampling, the rest for the sorting. A graph that was thought fast gets it
+// as soon as it keeps the user waiting.
 class ProgressBar {
  public:
-  explicit ProgressBar(Term graph) {
-    if (!HasGraphBit(graph, GraphBit::DrawsFast) && !graphExportRunning)
-      notebook_ = NotebookOfTerm(graph);
+  explicit ProgressBar(Term graph)
+      : notebook_(graphExportRunning ? nullptr : NotebookOfTerm(graph)),
+        due_(HasGraphBit(graph, GraphBit::DrawsFast) ? kFastDrawing : kInterval) {
     const BoxRect& frame = gGraphView.frame;
     const int top = frame.bottom - frame.height() / 4;
     bar_ = {frame.left + frame.width() / 8, top, frame.right - frame.width() / 8,
             top + gQuarterLineUnit};
   }
 
-  void showSampling(int done, int total) const {
+  void showSampling(int done, int total) {
     fillUpTo(bar_.width() * 7 / 8 * std::int64_t{std::min(done, total)} / std::max(total, 1));
   }
-  void showSorted() const { fillUpTo(bar_.width()); }
+  void showSorted() { fillUpTo(bar_.width()); }
 
  private:
-  void fillUpTo(int length) const {
+  static constexpr std::uint32_t kInterval = 50;
+
+  void fillUpTo(int length) {
     constexpr PortColor kDone{64, 64, 64};
     constexpr PortColor kToDo{180, 180, 255};
-    if (!notebook_) return;
+    const std::uint32_t elapsed = oTickCount() - start_;
+    if (!notebook_ || elapsed < due_) return;
+    due_ = elapsed + kInterval;
     for (FileView* view : notebook_->views) {
       view->fillRect({bar_.left, bar_.top, bar_.left + length, bar_.bottom}, kDone);
       view->fillRect({bar_.left + length, bar_.top, bar_.right, bar_.bottom}, kToDo);
     }
+    platform::Pump();
   }
 
-  Notebook* notebook_ = nullptr;
+  Notebook* const notebook_;
+  std::uint32_t due_;  // the next showing, in milliseconds after the start
+  const std::uint32_t start_ = oTickCount();
   BoxRect bar_;
 };
 
@@ -72,7 +86,7 @@ void DrawPlotItems(const std::vector<PlotItem>& items) {
 }
 
 void DrawGraph3D(Term graph) {
-  const ProgressBar progress(graph);
+  ProgressBar progress(graph);
   const int expected = CountPlotItems(graph);
   progress.showSampling(0, expected);
   PlotItemList list([&](int count) { progress.showSampling(count, expected); });
@@ -87,9 +101,8 @@ void DrawGraph3D(Term graph) {
   DrawPlotItems(items);
 }
 
-// A graph that is just about fast enough does not change its manner at every drawing.
 void NoteDrawingTime(Term graph, std::uint32_t milliseconds) {
-  const std::uint32_t limit = HasGraphBit(graph, GraphBit::DrawsFast) ? 2000 : 1000;
+  const std::uint32_t limit = HasGraphBit(graph, GraphBit::DrawsFast) ? kSlowDrawing : kFastDrawing;
   SetGraphBit(graph, GraphBit::DrawsFast, milliseconds < limit);
 }
 

@@ -98,13 +98,19 @@ void EvalUserFunctionCall(Term function, Term application) {
   RecordDeclaration(function);
 }
 
+// Also while the 1 is still a numeral that is being typed.
+bool IsWrittenMinusOne(Term term) {
+  return IsMinusOneTerm(term) ||
+         (IsNegationOf(term, Kind::Numeral) && NumeralTermValue(Child(term, 0)) == 1);
+}
+
 // sin^2(x) is sin(x)^2, but sin^-1(x) is arcsin(x). False for what is neither.
 bool EvalPowerOfFunctionCall(Term power, Term application) {
   Term function = Child(power, 0);
   Term exponent = SkipParentheses(Child(power, 1));
   if (Is(function, Kind::Name)) BindNameToDeclaration(function);
   const Predefined code = PredefinedNumberOfTerm(function);
-  if (IsMinusOneTerm(exponent)) {
+  if (IsWrittenMinusOne(exponent)) {
     const Predefined inverse = InverseFunctionNumber(code);
     if (inverse != Predefined::None) EvalBuiltinCall(application, inverse);
     return inverse != Predefined::None;
