@@ -78,6 +78,7 @@ MenuActions SingleActions() {
       CodeAction(MenuCommand::CaseTheory, Command::CaseTheory),
       CodeAction(MenuCommand::NewRule, Command::NewRule),
       CodeAction(MenuCommand::NewIndependence, Command::NewIndependence),
+      CodeAction(MenuCommand::InsertIndex, Command::InsertIndex),
       CodeAction(MenuCommand::RandomNumber, Command::RandomNumber),
       CodeAction(MenuCommand::LockProposition, Command::LockProposition),
 

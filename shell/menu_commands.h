@@ -67,6 +67,7 @@ enum : int {
   CaseTheory = 3332,
   NewRule = 3333,
   NewIndependence = 3334,
+  InsertIndex = 3336,
   RandomNumber = 3338,
   FirstIconMode = 3585,
   LockProposition = 3841,

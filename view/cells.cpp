@@ -35,17 +35,50 @@ void DrawCell(oGraphPort& port, const BoxRect& box, const PortColor& colour, Own
   DrawCentred(term, box);
 }
 
-OwnedTerm SampleOfDeclaration(Term declaration) {
-  const Term name = NewVariableReference(declaration);
-  const bool isFunction = ClassOfDeclaration(declaration) == NameClass::Function;
-  return OwnedTerm(isFunction ? MakeFunctionReference(name, NewNameTerm("x")) : name);
+int WidthInCell(Term term) {
+  LayoutTerm(term, 0);
+  return Node(term).box.width() + gQuarterLineUnit;
 }
 
-int ColumnsOfName(Term declaration, int columnWidth) {
-  const OwnedTerm sample = SampleOfDeclaration(declaration);
-  LayoutTerm(sample, 0);
-  const int width = Node(sample).box.width() + gQuarterLineUnit;
+// A function has an argument where there is room for one.
+OwnedTerm SampleOfDeclaration(Term declaration, int room) {
+  if (ClassOfDeclaration(declaration) == NameClass::Function) {
+    OwnedTerm call(MakeFunctionReference(NewVariableReference(declaration), NewNameTerm("x")));
+    if (WidthInCell(call) <= room) return call;
+  }
+  return OwnedTerm(NewVariableReference(declaration));
+}
+
+int ColumnsOfName(Term declaration, int columnWidth, int columnsOfCall) {
+  const int width = WidthInCell(SampleOfDeclaration(declaration, columnsOfCall * columnWidth));
   return std::clamp((width + columnWidth - 1) / columnWidth, 1, kNamePopupAnchor.x);
+}
+
+// Answers whether all the names found room.
+bool FillNamePopup(std::vector<int>& units, NameClass nameClass, int columnWidth,
+                   int columnsOfCall) {
+  units.assign(kNamePopupRows * kNamePopupColumns, 0);
+  const auto cover = [&](BoxPoint at, int columns, int code) {
+    for (int row = at.y; row < at.y + kRowsOfName; ++row)
+      std::fill_n(&units[row * kNamePopupColumns + at.x], columns, code);
+  };
+  constexpr int kFirstNamePopup = 8;
+  const int popup =
+      kFirstNamePopup + static_cast<int>(nameClass) - static_cast<int>(NameClass::Constant);
+  cover(kNamePopupAnchor, 1, Command::PopupTitle + popup);
+
+  const std::vector<Term> declarations = NumberedDeclarations();
+  BoxPoint at;
+  for (int number = 0; number < std::ssize(declarations); ++number) {
+    if (ClassOfDeclaration(declarations[number]) != nameClass) continue;
+    const int columns = ColumnsOfName(declarations[number], columnWidth, columnsOfCall);
+    const int bandEnd = at.y == kNamePopupAnchor.y ? kNamePopupAnchor.x : kNamePopupColumns;
+    if (at.x + columns > bandEnd) at = {0, at.y + kRowsOfName};
+    if (at.y >= kNamePopupRows) return false;
+    cover(at, columns, Command::DeclaredName + number);
+    at.x += columns;
+  }
+  return true;
 }
 
 }  // namespace
@@ -109,7 +142,7 @@ void DrawDeclaredNameCell(const BoxRect& box, const PortColor& colour, int code)
   const std::vector<Term> declarations = NumberedDeclarations();
   const std::size_t number = Command::ArgumentOf(code);
   if (number < declarations.size())
-    DrawCell(*gDrawPort, box, colour, SampleOfDeclaration(declarations[number]));
+    DrawCell(*gDrawPort, box, colour, SampleOfDeclaration(declarations[number], box.width()));
 }
 
 std::vector<Term> NumberedDeclarations() {
@@ -123,27 +156,10 @@ std::vector<Term> NumberedDeclarations() {
   return declarations;
 }
 
+// In a crowded popup the longest functions give up their arguments first.
 std::vector<int> DeclaredNamePopup(NameClass nameClass, int columnWidth) {
-  std::vector<int> units(kNamePopupRows * kNamePopupColumns);
-  const auto cover = [&](BoxPoint at, int columns, int code) {
-    for (int row = at.y; row < at.y + kRowsOfName; ++row)
-      std::fill_n(&units[row * kNamePopupColumns + at.x], columns, code);
-  };
-  constexpr int kFirstNamePopup = 8;
-  const int popup =
-      kFirstNamePopup + static_cast<int>(nameClass) - static_cast<int>(NameClass::Constant);
-  cover(kNamePopupAnchor, 1, Command::PopupTitle + popup);
-
-  const std::vector<Term> declarations = NumberedDeclarations();
-  BoxPoint at;
-  for (int number = 0; number < std::ssize(declarations); ++number) {
-    if (ClassOfDeclaration(declarations[number]) != nameClass) continue;
-    const int columns = ColumnsOfName(declarations[number], columnWidth);
-    const int bandEnd = at.y == kNamePopupAnchor.y ? kNamePopupAnchor.x : kNamePopupColumns;
-    if (at.x + columns > bandEnd) at = {0, at.y + kRowsOfName};
-    if (at.y >= kNamePopupRows) break;
-    cover(at, columns, Command::DeclaredName + number);
-    at.x += columns;
-  }
+  std::vector<int> units;
+  for (int columnsOfCall = kNamePopupAnchor.x; columnsOfCall > 0; --columnsOfCall)
+    if (FillNamePopup(units, nameClass, columnWidth, columnsOfCall)) break;
   return units;
 }

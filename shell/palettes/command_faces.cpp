@@ -156,8 +156,8 @@ void Commute(Sketch& s) {
 
 void ByParts(Sketch& s) {
   s.glyph(u'∫', {3, 4}, 7, 17);
-  s.set({Letter(u"u", 11)}, 15.5, 10);
-  s.set({Taken(11, u"d"), In(kAccent, Letter(u"v", 11, 0, -.6))}, 15.4, 20);
+  s.set({Taken(11, u"u")}, 15.5, 10);
+  s.set({Letter(u"d", 11), Letter(u"v", 11, 0, -.6)}, 15.4, 20);
 }
 
 // ---- Selecting

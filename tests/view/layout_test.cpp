@@ -147,6 +147,16 @@ TEST_F(LayoutTest, APopupOfNamesGivesEachTheColumnsThatItNeeds) {
             Command::PopupTitle + 9);
 }
 
+TEST_F(LayoutTest, ACrowdedPopupOfFunctionsLeavesOutArgumentsRatherThanNames) {
+  constexpr int kCount = 45;
+  std::string declarations;
+  for (int i = 0; i < kCount; ++i)
+    declarations += "~V (5 0) : fun" + std::string{char('a' + i / 26), char('a' + i % 26)} + "\n";
+  Open(declarations);
+  const std::vector<int> units = DeclaredNamePopup(NameClass::Function, 26);
+  EXPECT_GT(std::ranges::count(units, Command::DeclaredName + kCount - 1), 0);
+}
+
 TEST_F(LayoutTest, PagesEndAtBreaksAndBetweenStatements) {
   Open("~B\n~A : a\n~B\n~B\n~A : b\n~A : c\n~A : [1; 2; 3; 4; 5; 6; 7]\n~B\n");
   const int pageHeight = 80;
