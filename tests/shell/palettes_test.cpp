@@ -123,8 +123,7 @@ TEST(Palette, TheNamePopupsHoldAllNamesOfANewNotebook) {
   for (int code = PopupCell(Sub::Constants); code <= PopupCell(Sub::Functions); ++code)
     for (const PaletteCell& cell : OpenSubPalette(code).cells)
       if (Command::FamilyOf(cell.code) == Command::DeclaredName) names.insert(cell.code);
-  constexpr std::size_t kOnlyForGraphs = 3;  // long names at the end, for which there is no room
-  EXPECT_EQ(names.size() + kOnlyForGraphs, NumberedDeclarations().size());
+  EXPECT_EQ(names.size(), NumberedDeclarations().size());
 }
 
 TEST(Palette, APictureCellShowsItsFormula) {
