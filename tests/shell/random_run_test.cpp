@@ -49,6 +49,8 @@ constexpr int kStepsBetweenLongChecks = 4;
 constexpr std::uint32_t kPollsBeforeEscape = 20'000;
 constexpr std::size_t kMostNotebooks = 3;
 constexpr int kGraphMacrosMenu = 23;
+constexpr int kTabularMenu = 24;
+constexpr int kIntegrateOde = 6147;
 constexpr int kGraphMenu = 28;
 // It scrolls sooner and paints faster.
 constexpr platform::Rect kSmallWindow{0, 0, 480, 320};
@@ -195,16 +197,17 @@ class RandomUser {
       void (RandomUser::*act)();
     };
     static constexpr Habit kHabits[] = {
-        {17, 5, &RandomUser::typeFormula},    {0, 9, &RandomUser::typeCharacters},
+        {15, 4, &RandomUser::typeFormula},    {0, 9, &RandomUser::typeCharacters},
         {6, 11, &RandomUser::pressKey},       {0, 6, &RandomUser::pressAnyKey},
         {0, 6, &RandomUser::sendCode},        {0, 2, &RandomUser::writeComment},
-        {2, 10, &RandomUser::useMouse},       {19, 5, &RandomUser::compute},
+        {2, 10, &RandomUser::useMouse},       {17, 4, &RandomUser::compute},
         {7, 2, &RandomUser::dragSelection},   {5, 2, &RandomUser::apply},
         {4, 10, &RandomUser::chooseAnyItem},  {0, 4, &RandomUser::paste},
         {10, 8, &RandomUser::rest},           {1, 1, &RandomUser::reopen},
         {1, 1, &RandomUser::openDamagedCopy}, {8, 2, &RandomUser::retypePart},
         {8, 1, &RandomUser::fillTemplate},    {2, 7, &RandomUser::usePalette},
-        {5, 2, &RandomUser::makeGraph},       {5, 6, &RandomUser::handleGraph}};
+        {5, 2, &RandomUser::makeGraph},       {5, 6, &RandomUser::handleGraph},
+        {4, 2, &RandomUser::useTable}};
     // Each notebook first grows some mathematics, so that the wild steps have something to break.
     const int age = steps_++ % kStepsInOneNotebook;
     const bool careful = age < kStepsInOneNotebook / 2;
@@ -468,6 +471,44 @@ class RandomUser {
       program_.driver.click(window(), start, held);
     else
       program_.driver.drag(window(), {start, {end.x, start.y}, end}, held);
+  }
+
+  void makeTable() {
+    key("Return");
+    const bool solves = dice_.oneIn(3);
+    if (solves) {
+      key("Alt+^");
+      type("t");
+      key("Tab");
+      type("y");
+      key("PageUp");
+      key("Ctrl+a");
+    }
+    type((solves ? "=" : "y=") + dice_.formula(1));
+    key("Ctrl+a");
+    solves ? choose(kIntegrateOde) : code(Command::GenerateTable);
+  }
+
+  // The clicks find the buttons and the cells.
+  void useTable() {
+    std::vector<int> numbers;
+    for (int number = 1; number <= std::ssize(ShownStatements()); ++number)
+      if (Is(ShownStatementAt(number), Kind::Table)) numbers.push_back(number);
+    if (numbers.empty() || dice_.oneIn(4)) return makeTable();
+    const int number = dice_.pick(numbers);
+    note(oFormat("table %d", number));
+    if (dice_.oneIn(4)) {
+      std::vector<int> ids;
+      CollectItems(*gMainMenu->findMenu(kTabularMenu), ids);
+      program_.select(number);
+      return choose(dice_.pick(ids));
+    }
+    const BoxRect box = PlacedBox(ShownStatementAt(number)).value_or(BoxRect{});
+    const int x = box.left + dice_.below(box.width());
+    const int y = box.top + dice_.below(box.height());
+    gCurrentFileView->scrollIntoView({x, y, x + 1, y + 1});
+    program_.driver.click(window(), gCurrentFileView->toDevice(x, y));
+    if (dice_.oneIn(2)) typeCharacters();
   }
 
   // Adds any name of a formula to the selection.

@@ -5,11 +5,13 @@
 #include "engine/terms/payload.h"
 #include "notebook/cascade.h"
 #include "notebook/file_view.h"
+#include "notebook/files.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "platform/clipboard.h"
 #include "shell/menu_commands.h"
 #include "tests/driver/program.h"
+#include "tests/driver/temporary_folder.h"
 #include "view/cells.h"
 #include "view/executor.h"
 #include "view/highlight.h"
@@ -35,6 +37,25 @@ TEST(Fourier, ThereAndBackGivesThePaddedValues) {
   const std::vector<std::string> lines = NotebookLines();
   EXPECT_EQ(std::vector(lines.begin() + table, lines.end()),
             (std::vector<std::string>{"  N: u", "    N: w", "    A: w = [1, 2, 3, 0]"}));
+}
+
+TEST(Apply, AutoSaveWaitsUntilTheStepIsClosed) {
+  Program program;
+  const TemporaryFolder folder;
+  program.type("x+5=11");
+  Notebook& notebook = *gCurrentNotebook;
+  ASSERT_TRUE(SaveNotebookTo(notebook, folder / "work.vdn"));
+  program.menu(MenuCommand::AutoSave);
+  program.key("Ctrl+a");
+  program.key("Ctrl+7");
+  program.type("-5");
+  notebook.autoSaveTick = 1;
+  program.idle();
+  EXPECT_TRUE(notebook.dirty);
+  program.key("Ctrl+7");
+  notebook.autoSaveTick = 1;
+  program.idle();
+  EXPECT_FALSE(notebook.dirty);
 }
 
 TEST(TermDrag, BeyondTheRightEndIsolatesThereAndADoubleClickSimplifies) {
