@@ -89,8 +89,10 @@ SelectionEntry InsertIndexAt(Edit& edit, const SelectionEntry& entry) {
 }
 
 SelectionEntry InsertIndex(Edit& edit, const SelectionEntry& entry) {
-  if (!Is(entry.term, Kind::Matrix) || IsCaret(entry)) return InsertIndexAt(edit, entry);
-  const std::span<const Term> all = Children(entry.term);
+  // A matrix that has just been typed still stands in its parentheses.
+  const Term matrix = SkipParentheses(entry.term);
+  if (!Is(matrix, Kind::Matrix) || IsCaret(entry)) return InsertIndexAt(edit, entry);
+  const std::span<const Term> all = Children(matrix);
   for (const Term element :
        IsMatrixBlock(entry) ? CoveredChildren(entry) : std::vector(all.begin(), all.end()))
     InsertIndexAt(edit, {element});
