@@ -46,6 +46,13 @@ void AddCells(const PaletteGrid& grid, Lines& lines, bool withPopups) {
   }
 }
 
+bool KeyRuns(std::string_view keyName, int code) {
+  for (int key = 0; key < std::ssize(gKeystrokeTable); ++key)
+    if (gKeystrokeTable[key] == code && KeyCodeName(key) == keyName) return true;
+  return false;
+}
+
+// A menu may give a cell's command another name and another of its keys.
 void AddMenuKeys(const platform::Menu& menu, Lines& lines) {
   for (const platform::MenuItem& item : menu.items) {
     if (item.popup) AddMenuKeys(*item.popup, lines);
@@ -55,7 +62,8 @@ void AddMenuKeys(const platform::Menu& menu, Lines& lines) {
     std::string key = item.text.substr(tab + 1);
     std::ranges::replace(key, '+', ' ');
     const auto repeats = [&](const ReferenceLine& line) {
-      return line.key == key || name.starts_with(line.name + "...") || line.name == name;
+      return line.key == key || (line.code && KeyRuns(key, line.code)) ||
+             name.starts_with(line.name + "...") || line.name == name;
     };
     if (std::ranges::none_of(lines, repeats)) lines.push_back({name, key});
   }

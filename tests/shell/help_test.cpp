@@ -152,8 +152,8 @@ TEST_F(Help, TheQuickReferenceIsPrintedWithTheKeysOfCellsAndMenus) {
   EXPECT_EQ(keyOf("Simplify"), "Ctrl 2");
   EXPECT_EQ(keyOf("Square Root"), "Ctrl R");
   EXPECT_EQ(keyOf("Save Notebook"), "Ctrl S");
-  for (const char* cellAndItem : {"Add Curve Plot", "Add Surface Plot", "Add Grid Lines"})
-    EXPECT_NE(keyOf(cellAndItem), "");
+  for (const std::string_view itemOfACell : {"Vector Field", "Add Title Tag"})
+    EXPECT_EQ(std::ranges::count(QuickReferenceLines(), itemOfACell, &ReferenceLine::name), 0);
 
   const TemporaryFolder folder;
   answer(DialogId::PrintingQuickReference, {kOkButton});
