@@ -27,6 +27,12 @@ void BeginStatement() {
   RunNotebookCommand(comment ? Command::NewComment : Command::NewAssumption);
 }
 
+// In a table Tab enters the value as a comma does, and belongs to the same step of Undo.
+bool EntersTableCell(int code) {
+  return (code == Command::SelectNext || code == Command::NewMatrixRow) && gCurrentNotebook &&
+         SelectedEntries().size() == 1 && IsTableEditNumeral(FirstSelectedTerm());
+}
+
 void ShowError(Message error) {
   if (error == Message::None) return;
   gEngineHost.showError(error);
@@ -36,7 +42,7 @@ void ShowError(Message error) {
 }  // namespace
 
 void RunCommandCode(int given) {
-  const int code = PlainCode(given);
+  const int code = EntersTableCell(PlainCode(given)) ? ',' : PlainCode(given);
   // Recorded codes come from files, so they may only type and select, whatever their key does.
   if (gReplayingDerivation && !Command::Types(code) && !IsSelectionCommand(code)) return;
   if (!Command::Types(code) && code != Command::DeleteBack && code != Command::NewMatrixRow)

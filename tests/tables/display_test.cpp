@@ -55,7 +55,8 @@ class OpenTable : public testing::Test {
 
 TEST_F(OpenTable, CellsAreTypedIntoAndUndone) {
   clickCell(2);
-  program_.type("2.5,-7,");
+  program_.type("2.5,-7");
+  program_.key("Tab");
   EXPECT_THAT(values(), ElementsAre(1, 4, 2.5, -7, IsNan()));
   EXPECT_EQ(TableOf(table()).smallest, -7);
   program_.menu(MenuCommand::Undo);
