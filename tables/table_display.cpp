@@ -12,6 +12,7 @@
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "portable/runtime/resources.h"
+#include "portable/ui/ports/sketch.h"
 #include "tables/table_chart.h"
 #include "tables/table_data.h"
 #include "view/cells.h"
@@ -52,10 +53,7 @@ constexpr int kFieldRows = 3;
 constexpr int kRowsBetweenRules = 5;
 constexpr int kGreatestHeight = INT_MAX / kOutlineUnit / 4 * 3;
 
-constexpr PortColor kBorder{184, 195, 211};
-constexpr PortColor kHairline{226, 232, 241};
-constexpr PortColor kGround{234, 240, 248};
-constexpr PortColor kLabelInk{84, 104, 134};
+using sketch::kBorder, sketch::kHairline, sketch::kInk, sketch::kTint;
 
 bool IsOpen(Term table) { return TableBits(table) & TableBit::Expanded; }
 int CellsPerRow(Term table) { return IsComplexTable(table) ? 2 : 1; }
@@ -169,7 +167,7 @@ BoxRect InPort(BoxRect box) {
 
 Figure Words(std::string text) { return Figure::ofText(std::move(text), gTextFontId, gTextSize); }
 
-void DrawWords(const Figure& words, int x, int axis, const PortColor& colour = kLabelInk) {
+void DrawWords(const Figure& words, int x, int axis, const PortColor& colour = kInk) {
   words.drawMarks(gTermRect.left + x, gTermRect.top + axis, colour);
 }
 
@@ -200,7 +198,7 @@ void DrawRule(const BoxRect& body, int y, const PortColor& colour) {
 
 void DrawToggle(const Places& places) {
   const BoxRect box = InPort(places.toggle());
-  gDrawPort->fillRect(box, kGround);
+  gDrawPort->fillRect(box, kTint);
   gDrawPort->frameRect(box, gHalfLineWeight, kBorder);
   const int side = box.width() * kOutlineUnit;
   const int rise = IsOpen(places.table) ? -side / 7 : side / 7;
@@ -226,7 +224,7 @@ void DrawButtons(const Places& places) {
   for (int i = 0; i < kButtonCount; ++i) {
     BoxRect box = places.button(i);
     if (i + 1 < kButtonCount) box.right += gHalfLineWeight;
-    gDrawPort->fillRect(InPort(box), kGround);
+    gDrawPort->fillRect(InPort(box), kTint);
     gDrawPort->frameRect(InPort(box), gHalfLineWeight, kBorder);
     const Figure label = Figure::ofText(oLoadResString(kButtons[i].label),
                                         StyleFont(NotebookStyle::Caption), gLevel1TextSize);
