@@ -62,8 +62,6 @@ bool IsRampCode(Term plot, int button, int code) {
 
 }  // namespace
 
-PopupMenu MenuOfGraphButton(GraphButton button) { return FieldOfGraphButton(button).menu; }
-
 int GraphButtonValue(Term graph, GraphButton button) {
   const auto [menu, defaultValue] = FieldOfGraphButton(button);
   const int code = GraphButtonCode(graph, button);

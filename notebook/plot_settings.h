@@ -17,7 +17,6 @@ inline constexpr int kAnimateInCycle = 1;
 inline constexpr int kStretchToFit = 1;
 inline constexpr int kTrueProportions = 2;
 
-PopupMenu MenuOfGraphButton(GraphButton button);
 int GraphButtonValue(Term graph, GraphButton button);
 // A value that the menu does not offer becomes the default.
 void SetGraphButtonValue(Term graph, GraphButton button, int value);

@@ -6,6 +6,7 @@
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/menus.h"
+#include "portable/ui/ports/sketch.h"
 
 namespace {
 
@@ -67,15 +68,13 @@ void FillRounded(oGraphPort& port, const BoxRect& box, int radius, const PortCol
 }
 
 void DrawButtonFace(oGraphPort& port, BoxRect box) {
-  constexpr PortColor kHairline{184, 195, 211};
-  constexpr PortColor kTint{234, 240, 248};
   const int unit = port.unitsPerPoint;
   const int hairline = std::max(1, unit / 2);
   const int radius = 5 * unit;
   InsetBoxRect(box, unit, unit);
-  FillRounded(port, box, radius, kHairline);
+  FillRounded(port, box, radius, sketch::kBorder);
   InsetBoxRect(box, hairline, hairline);
-  FillRounded(port, box, radius - hairline, kTint);
+  FillRounded(port, box, radius - hairline, sketch::kTint);
 }
 
 // Of a popup button, in points: from its edges to its text.
