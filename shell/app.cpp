@@ -7,6 +7,7 @@
 #include "commands/command_table.h"
 #include "engine/terms/host.h"
 #include "graphs/graphs.h"
+#include "interchange/interchange.h"
 #include "notebook/files.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
@@ -64,6 +65,7 @@ void InitEngineAndEditorState() {
   InstallCommands();
   InstallGraphs();
   InstallTables();
+  InstallInterchange();
   InstallShellDialogs();
   InstallDispatcher();
   InitKeyboardTables();

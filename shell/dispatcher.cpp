@@ -5,6 +5,7 @@
 #include "commands/command_table.h"
 #include "engine/terms/error_term.h"
 #include "graphs/graph_menu.h"
+#include "interchange/interchange.h"
 #include "notebook/notebook_calls.h"
 #include "platform/queue.h"
 #include "portable/ui/application.h"
@@ -23,7 +24,7 @@ namespace {
 
 constexpr MenuActions (*kActionLists[])() = {
     ShellMenuActions,   PaletteMenuActions, ToolbarMenuActions, TableMenuActions,
-    ComputeMenuActions, GraphMenuActions,   HelpMenuActions,
+    ComputeMenuActions, GraphMenuActions,   HelpMenuActions,    InterchangeMenuActions,
 };
 
 const std::map<int, MenuAction>& Actions() {

@@ -1,0 +1,5 @@
+#include "interchange/interchange.h"
+
+MenuActions InterchangeMenuActions() { return {}; }
+
+void InstallInterchange() {}
