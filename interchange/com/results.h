@@ -1,0 +1,44 @@
+// What a method of a counted interface answers. Failures are negative.
+#pragma once
+
+#include <cstdint>
+
+using HRESULT = int32_t;
+
+constexpr bool Failed(HRESULT result) { return result < 0; }
+constexpr bool Succeeded(HRESULT result) { return result >= 0; }
+
+inline constexpr HRESULT S_OK = 0;
+inline constexpr HRESULT S_FALSE = 1;
+inline constexpr HRESULT OLE_S_USEREG = 0x00040000;
+inline constexpr HRESULT DRAGDROP_S_DROP = 0x00040100;
+inline constexpr HRESULT DRAGDROP_S_CANCEL = 0x00040101;
+inline constexpr HRESULT DRAGDROP_S_USEDEFAULTCURSORS = 0x00040102;
+inline constexpr HRESULT DATA_S_SAMEFORMATETC = 0x00040130;
+
+inline constexpr HRESULT E_NOTIMPL = HRESULT(0x80004001);
+inline constexpr HRESULT E_NOINTERFACE = HRESULT(0x80004002);
+inline constexpr HRESULT E_POINTER = HRESULT(0x80004003);
+inline constexpr HRESULT E_FAIL = HRESULT(0x80004005);
+inline constexpr HRESULT E_UNEXPECTED = HRESULT(0x8000FFFF);
+inline constexpr HRESULT E_OUTOFMEMORY = HRESULT(0x8007000E);
+inline constexpr HRESULT E_INVALIDARG = HRESULT(0x80070057);
+
+inline constexpr HRESULT STG_E_INVALIDFUNCTION = HRESULT(0x80030001);
+inline constexpr HRESULT STG_E_FILENOTFOUND = HRESULT(0x80030002);
+inline constexpr HRESULT STG_E_ACCESSDENIED = HRESULT(0x80030005);
+inline constexpr HRESULT STG_E_INVALIDPOINTER = HRESULT(0x80030009);
+inline constexpr HRESULT STG_E_WRITEFAULT = HRESULT(0x8003001D);
+inline constexpr HRESULT STG_E_READFAULT = HRESULT(0x8003001E);
+inline constexpr HRESULT STG_E_FILEALREADYEXISTS = HRESULT(0x80030050);
+inline constexpr HRESULT STG_E_MEDIUMFULL = HRESULT(0x80030070);
+
+inline constexpr HRESULT OLE_E_NOCONNECTION = HRESULT(0x80040004);
+inline constexpr HRESULT OLE_E_PROMPTSAVECANCELLED = HRESULT(0x8004000C);
+inline constexpr HRESULT OLE_E_NOT_INPLACEACTIVE = HRESULT(0x80040010);
+inline constexpr HRESULT DV_E_FORMATETC = HRESULT(0x80040064);
+inline constexpr HRESULT CLASS_E_NOAGGREGATION = HRESULT(0x80040110);
+inline constexpr HRESULT REGDB_E_CLASSNOTREG = HRESULT(0x80040154);
+inline constexpr HRESULT INPLACE_E_NOTUNDOABLE = HRESULT(0x800401A0);
+inline constexpr HRESULT INPLACE_E_NOTOOLSPACE = HRESULT(0x800401A1);
+inline constexpr HRESULT MK_E_UNAVAILABLE = HRESULT(0x800401E3);
