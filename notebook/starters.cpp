@@ -10,6 +10,7 @@
 #include "portable/runtime/error.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/file_kinds.h"
+#include "portable/ui/ports/sketch.h"
 
 namespace {
 
@@ -150,7 +151,7 @@ void DrawStarterItem(oWidget& widget, int index, int level) {
     return CopyFileNamePart(entries[i]).substr(0, kPrefixLength);
   };
   if (index > 0 && prefixOf(index).ends_with(')') && prefixOf(index) != prefixOf(index - 1))
-    widget.fillRect({0, 0, widget.bounds.right, 1}, widget.foreground);
+    widget.fillRect({0, 0, widget.bounds.right, 1}, sketch::kHairline);
   const int height = widget.bounds.height();
   widget.drawString(platform::FromUtf8(StarterDisplayName(entries[index])), oGuiFont(), height / 4,
                     3 * height / 4);

@@ -163,3 +163,8 @@ std::vector<int> DeclaredNamePopup(NameClass nameClass, int columnWidth) {
     if (FillNamePopup(units, nameClass, columnWidth, columnsOfCall)) break;
   return units;
 }
+
+const PalettePicture* FindPaletteItem(int code) {
+  const auto found = gPaletteItems.find(code);
+  return found != gPaletteItems.end() ? &found->second : nullptr;
+}

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <vector>
 
+#include "engine/terms/owned.h"
 #include "engine/terms/predefined.h"
 #include "engine/terms/term.h"
 #include "view/layout/metrics.h"
@@ -36,3 +38,13 @@ inline constexpr int kNamePopupRows = 14;
 inline constexpr int kNamePopupColumns = 16;
 inline constexpr BoxPoint kNamePopupAnchor{15, 4};
 std::vector<int> DeclaredNamePopup(NameClass nameClass, int columnWidth);
+
+// What a cell of the family `Command::PaletteItem` shows: the formula that it inserts, or else a
+// two-colour icon.
+struct PalettePicture {
+  OwnedTerm formula;
+  int icon = 0;
+};
+// By code. The built-in layouts have no such cell.
+inline std::map<int, PalettePicture> gPaletteItems;
+const PalettePicture* FindPaletteItem(int code);

@@ -270,12 +270,33 @@ void CloseStep() {
   RelayoutAndRedrawTerm(step->statement);
 }
 
+bool OnlyMoves(const PathWords& key) { return key.empty() || IsSelectionCommand(key.front()); }
+
+// Whether the selection is only the place where typing would go on, and nothing that was chosen.
+bool IsInMidTyping(const OpenStep& step) {
+  return std::ranges::any_of(SelectedEntries(), IsCaret) ||
+         (!step.keys.empty() && !OnlyMoves(step.keys.back()));
+}
+
+// The largest term around the one that leaves the other out.
+Term PartApartFrom(Term term, Term other) {
+  while (!Encloses(Parent(term), other)) term = Parent(term);
+  return term;
+}
+
+// Selects the two sides, or what stands above and below the bar; answers whether they are sides.
+bool SelectPartsTypedInto() {
+  if (SelectedEntries().size() != 2) return false;
+  const Term first = SelectedEntries().front().term, second = SelectedEntries().back().term;
+  ClearSelection();
+  AddToSelection(PartApartFrom(first, second));
+  AddToSelection(PartApartFrom(second, first));
+  return IsRelationTerm(Parent(FirstSelectedTerm()));
+}
+
 // Typing all again but the last key leaves just what a recompute will make.
 void TakeBackLastKey(OpenStep& step) {
-  const auto onlyMoves = [](const PathWords& key) {
-    return key.empty() || IsSelectionCommand(key.front());
-  };
-  while (!step.keys.empty() && onlyMoves(step.keys.back())) step.keys.pop_back();
+  while (!step.keys.empty() && OnlyMoves(step.keys.back())) step.keys.pop_back();
   if (!step.keys.empty()) step.keys.pop_back();
   ClearSelection();
   SetChild(step.statement, 0, CopyTerm(step.startBody));
@@ -304,13 +325,18 @@ void DoApplyCommand() {
 }
 
 void EndApplyMode() {
-  if (SuspendApplyMode()) gNotebookCalls.beep();
+  if (!gOpenStep) return;
+  CloseStep();
+  gNotebookCalls.beep();
 }
 
 bool SuspendApplyMode() {
   if (!gOpenStep) return false;
-  CloseStep();
-  return true;
+  const ScopedHiliteOff pause;
+  // Only the sides of a relation stay in balance whatever is typed after them.
+  const bool goesOn = !IsInMidTyping(*gOpenStep) || SelectPartsTypedInto();
+  goesOn ? CloseStep() : EndApplyMode();
+  return goesOn;
 }
 
 void ResumeApplyMode() {

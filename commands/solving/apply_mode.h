@@ -12,7 +12,8 @@ bool IsApplyModeArmed();
 // Sees every command code first; answers whether it has run it.
 bool ApplyModeKeyHook(int code);
 
-// Around a Compute command: closes the step, and answers whether to resume on the result.
+// Around a Compute command: closes the step, and answers whether to resume on the result. Straight
+// after typing, the command gets the whole of both parts that were typed into.
 bool SuspendApplyMode();
 void ResumeApplyMode();
 

@@ -136,10 +136,14 @@ constexpr TestAction kTestActions[] = {
     {12, RunNotebookTest},
 };
 
-// Two rows of keys count from a zero of their own: the second is that of the function keys.
+// Two rows of keys count from a zero of their own: the second is that of the function keys. The
+// first holds the keypad's digits and after them its operators, which arrive with other codes.
 const TestAction* ActionOfKey(int keyCode) {
+  using enum platform::Key;
+  if (keyCode >= int(KeypadMultiply) && keyCode <= int(KeypadDivide))
+    keyCode += int(Keypad9) + 1 - int(KeypadMultiply);
   constexpr int kFirstZero = 0x170;
-  constexpr int kSecondZero = static_cast<int>(platform::Key::F1);
+  constexpr int kSecondZero = int(F1);
   const int number = keyCode - (keyCode < kSecondZero ? kFirstZero : kSecondZero);
   const TestAction* found = std::ranges::find(kTestActions, number, &TestAction::number);
   return found == std::end(kTestActions) ? nullptr : found;

@@ -1,5 +1,5 @@
 // The developers' test mode. Typing its code word, a setting of the build, gives the function keys
-// their actions until the program ends.
+// and the keypad's + - / their actions until the program ends.
 #pragma once
 
 // Sees every key before it is typed; answers whether it was an action's.

@@ -1,7 +1,6 @@
 // What each type of graph is made of.
 #pragma once
 
-#include <optional>
 #include <string_view>
 
 #include "view/graph_types.h"
@@ -24,7 +23,6 @@ struct GraphTypeInfo {
   bool offersFreeChoice() const;
 
   GraphType type;
-  std::string_view name;
   CoordinateSystem system;
   FirstPlot firstPlot;
   // One character for each coordinate and then each parameter: its usual name, and whether it is
@@ -35,10 +33,6 @@ struct GraphTypeInfo {
 
 // That of a plain curve for a number that is no type.
 const GraphTypeInfo& InfoOfGraphType(GraphType type);
-
-// For commands that are given by name, such as "Polar" and "AddAxes".
-std::optional<GraphType> GraphTypeNamed(std::string_view name);
-std::optional<GraphMode> GraphModeNamed(std::string_view name);
 
 // Axes, grid lines and tags use no definition.
 inline bool AddsDecoration(GraphMode mode) {

@@ -31,6 +31,12 @@ bool LanguageCodeInList(std::string_view code, std::string_view list) {
   return false;
 }
 
+// A topic without a page of its own gets the folder's front page.
+std::string LocalHelpPage(const std::string& folder, std::string_view topic) {
+  const std::string own = folder + '/' + std::string(topic) + "/index.html";
+  return oFileExists(own) ? own : folder + "/index.html";
+}
+
 void ShowAddressToCopy(const std::string& address) {
   constexpr int kAddressEdit = 1383;
   const auto init = [&] {
@@ -74,8 +80,7 @@ std::string oWebTopicAddress(std::string_view topic) {
 void oShowHelpTopic(std::string_view topic) {
   const std::string folder = oFindProgramFile("faqtower");
   const bool isLocal = oFileTypeOfPath(folder) == FileKind::Folder;
-  const std::string page =
-      isLocal ? folder + '/' + std::string(topic) + "/index.html" : oWebTopicAddress(topic);
+  const std::string page = isLocal ? LocalHelpPage(folder, topic) : oWebTopicAddress(topic);
   if (isLocal && !oFileExists(page))
     oShowErrorMessage(Message::FileNotFound);
   else if (!oShellExecuteOpen(page))

@@ -11,7 +11,7 @@
 
 namespace {
 
-// By menu item, the folders of share/faqtower.
+// By menu item. Most have no folder in share/faqtower, and open its front page.
 constexpr std::pair<int, std::string_view> kTopics[] = {
     {11265, "support"},    {11266, "userslib"},    {11267, "training"}, {11268, "faq"},
     {11269, "plugintest"}, {11521, "teacher"},     {11522, "students"}, {11523, "gallery"},

@@ -52,7 +52,7 @@ bool KeyRuns(std::string_view keyName, int code) {
   return false;
 }
 
-// A menu may give a cell's command another name and another of its keys.
+// A menu may give a cell's command another name and another of its keys; its key is the one shown.
 void AddMenuKeys(const platform::Menu& menu, Lines& lines) {
   for (const platform::MenuItem& item : menu.items) {
     if (item.popup) AddMenuKeys(*item.popup, lines);
@@ -65,7 +65,10 @@ void AddMenuKeys(const platform::Menu& menu, Lines& lines) {
       return line.key == key || (line.code && KeyRuns(key, line.code)) ||
              name.starts_with(line.name + "...") || line.name == name;
     };
-    if (std::ranges::none_of(lines, repeats)) lines.push_back({name, key});
+    if (const auto line = std::ranges::find_if(lines, repeats); line != lines.end())
+      line->key = key;
+    else
+      lines.push_back({name, key});
   }
 }
 

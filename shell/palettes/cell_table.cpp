@@ -227,8 +227,3 @@ int TipOfCode(int code) {
 std::span<const PaletteToggle> PaletteToggles() { return kPaletteToggles; }
 
 const PaletteToggle* FindToggle(int code) { return RowOfCode(kPaletteToggles, code); }
-
-const PalettePicture* FindPaletteItem(int code) {
-  const auto found = gPaletteItems.find(code);
-  return found != gPaletteItems.end() ? &found->second : nullptr;
-}

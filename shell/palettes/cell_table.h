@@ -1,11 +1,9 @@
 // What the palettes know about a command code: its picture and its tip.
 #pragma once
 
-#include <map>
 #include <span>
 
 #include "boxes/command_codes.h"
-#include "engine/terms/owned.h"
 #include "shell/palettes/grid.h"
 
 // What a popup cell shows, where that is none of its items.
@@ -56,12 +54,3 @@ struct PaletteToggle {
 std::span<const PaletteToggle> PaletteToggles();
 // Null when the code is no switch.
 const PaletteToggle* FindToggle(int code);
-
-// What a cell of the family `Command::PaletteItem` shows: a formula, or else a two-colour icon.
-struct PalettePicture {
-  OwnedTerm formula;
-  int icon = 0;
-};
-// By code. The built-in layouts have no such cell.
-inline std::map<int, PalettePicture> gPaletteItems;
-const PalettePicture* FindPaletteItem(int code);

@@ -93,10 +93,23 @@ PaletteGrid Lines(GridUnit anchor, const std::vector<Codes>& lines) {
 
 PaletteGrid TitleAlone(int title) { return Lines({0, 0}, {{title}}); }
 
+// These numbers open the same as the one beside them.
+Sub OriginalOf(Sub popup) {
+  switch (popup) {
+    case Sub::FlatSums: return Sub::Sums;
+    case Sub::SpareMatrices: return Sub::Matrices;
+    case Sub::SpareComments: return Sub::Comments;
+    case Sub::SpareLimits: return Sub::Limits;
+    case Sub::SpareRoots: return Sub::Roots;
+    case Sub::SpareDerivatives: return Sub::Derivatives;
+    case Sub::SpareSelecting: return Sub::Selecting;
+    default: return popup;
+  }
+}
+
 std::map<Sub, SubPalette> BuildSubPalettes() {
   using enum StandardStyle;
   const Codes currentStyle(6, CommentFont);
-  const PaletteGrid sums = Lines({0, 1}, {{IteratedProduct, Title::Sums, Summation}});
   // clang-format off
   return {
     {Sub::Greek, {Lines({0, 2}, {Symbols("abzcde"), Symbols("fghjkl"), Symbols("mnpqrs"),
@@ -135,8 +148,7 @@ std::map<Sub, SubPalette> BuildSubPalettes() {
         {Equal, NotEqual, Less, Greater, LessOrEqual, GreaterOrEqual}}), 486}},
     {Sub::Matrices, {Lines({3, 3}, {Matrices(4), Matrices(3), Matrices(2), Matrices(1)}), 460}},
     {Sub::FlatMatrices, {Lines({0, 7}, {Matrices(2) + Matrices(1), Matrices(4) + Matrices(3)}), 460}},
-    {Sub::Sums, {sums, 499}},
-    {Sub::FlatSums, {sums, 499}},
+    {Sub::Sums, {Lines({0, 1}, {{IteratedProduct, Title::Sums, Summation}}), 499}},
     {Sub::Limits, {Lines({0, 1}, {{Limit, Title::Limits, LimitFromBelow, LimitFromAbove}}), 505}},
     {Sub::Roots, {Lines({0, 1}, {{SquareRoot, Title::Roots, Root}}), 502}},
     {Sub::Derivatives, {Lines({0, 1}, {{Derivative, Title::Derivatives, PartialDerivative}}), 509}},
@@ -276,7 +288,7 @@ int PopupCell(Sub popup) { return Popup + static_cast<int>(popup); }
 const SubPalette* FindSubPalette(int code) {
   if (FamilyOf(code) != Popup) return nullptr;
   static const std::map<Sub, SubPalette> kSubPalettes = BuildSubPalettes();
-  const auto found = kSubPalettes.find(static_cast<Sub>(ArgumentOf(code)));
+  const auto found = kSubPalettes.find(OriginalOf(static_cast<Sub>(ArgumentOf(code))));
   return found != kSubPalettes.end() ? &found->second : nullptr;
 }
 

@@ -35,8 +35,13 @@ enum class Sub {
   FlatSigns = 21,
   FlatWildcards = 22,
   FlatOperators = 23,
+  SpareMatrices = 24,
   FlatLetters = 25,
+  SpareComments = 26,
   FlatSums = 32,
+  SpareLimits = 33,
+  SpareRoots = 34,
+  SpareDerivatives = 35,
   PlaneGraphs = 36,
   PointGraphs = 37,
   PolarGraphs = 38,
@@ -53,6 +58,7 @@ enum class Sub {
   Selecting = 49,
   Statements = 50,
   FlatComments = 51,
+  SpareSelecting = 52,
 };
 int PopupCell(Sub popup);
 

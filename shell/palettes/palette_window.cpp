@@ -244,6 +244,8 @@ void InitPalettes() {
 void RunCellCommand(int code) {
   // Where the desktop keeps Alt+click for itself, Alt can still join a press that has begun.
   if (!gOptionDown) ReadModifierKeys();
+  // Who works by mouse has no Backspace, so at a caret the eraser stands in for it.
+  if (code == Command::Clear) code = Command::DeleteBack;
   if (code != Command::None) ExecuteCommand(code);
 }
 

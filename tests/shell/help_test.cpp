@@ -140,7 +140,7 @@ TEST_F(Help, EveryTopicAndTheHelpKeysOpenPagesThatAreThere) {
   });
   program.menu(HelpCommand::AboutPlugIn);
   EXPECT_THAT(program.driver.takeOpened(),
-              ElementsAre(HasSubstr("/download/"), HasSubstr("/download/")));
+              ElementsAre(EndsWith("faqtower/index.html"), EndsWith("faqtower/index.html")));
 }
 
 TEST_F(Help, TheQuickReferenceIsPrintedWithTheKeysOfCellsAndMenus) {

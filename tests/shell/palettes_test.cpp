@@ -126,14 +126,18 @@ TEST(Palette, TheNamePopupsHoldAllNamesOfANewNotebook) {
   EXPECT_EQ(names.size(), NumberedDeclarations().size());
 }
 
-TEST(Palette, APictureCellShowsItsFormula) {
-  const Program program;
+TEST(Palette, APictureCellShowsAndInsertsItsFormula) {
+  Program program;
   const PaletteCell cell{Command::PaletteItem + 1};
   const BoxRect box{0, 0, kCellSide, kCellSide};
   EXPECT_FALSE(DrawsSomething(cell, box));
   const ScopeExit forget([] { gPaletteItems.clear(); });
-  gPaletteItems[cell.code].formula = OwnedTerm(MakeEquation(NewOneTerm(), NewOneTerm()));
+  gPaletteItems[cell.code].formula = OwnedTerm(MakeQuotient(NewOneTerm(), NewPlaceholderTerm()));
   EXPECT_TRUE(DrawsSomething(cell, box));
+  program.type("x+y");
+  program.key("Ctrl+A");
+  program.code(cell.code);
+  EXPECT_EQ(NotebookLines().back(), "A: 1/(x + y)");
 }
 
 TEST(Palette, APressLeavesNoTraceButASwitchShowsTheNotebooksState) {

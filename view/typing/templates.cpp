@@ -184,6 +184,19 @@ SelectionEntry InsertDeclaredName(Edit& edit, const SelectionEntry& entry, std::
   });
 }
 
+// What is selected goes into the formula's first placeholder, or else gives way to it.
+SelectionEntry InsertPaletteItem(Edit& edit, const SelectionEntry& entry, int code) {
+  const PalettePicture* item = FindPaletteItem(code);
+  if (!item || !item->formula) return entry;
+  OwnedTerm formula(CopyTerm(item->formula));
+  const Term slot = EntryOfInserted(formula).term;
+  if (slot == formula) return Fill(edit, entry, std::move(formula));
+  return Enclose(edit, entry, [&](Term a) {
+    SetChild(Parent(slot), IndexInParent(slot), a);
+    return formula.release();
+  });
+}
+
 OwnedTerm NewRandomNumber() {
   const double steps = std::pow(10.0, gCurrentPrefs->displayDigits);
   return OwnedTerm(
@@ -208,6 +221,7 @@ SelectionEntry TypeCode(Edit& edit, const SelectionEntry& entry, int code) {
   const int argument = Command::ArgumentOf(code);
   switch (Command::FamilyOf(code)) {
     case Command::Matrix: return InsertMatrix(edit, entry, argument);
+    case Command::PaletteItem: return InsertPaletteItem(edit, entry, code);
     case Command::DeclaredName: return InsertDeclaredName(edit, entry, argument);
     case Command::Wildcard:
       if (argument < 'a' || argument > 'z') return entry;
