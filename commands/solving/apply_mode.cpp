@@ -312,9 +312,10 @@ bool IsApplyModeArmed() { return gOpenStep != nullptr; }
 void DoApplyCommand() {
   if (gOpenStep) return EndApplyMode();
   const CommandScope scope;
-  const Term term = FirstSelectedTerm();
-  if (SelectedEntries().size() != 1 || !TakesApply(term) ||
-      !IsAssumptionOrConclusion(EnclosingStatement(term)))
+  if (SelectedEntries().size() != 1) oRaiseError(Message::BadApply);
+  const SelectionEntry entry = SelectedEntries().front();
+  const Term term = entry.code == kSelectFormula ? FormulaOfStatement(entry.term) : entry.term;
+  if (!TakesApply(term) || !IsAssumptionOrConclusion(EnclosingStatement(term)))
     oRaiseError(Message::BadApply);
   ClearSelection();
   ComputeOnCopies({{term}}, {}, [](std::span<const SelectionEntry> copied) {
