@@ -13,6 +13,7 @@
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/files.h"
+#include "notebook/forced_options.h"
 #include "notebook/format/text_format.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/plot_settings.h"
@@ -199,8 +200,8 @@ void MakeNotebookCurrent(Notebook* notebook, FileView* activeView) {
 
 void LoadWorkingPreferences() {
   if (!gCurrentNotebook) return;
-  gRepeatSimplify = gCurrentPrefs->autoSimplify;
-  gAutoCasing = gCurrentPrefs->autoCasing;
+  gRepeatSimplify = gForcedOptions.autoSimplify.value_or(gCurrentPrefs->autoSimplify);
+  gAutoCasing = gForcedOptions.autoCasing.value_or(gCurrentPrefs->autoCasing);
   gUseOwnSymbolFont = gCurrentPrefs->useGlyfonFont;
   ExprDrawOptions options = GetExprDrawOptions();
   options.rulerMode = gCurrentPrefs->showRulers;

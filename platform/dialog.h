@@ -43,6 +43,7 @@ struct ControlTemplate {
   bool centred = false;
   bool rightAligned = false;
   bool bold = false;
+  bool fixedPitch = false;
   bool insistent = false;  // a check box that reports clicks even while it is disabled
 };
 

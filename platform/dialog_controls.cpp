@@ -86,11 +86,11 @@ class GroupLabel : public QLabel {
 };
 
 // The templates' sizes are fixed, and so is the font that they are measured for.
-QFont DialogFont(bool bold) {
+QFont DialogFont(const ControlTemplate& control) {
   constexpr int kPixelSize = 13;
-  QFont font("Liberation Sans");
+  QFont font(control.fixedPitch ? "Liberation Mono" : "Liberation Sans");
   font.setPixelSize(kPixelSize);
-  font.setBold(bold);
+  font.setBold(control.bold);
   return font;
 }
 
@@ -113,7 +113,7 @@ class Builder {
       made.widget = newWidget(control);
     }
     made.widget->setGeometry(InPixels(control.box));
-    made.widget->setFont(DialogFont(control.bold));
+    made.widget->setFont(DialogFont(control));
     if (control.kind == ControlKind::Group) {
       made.widget->lower();
       radios_ = nullptr;

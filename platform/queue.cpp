@@ -29,6 +29,11 @@ bool IsMouseEvent(EventKind kind) {
          kind == RightDown;
 }
 
+bool IsKeyOrButton(const Event& event) {
+  return event.kind == EventKind::KeyDown ||
+         (IsMouseEvent(event.kind) && event.kind != EventKind::MouseMove);
+}
+
 bool CarriesModifiers(EventKind kind) {
   using enum EventKind;
   return IsMouseEvent(kind) || kind == KeyDown || kind == Modifier || kind == Command;
@@ -155,11 +160,17 @@ bool RemoveKey(Key key) {
   return true;
 }
 
-bool InputWaiting() {
-  return std::ranges::any_of(Queue(), [](const Event& event) {
-    return event.kind == EventKind::KeyDown ||
-           (IsMouseEvent(event.kind) && event.kind != EventKind::MouseMove);
+bool InputWaiting() { return std::ranges::any_of(Queue(), IsKeyOrButton); }
+
+std::vector<KeyPress> TakeWaitingInput() {
+  std::vector<KeyPress> keys;
+  for (const Event& event : Queue())
+    if (event.kind == EventKind::KeyDown) keys.push_back(event.key);
+  std::erase_if(Queue(), [](const Event& event) {
+    return IsKeyOrButton(event) || event.kind == EventKind::Command;
   });
+  ForgetMouseButton();
+  return keys;
 }
 
 const InputState& Input() { return gInput; }

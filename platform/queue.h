@@ -11,6 +11,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/keys.h"
 #include "platform/types.h"
@@ -86,6 +87,8 @@ std::optional<KeyPress> PeekKey();
 bool RemoveKey(Key key);
 // Whether a key or a mouse button waits.
 bool InputWaiting();
+// Takes all waiting keys, clicks and menu choices out of the queue, and answers the keys.
+std::vector<KeyPress> TakeWaitingInput();
 
 // Keyboard and mouse as of the last event taken, which is what its handler must judge by.
 struct InputState {

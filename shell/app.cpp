@@ -6,6 +6,7 @@
 #include "boxes/box_calls.h"
 #include "commands/command_table.h"
 #include "engine/terms/host.h"
+#include "examples/examples.h"
 #include "graphs/graphs.h"
 #include "interchange/interchange.h"
 #include "notebook/files.h"
@@ -72,6 +73,7 @@ void InitEngineAndEditorState() {
   InitPalettes();
   InitHoverTips();
   InstallHelp();
+  RegisterExamplePictures();
   gShellCalls.openFile = OpenNotebookOrNew;
   gViewCalls.closeActiveDocument = CloseActiveDocument;
   gViewCalls.requestQuit = [] { RequestQuit(false); };

@@ -4,6 +4,7 @@
 
 #include "commands/command_table.h"
 #include "engine/terms/error_term.h"
+#include "examples/examples.h"
 #include "graphs/graph_menu.h"
 #include "interchange/interchange.h"
 #include "notebook/notebook_calls.h"
@@ -23,8 +24,9 @@
 namespace {
 
 constexpr MenuActions (*kActionLists[])() = {
-    ShellMenuActions,   PaletteMenuActions, ToolbarMenuActions, TableMenuActions,
-    ComputeMenuActions, GraphMenuActions,   HelpMenuActions,    InterchangeMenuActions,
+    ShellMenuActions, PaletteMenuActions,     ToolbarMenuActions,
+    TableMenuActions, ComputeMenuActions,     GraphMenuActions,
+    HelpMenuActions,  InterchangeMenuActions, ExampleMenuActions,
 };
 
 const std::map<int, MenuAction>& Actions() {

@@ -10,10 +10,11 @@
 #include "engine/terms/term_text.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/resources.h"
+#include "portable/ui/dialogs/key_caps.h"
 #include "portable/ui/ports/pixmap.h"
 #include "portable/ui/ports/sketch.h"
 #include "shell/help/help_strings.h"
-#include "shell/help/key_caps.h"
+#include "shell/help/tour_pictures.h"
 #include "shell/palettes/cell_drawing.h"
 #include "shell/palettes/cell_table.h"
 #include "shell/palettes/layouts.h"
@@ -202,4 +203,5 @@ void RegisterHelpPictures() {
   for (const auto& [id, recipe] : pictures) RegisterResourceImage(id, recipe);
   RegisterLegendCells();
   RegisterKeyCaps();
+  RegisterTourPictures();
 }

@@ -6,6 +6,7 @@
 #include "boxes/document.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
+#include "examples/tour.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook.h"
@@ -34,6 +35,7 @@ void ListShown(Term container, int depth, std::vector<ShownStatement>& shown) {
 Program::Program(const std::vector<std::string>& arguments) {
   if (!app.fInitApplication(arguments)) throw std::runtime_error("the program did not start");
   StopTickTimer();
+  gExamplePauseMilliseconds = 0;
   driver.runUntilIdle();
 }
 

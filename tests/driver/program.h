@@ -12,7 +12,7 @@
 
 class Program {
  public:
-  // Time stands still in it: there is no tick but idle().
+  // Time stands still in it: there is no tick but idle(), and a tour does not pause.
   explicit Program(const std::vector<std::string>& arguments = {});
   // Drops all notebooks without a question.
   ~Program();

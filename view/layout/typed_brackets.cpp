@@ -25,6 +25,11 @@ bool Holds(const std::vector<Term>& terms, Term term) {
   return std::ranges::count(terms, term) > 0;
 }
 
+void AddBracketsAround(Term part, std::vector<Term>& brackets) {
+  for (Term outer = Parent(part); outer; outer = Parent(outer))
+    if (FillsItsSlot(outer)) brackets.push_back(outer);
+}
+
 }  // namespace
 
 bool AreBracketsHidden(Term parentheses) {
@@ -33,9 +38,7 @@ bool AreBracketsHidden(Term parentheses) {
 
 void ShowBracketsAroundSelection() {
   std::vector<Term> entered;
-  for (const SelectionEntry& entry : SelectedEntries())
-    for (Term outer = Parent(entry.term); outer; outer = Parent(outer))
-      if (FillsItsSlot(outer)) entered.push_back(outer);
+  for (const SelectionEntry& entry : SelectedEntries()) AddBracketsAround(entry.term, entered);
   if (entered == gEntered) return;
 
   const std::vector<Term> before = std::exchange(gEntered, entered);
@@ -46,4 +49,10 @@ void ShowBracketsAroundSelection() {
         changed.push_back(term);
     });
   for (const Term parentheses : changed) RelayoutTerm(parentheses);
+}
+
+ScopedSet<std::vector<Term>> ShowBracketsAround(Term part) {
+  std::vector<Term> entered;
+  if (part) AddBracketsAround(part, entered);
+  return {gEntered, entered};
 }

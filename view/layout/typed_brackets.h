@@ -2,8 +2,13 @@
 // the layout does not say. They are drawn only while the selection is inside them.
 #pragma once
 
+#include <vector>
+
 #include "engine/terms/term.h"
+#include "portable/runtime/scoped.h"
 
 bool AreBracketsHidden(Term parentheses);
 // Lays out again the brackets that the selection has entered or left.
 void ShowBracketsAroundSelection();
+// For a picture of a formula: while the result lives, it is as if this part of it were selected.
+ScopedSet<std::vector<Term>> ShowBracketsAround(Term part);

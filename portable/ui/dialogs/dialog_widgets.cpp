@@ -20,6 +20,14 @@ int Stretched(int offset, int fromLength, int toStart, int toLength) {
   return toStart + offset * toLength / fromLength;
 }
 
+void DrawWithoutWhite(oNativePort& port, const BoxRect& box, const platform::Bitmap& pixels) {
+  // On a dense screen, a pixel that counts as white may still hold a piece of a smooth edge.
+  if (const PortDc edges(port, platform::Rop::And); edges)
+    edges->stretch(port.toDevice(box), pixels, pixels.bounds());
+  if (const PortDc target(port); target)
+    oCopyTransparent(target.dc(), port.toDevice(box), pixels, pixels.bounds(), platform::kWhite);
+}
+
 }  // namespace
 
 oDlgWidget::oDlgWidget(platform::Dialog& dialog, int id, Painter painter)
@@ -106,8 +114,8 @@ void DrawBitmapResource(oNativePort& port, int picture, platform::Point units, i
   const BoxRect box = ToBoxRect(platform::Rect::at(DialogUnitsToPixels(units), pixels.size()));
   if (!(flags & PictureFlags::kWhiteIsTransparent))
     port.drawPixMapAt(box.left, box.top, *image);
-  else if (const PortDc target(port); target)
-    oCopyTransparent(target.dc(), port.toDevice(box), pixels, pixels.bounds(), platform::kWhite);
+  else
+    DrawWithoutWhite(port, box, pixels);
   if (flags & PictureFlags::kFramed) port.frameRect(box, 1, kPortBlack);
 }
 

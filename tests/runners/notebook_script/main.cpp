@@ -28,6 +28,7 @@
 #include "shell/dispatcher.h"
 #include "shell/menu_commands.h"
 #include "shell/palettes/palette_window.h"
+#include "tests/driver/agreeing_answers.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/highlight.h"
@@ -238,6 +239,7 @@ class Script {
   }
 
   void answer() {
+    if (word(0) == "rest") return program_.driver.answerTheRest(&agreeing_);
     if (word(0) == "file") return program_.driver.answerFile(fs::absolute(word(1)));
 
     using platform::Answer;
@@ -343,6 +345,7 @@ class Script {
   std::vector<int> boxes_;
   std::vector<int> questions_;  // these have had their answer, and need not be named
   const TemporaryFolder saved_;
+  AgreeingAnswers agreeing_;
   Program program_;
 };
 
