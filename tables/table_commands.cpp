@@ -27,7 +27,7 @@ namespace {
 
 // What the dialogs show when they open again.
 TableDomain gTableRange{.start = 0, .end = 10, .points = 11, .separation = 1};
-OdeSettings gOdeSettings;
+OdeSettings gOdeSettings{{.start = 0, .end = 10, .points = 101, .separation = 0.1}};
 std::vector<double> gInitialValues;
 
 void RequirePoints(const TableDomain& domain) {

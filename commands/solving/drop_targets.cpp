@@ -148,7 +148,9 @@ MaybeTarget IsolateDragTarget(BoxPoint point) {
 
   if (BoxRectContainsPoint(before, point) && (!isAlone || onRight))
     return RearrangeAt(before, *dragged, {.goal = IsolateGoal::Isolate});
-  if (BoxRectContainsPoint(across, point) && isSingle)
+  // A term that goes to the right side is often let go just behind it.
+  const BoxRect behind{end, across.top, onRight ? end : after.left, across.bottom};
+  if ((BoxRectContainsPoint(across, point) || BoxRectContainsPoint(behind, point)) && isSingle)
     return RearrangeAt(across, *dragged, {.goal = IsolateGoal::MoveOver});
   if (BoxRectContainsPoint(after, point) && (!isAlone || !onRight))
     return RearrangeAt(after, *dragged, {.goal = IsolateGoal::Isolate, .toTheRight = true});
