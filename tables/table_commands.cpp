@@ -21,6 +21,7 @@
 #include "portable/runtime/scoped.h"
 #include "tables/table_dialogs.h"
 #include "tables/table_display.h"
+#include "view/typing/entries.h"
 #include "view/view_calls.h"
 
 namespace {
@@ -67,8 +68,10 @@ struct TableSource {
 
 TableSource TabulateSelection(const SelectionEntry& entry) {
   const Term statement = StatementOfSelection(entry);
-  OwnedTerm part(entry.term == statement ? CopyTerm(StatementBody(statement))
-                                         : CopySelectedPart(entry, false));
+  // A caret selects nothing, so it stands for its whole formula.
+  const bool isWhole =
+      entry.term == statement || (IsCaret(entry) && IsAssumptionOrConclusion(statement));
+  OwnedTerm part(isWhole ? CopyTerm(StatementBody(statement)) : CopySelectedPart(entry, false));
   if (!part) part.reset(CopyTerm(entry.term));
   if (Is(part, Kind::Equal)) part.reset(CopyTerm(Child(part, 1)));
   Term variable = FindVariableInTerm(part);

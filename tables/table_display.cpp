@@ -322,7 +322,10 @@ BoxRect MeasureTableStatement(Term table) {
   TableOf(table).layout.cellWidth = CellWidth();
   PlaceEditNumeral(table);
   if (IsOpen(table)) {
-    const BoxRect body = Places(table).body();
+    const Places places(table);
+    TableOf(table).layout.firstRowTop = places.rowTop(0);
+    TableOf(table).layout.rowHeight = places.rowHeight;
+    const BoxRect body = places.body();
     extent.right = std::max(extent.right, body.right);
     extent.bottom = body.bottom;
   }

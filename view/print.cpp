@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "boxes/draw.h"
+#include "engine/numeric/table.h"
 #include "engine/terms/payload.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
@@ -115,6 +116,19 @@ std::optional<int> LastCut(const std::vector<int>& cuts, int top, int pageHeight
   return beyond != cuts.begin() && beyond[-1] > top ? std::optional(beyond[-1]) : std::nullopt;
 }
 
+bool IsOpenTable(Term statement) {
+  return Is(statement, Kind::Table) && TableBits(statement) & TableBit::Expanded;
+}
+
+// The same for a table, which may have too many rows to list. Its first row stays with its head.
+std::optional<int> LastCutInTable(Term table, int top, int pageHeight) {
+  const TableLayout& layout = TableOf(table).layout;
+  const int first = Node(table).box.top + layout.firstRowTop;
+  const int rows = (top + pageHeight - first) / layout.rowHeight;
+  const int cut = first + rows * layout.rowHeight;
+  return rows > 0 && cut > top ? std::optional(cut) : std::nullopt;
+}
+
 // A height in terms that hold for screen and paper alike.
 struct PageStart {
   Term statement;
@@ -131,6 +145,10 @@ int TopOf(const PageStart& start) {
   const BoxRect& box = Node(start.statement).box;
   const int y = box.top + int(start.share * box.height());
   if (y == box.top) return y;
+  if (IsOpenTable(start.statement)) {
+    const int rowHeight = TableOf(start.statement).layout.rowHeight;
+    return LastCutInTable(start.statement, y - rowHeight, rowHeight * 3 / 2).value_or(y);
+  }
   const std::vector<int> cuts = CutsOf(start.statement);
   const auto nearest =
       std::ranges::min_element(cuts, {}, [y](int cut) { return std::abs(cut - y); });
@@ -164,10 +182,13 @@ std::vector<int> PaginateNotebook(Term root, int pageHeight) {
     // What no page could hold begins on this one, if there is a place to cut it.
     const std::vector<int> cuts =
         box.height() > pageHeight ? CutsOf(statement) : std::vector<int>();
-    if (breakPending || (!pageIsEmpty && overflows() && !LastCut(cuts, tops.back(), pageHeight)))
-      tops.push_back(box.top);
-    while (overflows())
-      tops.push_back(LastCut(cuts, tops.back(), pageHeight).value_or(tops.back() + pageHeight));
+    const auto lastCut = [&] {
+      return IsOpenTable(statement) && box.height() > pageHeight
+                 ? LastCutInTable(statement, tops.back(), pageHeight)
+                 : LastCut(cuts, tops.back(), pageHeight);
+    };
+    if (breakPending || (!pageIsEmpty && overflows() && !lastCut())) tops.push_back(box.top);
+    while (overflows()) tops.push_back(lastCut().value_or(tops.back() + pageHeight));
     pageIsEmpty = breakPending = false;
   }
   return tops;

@@ -21,6 +21,7 @@ struct TableCell {
 // Kept for the display, in port units.
 struct TableLayout {
   int axis, chartWidth, chartHeight, sentenceWidth, headerHeight, cellWidth, labelWidth;
+  int firstRowTop, rowHeight;  // of the values, while they show
 };
 
 // What a table holds besides its TableBits.

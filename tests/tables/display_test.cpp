@@ -12,6 +12,8 @@
 #include "tests/driver/temporary_folder.h"
 #include "view/highlight.h"
 #include "view/layout/metrics.h"
+#include "view/print.h"
+#include "view/refresh.h"
 
 using testing::ElementsAre;
 using testing::IsNan;
@@ -84,6 +86,18 @@ TEST_F(OpenTable, ValuesTravelThroughFilesAndTheClipboard) {
   program_.driver.answerFile(folder_ / "values.txt");
   press(Load);
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+}
+
+TEST_F(OpenTable, PagesBeginBetweenItsRows) {
+  clickCell(TableCell::Count);
+  program_.type("100,");
+  EnsureNotebookLayout(gCurrentNotebook);
+  std::vector<int> rowTops{0};
+  for (int row = 1; row < 100; ++row)
+    rowTops.push_back(Node(table()).box.top + TableCellBox(table(), row).top);
+  const std::vector<int> pageTops = PaginateNotebook(gCurrentNotebookRoot, 501);
+  EXPECT_GT(pageTops.size(), 3u);
+  EXPECT_THAT(pageTops, testing::IsSubsetOf(rowTops));
 }
 
 TEST_F(OpenTable, DamagedDataIsNamedAndCanBeUndone) {
