@@ -196,6 +196,9 @@ std::vector<int> PaginateNotebook(Term root, int pageHeight) {
 
 void DrawPageBreakLines(FileView& view) {
   if (!view.notebook || !IsPlaced(view.notebook->root) || gRootBeingPrinted) return;
+  // So a new notebook comes up without waiting for the printer.
+  constexpr int kShorterThanAnyPage = 200;
+  if (Node(view.notebook->root).box.bottom < kShorterThanAnyPage) return;
   const Paper paper = PaperFor(*view.notebook);
   for (const int top : PageTopsOnScreen(*view.notebook, paper.scale, paper.page.height)) {
     const int y = top - 2;  // in the gap above the statement
