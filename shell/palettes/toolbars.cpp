@@ -218,6 +218,11 @@ void CreateToolbars() {
   gStrip->showWindow();
 }
 
+void RecreateToolbars() {
+  if (gStrip) gStrip->window()->destroy();
+  CreateToolbars();
+}
+
 oWindow* ToolbarStrip() { return gStrip ? gStrip->window() : nullptr; }
 
 void AddToolbar(std::span<const GridUnit> definition) {

@@ -151,6 +151,7 @@ TEST_F(Help, TheQuickReferenceIsPrintedWithTheKeysOfCellsAndMenus) {
   };
   EXPECT_EQ(keyOf("Simplify"), "Ctrl 2");
   EXPECT_EQ(keyOf("Square Root"), "Ctrl R");
+  EXPECT_EQ(keyOf("Taylor Series"), "Ctrl Shift T");
   EXPECT_EQ(keyOf("Save Notebook"), "Ctrl S");
   for (const std::string_view itemOfACell : {"Vector Field", "Add Title Tag"})
     EXPECT_EQ(std::ranges::count(QuickReferenceLines(), itemOfACell, &ReferenceLine::name), 0);
