@@ -71,7 +71,7 @@ void DrawGraphAlert(Message id) {
   const BoxRect box = Inset(gGraphView.frame, side, gHalfLineUnit);
   BoxRect inner = Inset(box, gHalfLineUnit, gHalfLineUnit);
   if (inner.width() <= gTextSize || inner.height() <= gTextSize) return;
-  gDrawPort->eraseRect(box);
+  gDrawPort->eraseRect(gGraphView.frame);
   gDrawPort->frameRect(box, 2 * gLineWeight, kAlertColour);
   const char* message = oLoadMessageText(id);
   {
@@ -93,7 +93,6 @@ void DrawPlots(Term graph) {
   DrawGraphContents(graph);
 }
 
-// A slow graph is drawn where it can be seen to grow; a fast one arrives in one piece.
 std::unique_ptr<oPixMap> RenderGraph(Term graph, Notebook& notebook) {
   const BoxRect place = ComputeTermScreenRect(graph);
   const DrawScope measuring(ScreenLayoutPort(), &notebook);
@@ -102,19 +101,12 @@ std::unique_ptr<oPixMap> RenderGraph(Term graph, Notebook& notebook) {
   auto picture = TryNewScreenPixMap(frame);
   if (!picture) return nullptr;
 
-  FileView& view = *notebook.views.front();
-  const bool inView = !HasGraphBit(graph, GraphBit::DrawsFast) && view.hasWindow() &&
-                      !IsAnimationRunning(graph) &&
-                      view.isBoxVisible(frame.left, frame.top, {frame.width(), frame.height()});
-  oNativePort& port = inView ? static_cast<oNativePort&>(view) : *picture;
-  const DrawScope drawing(port, &notebook);
-  const ScopedClip clip(port, frame);
+  const DrawScope drawing(*picture, &notebook);
+  const ScopedClip clip(*picture, frame);
   gTermRect = place;
   gTermClipBox = frame;
-  port.eraseRect(frame);
-  if (inView) port.frameRect(frame, gHalfLineWeight, sketch::kBorder);
+  picture->eraseRect(frame);
   DrawGraph(graph);
-  if (inView) view.copyPort(frame.left, frame.top, *picture);
   return picture;
 }
 
@@ -233,7 +225,7 @@ Message DrawGraph(Term graph) {
 void DrawGraphFrameControls(Term graph) {
   SetGraphViewRect(graph);
   const BoxRect& frame = gGraphView.frame;
-  if (AreIconsShown(true)) DrawGraphButtons(graph);
+  if (AreIconsShown(true) && !gRootBeingPrinted) DrawGraphButtons(graph);
   gDrawPort->frameRect(frame, gHalfLineWeight, sketch::kBorder);
   DrawModeIcon(IconOfStatement(graph),
                {frame.left, frame.top, frame.left + gIconSize, frame.top + gIconSize}, true);

@@ -2,7 +2,7 @@
 // graph fall into small items, which are drawn from the farthest to the nearest.
 #pragma once
 
-#include <functional>
+#include <cstdint>
 #include <vector>
 
 #include "engine/terms/term.h"
@@ -12,6 +12,11 @@ inline bool graphBeingDrawn = false;
 // While set, no progress shows in the notebook's views.
 inline bool graphExportRunning = false;
 
+// In milliseconds. A graph that is just about fast enough does not change its manner at every
+// drawing.
+inline constexpr std::uint32_t kFastDrawing = 1000;
+inline constexpr std::uint32_t kSlowDrawing = 2000;
+
 struct PlotItem {
   Term plot;
   int code;   // the plot's own number for the item
@@ -20,21 +25,12 @@ struct PlotItem {
 
 class PlotItemList {
  public:
-  // The callback hears of the number of items now and then.
-  explicit PlotItemList(std::function<void(int)> onProgress = {})
-      : onProgress_(std::move(onProgress)) {}
-
-  void add(Term plot, int code, int depth) {
-    constexpr std::size_t kItemsPerReport = 128;
-    items_.push_back({plot, code, depth});
-    if (items_.size() % kItemsPerReport == 0 && onProgress_) onProgress_(std::ssize(items_));
-  }
+  void add(Term plot, int code, int depth) { items_.push_back({plot, code, depth}); }
   // The farthest first; those of one depth stay in the order of adding.
   const std::vector<PlotItem>& sorted();
 
  private:
   std::vector<PlotItem> items_;
-  std::function<void(int)> onProgress_;
 };
 
 // Samples the plots and draws them into `gDrawPort`, within the frame of the view that has been set

@@ -14,7 +14,7 @@ struct PlotKind {
   // Samples and draws in a 2-D graph.
   void (*draw2D)(Term plot) = [](Term) {};
 
-  // About how many items the plot will have, for the progress bar. Evaluates nothing.
+  // About how many items a plot of data will have, for the progress bar. Evaluates nothing.
   int (*countItems)(Term plot) = [](Term) { return 0; };
   // Samples in a 3-D graph.
   void (*addItems)(Term plot, PlotItemList& items) = [](Term, PlotItemList&) {};

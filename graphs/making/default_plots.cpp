@@ -119,6 +119,13 @@ class PlotBuilder {
     }
   }
 
+  // When the graph has its bounds.
+  void shadeDensity() const {
+    if (!density_ || gCurrentPrefs->blankSlots) return;
+    ResolveNamesOfNewStatement(density_);
+    FitShadesToData(density_);
+  }
+
  private:
   // ---- Terms
 
@@ -223,6 +230,7 @@ class PlotBuilder {
       const Term density =
           append(NewSurfacePlotTerm(Vector(c(0), c(1)), across(0), across(1), d(0)));
       MakeGreyDensity(density);
+      density_ = density;
       return density;
     }
     const auto surface = [&](OwnedTerm at, OwnedTerm colour) {
@@ -330,6 +338,7 @@ class PlotBuilder {
   const GraphRoles& roles_;
   const GraphTypeInfo& type_;
   const SelectedData& selected_;
+  Term density_ = nullptr;
 };
 
 }  // namespace
@@ -341,6 +350,7 @@ void BuildDefaultPlots(Term graph, GraphMode mode, const GraphRoles& roles) {
     builder.fillNewGraph();
   else
     builder.add(mode);
+  builder.shadeDensity();
 }
 
 void RequireScatterData(const SelectedData& selected) {

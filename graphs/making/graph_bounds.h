@@ -12,3 +12,6 @@ void SetGraphBounds3D(Term graph, OwnedTerm xLow, OwnedTerm xHigh, OwnedTerm yLo
 // Makes the bounds enclose what matters of the first curve, surface, contour or scatter plot. An
 // error is shown, and leaves the bounds as they were.
 void FitGraphBoundsToData(Term graph);
+// The shades of a density plot stand for 0...1. If its values lie elsewhere, their range is written
+// beside them.
+void FitShadesToData(Term density);

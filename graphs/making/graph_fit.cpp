@@ -1,5 +1,5 @@
 // Fitting a graph's bounds to its first plot. A few scattered samples give bounds that no pole can
-// blow up; a closer look then widens them to the true extremes of a curve or of data.
+// blow up; a closer look then widens them to the true extremes of the plot.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -14,7 +14,7 @@
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/message_box.h"
 
-using formula::Real;
+using namespace formula;
 
 namespace {
 
@@ -144,6 +144,18 @@ void WidenToSmoothExtreme(Extent& extent, const Vector3& point, const Sample& be
   }
 }
 
+// A curve that runs off both upward and downward, as at a pole, loses as much of itself at each
+// end.
+void Balance(Interval& bounds, const std::vector<double>& sorted) {
+  const auto below = std::ranges::lower_bound(sorted, bounds.low) - sorted.begin();
+  const auto above = sorted.end() - std::ranges::upper_bound(sorted, bounds.high);
+  const auto lost = std::min(below, above);
+  if (lost == 0) return;
+  const double span = bounds.high - bounds.low;
+  bounds.include(std::max(sorted.begin()[lost], bounds.low - span));
+  bounds.include(std::min(sorted.rbegin()[lost], bounds.high + span));
+}
+
 void WidenToCurve(Extent& extent, Term curve) {
   constexpr int kMostEnds = 16;
   Sweep sweep(RangeOfPlot(curve));
@@ -164,6 +176,101 @@ void WidenToCurve(Extent& extent, Term curve) {
                              EndOfDomain(curve, sweep, *samples[i], share(i), share(beyond)),
                              samples[i], std::nullopt);
   }
+  for (int axis = 0; axis < kAxes; ++axis) {
+    std::vector<double> values;
+    for (const Sample& sample : samples)
+      if (sample) values.push_back((*sample)[axis]);
+    std::ranges::sort(values);
+    Balance(extent[axis], values);
+  }
+}
+
+// The two ranges of a surface. A spot on it has a share of each.
+class Sheet {
+ public:
+  using Spot = std::array<double, 2>;
+  static constexpr int kIntervals = 16;
+
+  explicit Sheet(Term plot) : first_(RangeOfPlot(plot)), second_(SecondRangeOfPlot(plot)) {}
+
+  void moveTo(Spot spot) {
+    first_.moveTo(std::clamp(spot[0], 0.0, 1.0));
+    second_.moveTo(std::clamp(spot[1], 0.0, 1.0));
+  }
+  template <class Visit>
+  void forEachSpot(Visit visit) {
+    for (double i = 0; i <= kIntervals; ++i) {
+      for (double j = 0; j <= kIntervals; ++j) {
+        const Spot spot{i / kIntervals, j / kIntervals};
+        moveTo(spot);
+        visit(spot);
+      }
+    }
+  }
+
+ private:
+  Sweep first_, second_;
+};
+
+// Climbs in ever smaller steps, towards greater (1) or lesser (-1) values of one coordinate. On a
+// summit the ground is level at last; at a pole it never is.
+void WidenToSummit(Interval& bounds, Term surface, Sheet& sheet, Sheet::Spot spot, double height,
+                   int axis, int direction) {
+  constexpr int kHalvings = 6;
+  constexpr double kNearness = 0.1;
+  double step = 1.0 / Sheet::kIntervals;
+  Interval around;
+  for (int i = 0; i < kHalvings; ++i) {
+    step /= 2;
+    around = {height, height};
+    const Sheet::Spot from = spot;
+    for (const double du : {-step, 0.0, step}) {
+      for (const double dv : {-step, 0.0, step}) {
+        const Sheet::Spot next{from[0] + du, from[1] + dv};
+        sheet.moveTo(next);
+        const Sample sample = EvaluateSample(surface);
+        if (!sample) continue;
+        around.include((*sample)[axis]);
+        if (((*sample)[axis] - height) * direction > 0) height = (*sample)[axis], spot = next;
+      }
+    }
+  }
+  Interval wider = bounds;
+  wider.include(height);
+  if (around.high - around.low <= kNearness * (wider.high - wider.low)) bounds = wider;
+}
+
+void WidenToSurface(Extent& extent, Term surface) {
+  Sheet sheet(surface);
+  std::vector<std::pair<Sheet::Spot, Vector3>> samples;
+  sheet.forEachSpot([&](Sheet::Spot spot) {
+    if (const Sample sample = EvaluateSample(surface)) samples.emplace_back(spot, *sample);
+  });
+  for (int axis = 0; axis < kAxes && !samples.empty(); ++axis) {
+    const auto height = [&](const auto& sample) { return sample.second[axis]; };
+    const auto [lowest, highest] = std::ranges::minmax(samples, {}, height);
+    Interval& bounds = extent[axis];
+    if (height(lowest) < bounds.low)
+      WidenToSummit(bounds, surface, sheet, lowest.first, height(lowest), axis, -1);
+    if (height(highest) > bounds.high)
+      WidenToSummit(bounds, surface, sheet, highest.first, height(highest), axis, 1);
+  }
+}
+
+// Nearly all of the values, so that a pole does not leave the rest in one shade.
+std::optional<Interval> SpreadOfShades(Term density) {
+  constexpr std::size_t kValuesPerOutlier = 50;
+  const ScopedSet context(gNameContextTheory, Parent(density));
+  std::vector<double> values;
+  Sheet(density).forEachSpot([&](Sheet::Spot) {
+    oPollUserBreak();
+    if (const double value = EvaluateToReal(ColourOfSurface(density)); std::isfinite(value))
+      values.push_back(value);
+  });
+  if (values.empty()) return std::nullopt;
+  std::ranges::sort(values);
+  const std::size_t outliers = values.size() / kValuesPerOutlier;
+  return Interval{values.begin()[outliers], values.rbegin()[outliers]};
 }
 
 Extent ExtentOfScatter(Term plot) {
@@ -190,6 +297,7 @@ Extent ExtentOfPlot(Term plot) {
   if (Is(plot, Kind::ScatterPlot)) return ExtentOfScatter(plot);
   Extent extent = RobustExtent(ScatteredSamples(plot));
   if (Is(plot, Kind::CurvePlot)) WidenToCurve(extent, plot);
+  if (Is(plot, Kind::SurfacePlot)) WidenToSurface(extent, plot);
   return extent;
 }
 
@@ -229,4 +337,16 @@ void FitGraphBoundsToData(Term graph) {
   if (error == Message::None) return;
   oShowErrorMessage(error);
   ClearErrorTerm();
+}
+
+void FitShadesToData(Term density) {
+  constexpr double kStepsInSpan = 5;
+  const auto spread = Attempt([&] { return SpreadOfShades(density); }).value_or(std::nullopt);
+  if (!spread || (spread->low >= 0 && spread->high <= 1)) return;
+  const auto [low, high] = WidenDegenerateBounds(*spread);
+  const double step = RoundDownToNiceStep((high - low) / kStepsInSpan);
+  if (!std::isfinite(step)) return;
+  const int slot = IndexInParent(ColourOfSurface(density));
+  OwnedTerm range = Span(Real(step * std::floor(low / step)), Real(step * std::ceil(high / step)));
+  Put(density, slot, Equation(Take(density, slot), std::move(range)));
 }

@@ -5,6 +5,7 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
 #include "engine/terms/numbers.h"
+#include "graphs/graph_progress.h"
 #include "graphs/plots/contour_lines.h"
 #include "graphs/plots/labels.h"
 #include "graphs/plots/plot_pens.h"
@@ -34,6 +35,7 @@ std::vector<double> SampleContourValues(Term plot, const SurfaceGrid& grid, Term
                         RangeEnds::AsGiven);
     do {
       oPollUserBreak();
+      ShowPlotProgress(values.size(), grid.points().size());
       EvaluatePlotPoint(Child(plot, kAt), grid.point(first.index, second.index));
       values.push_back(EvaluateToReal(function));
     } while (second.next());
@@ -123,16 +125,24 @@ bool DrawContourLabel(Term plot, const SurfaceGrid& grid, const ContourPiece& pi
   constexpr double kNoise = 0.01;
   const double step = grid.levelStep();
   const double value = grid.levelBase() + piece.level * step;
-  return DrawNumberLabel(std::abs(value) < kNoise * step ? 0 : value, piece.from.place, {},
-                         DigitsForRange(step, grid.levelBase(), 10 * step) + 3, ColourOfPlot(plot));
+  const NumberText text(std::abs(value) < kNoise * step ? 0 : value,
+                        DigitsForRange(step, grid.levelBase(), 10 * step) + 3,
+                        gGraphView.is3D ? 1 : 0);
+  const BoxRect box = PlaceBoxAt(text.size(), piece.from.place, {});
+  if (!ClaimLabelBox(box)) return false;
+  text.draw(box, ColourOfPlot(plot));
+  return true;
 }
 
 void DrawContoursPlot(Term plot) {
   const SurfaceGrid grid = ComputeContourLevels(plot);
   std::vector<ContourPiece> pieces;
   ForEachCell(grid, [&](int cell) { TraceContourCell(grid, cell, pieces); });
-  for (const std::vector<FinePoint>& line : JoinContourPieces(pieces))
-    if (ShouldContinuePlotting()) gDrawPort->strokeSmooth(line, PenOf(plot));
+  {
+    const ScopedClip clip(*gDrawPort, DataArea());
+    for (const std::vector<FinePoint>& line : JoinContourPieces(pieces))
+      if (ShouldContinuePlotting()) gDrawPort->strokeSmooth(line, PenOf(plot));
+  }
   ChooseLabelPlaces(plot, grid, [&](int, const ContourPiece& piece) {
     return DrawContourLabel(plot, grid, piece);
   });

@@ -1,11 +1,13 @@
 // Curves: a single one, a family of them, or only points along one.
 #include "engine/numeric/range.h"
 #include "graphs/graph_node.h"
+#include "graphs/graph_progress.h"
 #include "graphs/plots/curve_sampling.h"
 #include "graphs/plots/markers.h"
 #include "graphs/plots/plots.h"
 #include "notebook/plot_settings.h"
 #include "portable/runtime/scoped.h"
+#include "view/layout/metrics.h"
 
 namespace {
 
@@ -31,6 +33,7 @@ void DrawFamily(Term curve, Term along, Term across) {
   family.initFromTerm(across, Plenty(curve, kMembersPerLevel), StepMode::Intervals,
                       RangeEnds::AsGiven);
   for (; family.index < family.lastIndex; family.next()) {
+    const ProgressPart member(family.index, family.index + 1, family.lastIndex);
     const ScopeExit forget([&] { InvalidateSamples(curve); });
     SampleEquationAdaptively(SamplesOf(curve), Child(curve, kAt), along, kMemberResolution);
     DrawSampledCurve(SamplesOf(curve), PenOf(curve));
@@ -44,6 +47,7 @@ void DrawPointsOnly(Term curve) {
   range.initFromTerm(Child(curve, kRange), Plenty(curve, kPointsPerLevel), StepMode::Intervals,
                      RangeEnds::AsGiven);
   do {
+    ShowPlotProgress(range.index, range.lastIndex);
     PlotPoint point;
     EvaluatePlotPoint(Child(curve, kAt), point);
     if (const std::optional<FinePoint> place = PlaceOf(point))
@@ -52,11 +56,17 @@ void DrawPointsOnly(Term curve) {
 }
 
 void DrawCurvePlot(Term curve) {
+  const ScopedClip clip(*gDrawPort, DataArea());
   const Term range = Child(curve, kRange);
   if (StyleOf(curve) == CurveStyle::PointsOnly) return DrawPointsOnly(curve);
   if (Is(range, Kind::Product) && ChildCount(range) == 2)
     return DrawFamily(curve, Child(range, 0), Child(range, 1));
   DrawSampledCurve(Sampled(curve), PenOf(curve));
+}
+
+void DrawCurveItem(Term curve, int index) {
+  DrawSampleSegment(SamplesOf(curve), index, PenOf(curve));
+  CoverWithSegment(SamplesOf(curve), index);
 }
 
 }  // namespace
@@ -66,7 +76,7 @@ const PlotKind kCurvePlot{
     .countItems = CountSamples,
     .addItems = [](Term curve,
                    PlotItemList& items) { AddSegmentItems(curve, Sampled(curve), items); },
-    .drawItem = [](Term curve, int i) { DrawSampleSegment(SamplesOf(curve), i, PenOf(curve)); },
+    .drawItem = DrawCurveItem,
     .invalidate = InvalidateSamples,
     .resize = FitPlotSampleBuffer,
 };

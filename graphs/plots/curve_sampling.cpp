@@ -8,6 +8,8 @@
 #include "engine/names/names.h"
 #include "engine/numeric/range.h"
 #include "engine/terms/error_term.h"
+#include "graphs/graph_progress.h"
+#include "graphs/plots/plot_cover.h"
 #include "view/layout/metrics.h"
 
 namespace {
@@ -64,7 +66,10 @@ class CurveSampler {
 
   void sample(SampleBuffer buffer) {
     if (buffer.state() == SampleState::Unsampled) prepare(buffer);
-    for (SampleRecord& record : buffer.records()) evaluate(record);
+    {
+      const ProgressPart firstPoints(0, 1, 2);
+      for (SampleRecord& record : buffer.records()) evaluate(record);
+    }
     if (buffer.state() == SampleState::Straight) {
       const auto isDefined = [](const SampleRecord& record) { return record.point.isDefined(); };
       if (std::ranges::all_of(buffer.records(), isDefined)) return;
@@ -72,6 +77,7 @@ class CurveSampler {
       spread(buffer, 4 * power_, SampleState::General);
       return sample(buffer);
     }
+    const ProgressPart refining(1, 2, 2);
     if (!gIllustratorExport && buffer.count() > 2) refine(buffer);
   }
 
@@ -96,6 +102,7 @@ class CurveSampler {
 
   void evaluate(SampleRecord& record) {
     if (record.point.has(PointBit::Computed)) return;
+    ShowPlotProgress(record.position, kLastPosition);
     const double share = double(record.position) / kLastPosition;
     if (logarithmic_)
       range_.setValue(std::exp(std::lerp(std::log(range_.from), std::log(range_.to), share)));
@@ -227,4 +234,9 @@ void DrawSampleSegment(SampleBuffer buffer, int index, SmoothPen pen) {
   pen.travelled = PointsOnPort(buffer.point(index).word() / kWayUnitsInPoint);
   pen.continued = true;
   gDrawPort->strokeSmooth({{*start, *end}}, pen);
+}
+
+void CoverWithSegment(SampleBuffer buffer, int index) {
+  const auto start = PlaceOf(buffer.point(index)), end = PlaceOf(buffer.point(index + 1));
+  if (start && end) CoverWithLine(*start, *end);
 }

@@ -17,3 +17,5 @@ void DrawSampledCurve(SampleBuffer buffer, const SmoothPen& pen);
 // For 3-D graphs. The item from point i to the next has the code firstCode + i.
 void AddSegmentItems(Term plot, SampleBuffer buffer, PlotItemList& items, int firstCode = 0);
 void DrawSampleSegment(SampleBuffer buffer, int index, SmoothPen pen);
+// Keeps labels off that piece.
+void CoverWithSegment(SampleBuffer buffer, int index);

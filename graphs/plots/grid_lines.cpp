@@ -23,10 +23,10 @@ SmoothPen GridPen(Term plot, bool major) {
   // Lines under a condition hatch a region: they are what the graph is about.
   if (Is(Child(plot, kAt), Kind::Conditional)) return pen;
   pen.width = PointsOnPort(major ? 0.4 : 0.25);
-  // Where pens are too coarse to tell the lines apart, the lesser ones are paler.
-  if (!major && gHalfLineWeight == gQuarterLineWeight)
-    for (std::uint8_t* part : {&pen.color.red, &pen.color.green, &pen.color.blue})
-      *part = static_cast<std::uint8_t>((*part + UINT8_MAX + 1) / 2);
+  // A screen pales a line that is thinner than its pixels; on paper only the colour can.
+  const bool isOnPaper = gLineWeight > 1 || gDrawPort->postScript;
+  if (!major) pen.color = Paler(pen.color);
+  if (isOnPaper) pen.color = Paler(pen.color);
   return pen;
 }
 
@@ -49,12 +49,6 @@ void DrawGridLinesPlot(Term plot) {
   ForEachSampledLine(plot, [&](SampleBuffer line, int, bool major) {
     DrawSampledCurve(line, GridPen(plot, major));
   });
-}
-
-int CountGridItems(Term plot) {
-  int count = 0;
-  for (Handle line : GridLines(plot)) count += line ? SampleBuffer(line).count() : 0;
-  return count;
 }
 
 void AddGridItems(Term plot, PlotItemList& items) {
@@ -81,7 +75,6 @@ void FitGridLineBuffers(Term plot, int direction) {
 const PlotKind kGridLines{
     .layer = PlotLayer::Grid,
     .draw2D = DrawGridLinesPlot,
-    .countItems = CountGridItems,
     .addItems = AddGridItems,
     .drawItem = DrawGridItem,
     .invalidate = ResetGridLineBuffers,

@@ -6,7 +6,10 @@
 #include <cmath>
 #include <vector>
 
+#include "graphs/graph_drawing.h"
 #include "graphs/graph_view.h"
+#include "graphs/handling/frame_controls.h"
+#include "view/layout/icons.h"
 #include "view/layout/metrics.h"
 
 namespace {
@@ -22,25 +25,13 @@ std::string Printed(double value, int digits) {
                     .ptr};
 }
 
-struct Run {
-  std::string text;
-  FontId font;
-  int rise;
-};
-
-// The signs come from the symbol font, as in formulas.
-void AppendRuns(std::string_view text, int level, int rise, std::vector<Run>& runs) {
-  constexpr char kSymbolTimes = '\xB4', kSymbolInfinity = '\xA5';
-  for (const char character : text) {
-    const char sign = character == '-'             ? '-'
-                      : character == 'x'           ? kSymbolTimes
-                      : character == kInfinitySign ? kSymbolInfinity
-                                                   : '\0';
-    const FontId font = TermFont(sign ? FontRole::Symbol : FontRole::Text, level);
-    if (runs.empty() || runs.back().font != font || runs.back().rise != rise)
-      runs.push_back({"", font, rise});
-    runs.back().text += sign ? sign : character;
-  }
+bool MeetsControl(const BoxRect& box) {
+  using enum GraphControl;
+  const auto meets = [&](GraphControl control) {
+    return BoxRectsMeet(box, GraphControlBox(control));
+  };
+  return !graphExportRunning && AreIconsShown(true) &&
+         std::ranges::any_of(std::array{Icon, Strip, Size, Orientation}, meets);
 }
 
 }  // namespace
@@ -87,33 +78,54 @@ BoxRect PlaceBoxAt(platform::Size size, FinePoint place, FinePoint alignment) {
 
 bool ClaimLabelBox(const BoxRect& box) {
   BoxRect withGap = box;
-  InsetBoxRect(withGap, -gLineWeight, 0);
+  InsetBoxRect(withGap, -3 * gLineWeight, 0);
   const auto isInTheWay = [&](const BoxRect& other) { return BoxRectsMeet(withGap, other); };
-  if (std::ranges::any_of(gGraphView.labels, isInTheWay)) return false;
+  if (std::ranges::any_of(gGraphView.labels, isInTheWay) || MeetsControl(box)) return false;
   gGraphView.labels.push_back(box);
   return true;
 }
 
-bool DrawNumberLabel(double value, FinePoint place, FinePoint alignment, int digits,
-                     const PortColor& colour) {
+NumberText::NumberText(double value, int digits, int level) {
   const NumberLabel label = FormatNumberLabel(value, digits);
-  // In space the axes are foreshortened, and leave less room.
-  const int level = gGraphView.is3D ? 1 : 0;
   const int rise = label.exponent.empty() ? 0 : TextSizeAt(level) / 3;
-  std::vector<Run> runs;
-  AppendRuns(label.text, level, 0, runs);
-  AppendRuns(label.exponent, level + 1, rise, runs);
+  appendRuns(label.text, level, 0);
+  appendRuns(label.exponent, level + 1, rise);
+  const int margins = 2 * gLineWeight;
+  size_ = {margins, 3 * TextSizeAt(level) / 4 + rise / 2 + margins};
+  for (const Run& run : runs_) size_.width += gDrawPort->stringWidth(run.text, run.font);
+}
 
-  const int margin = gLineWeight;
-  platform::Size size{2 * margin, 3 * TextSizeAt(level) / 4 + rise / 2 + 2 * margin};
-  for (const Run& run : runs) size.width += gDrawPort->stringWidth(run.text, run.font);
-  const BoxRect box = PlaceBoxAt(size, place, alignment);
-  if (!ClaimLabelBox(box)) return false;
+// The signs come from the symbol font, as in formulas.
+void NumberText::appendRuns(std::string_view text, int level, int rise) {
+  constexpr char kSymbolTimes = '\xB4', kSymbolInfinity = '\xA5';
+  for (const char character : text) {
+    const char sign = character == '-'             ? '-'
+                      : character == 'x'           ? kSymbolTimes
+                      : character == kInfinitySign ? kSymbolInfinity
+                                                   : '\0';
+    const FontId font = TermFont(sign ? FontRole::Symbol : FontRole::Text, level);
+    if (runs_.empty() || runs_.back().font != font || runs_.back().rise != rise)
+      runs_.push_back({"", font, rise});
+    runs_.back().text += sign ? sign : character;
+  }
+}
 
-  gDrawPort->eraseRect(box);
-  for (int x = box.left + margin; const Run& run : runs) {
-    gDrawPort->drawStringColored(run.text, run.font, x, box.bottom - 2 * margin - run.rise, colour);
+void NumberText::drawRuns(int left, int bottom, const PortColor& colour) const {
+  for (int x = left + gLineWeight; const Run& run : runs_) {
+    gDrawPort->drawStringColored(run.text, run.font, x, bottom - 2 * gLineWeight - run.rise,
+                                 colour);
     x += gDrawPort->stringWidth(run.text, run.font);
   }
-  return true;
+}
+
+void NumberText::draw(const BoxRect& box, const PortColor& colour) const {
+  gDrawPort->eraseRect(box);
+  drawRuns(box.left, box.bottom, colour);
+}
+
+void NumberText::drawOutlined(const BoxRect& box, const PortColor& colour) const {
+  for (const int dx : {-gLineWeight, 0, gLineWeight})
+    for (const int dy : {-gLineWeight, 0, gLineWeight})
+      drawRuns(box.left + dx, box.bottom + dy, gDrawPort->background);
+  drawRuns(box.left, box.bottom, colour);
 }

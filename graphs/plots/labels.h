@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "portable/ui/ports/port.h"
 
@@ -19,9 +20,30 @@ NumberLabel FormatNumberLabel(double value, int digits);
 // Each part of the alignment says which side of the box lies at the place: -1 the left or top, 0
 // the middle, 1 the right or bottom. A box that would be cut moves into the frame.
 BoxRect PlaceBoxAt(platform::Size size, FinePoint place, FinePoint alignment);
-// Takes the box for a label of the present drawing; false when another label is in the way.
+// Takes the box for a label of the present drawing; false when another label, or one of the
+// frame's controls, is in the way.
 bool ClaimLabelBox(const BoxRect& box);
 
-// On a cleared box; false, and nothing drawn, when there is no room.
-bool DrawNumberLabel(double value, FinePoint place, FinePoint alignment, int digits,
-                     const PortColor& colour);
+// A number, set for `gDrawPort` in the text size of a level.
+class NumberText {
+ public:
+  NumberText(double value, int digits, int level);
+
+  platform::Size size() const { return size_; }
+  // On a cleared box of that size.
+  void draw(const BoxRect& box, const PortColor& colour) const;
+  // With a rim of paper around each figure, and the rest of the box left as it is.
+  void drawOutlined(const BoxRect& box, const PortColor& colour) const;
+
+ private:
+  struct Run {
+    std::string text;
+    FontId font;
+    int rise;
+  };
+  void appendRuns(std::string_view text, int level, int rise);
+  void drawRuns(int left, int bottom, const PortColor& colour) const;
+
+  std::vector<Run> runs_;
+  platform::Size size_;
+};

@@ -49,10 +49,8 @@ void DrawSpot(FinePoint centre, double size, const PortColor& colour) {
   constexpr double kLeastBall = 4;
   DrawDisc(centre, size, colour);
   if (!gGraphView.is3D || size < kLeastBall) return;
-  const auto paler = [](int part) { return static_cast<std::uint8_t>((part + UINT8_MAX) / 2); };
   const double gleam = size * 3 / 8;
-  DrawDisc(centre - FinePoint{gleam / 2, gleam / 2}, gleam,
-           {paler(colour.red), paler(colour.green), paler(colour.blue)});
+  DrawDisc(centre - FinePoint{gleam / 2, gleam / 2}, gleam, Paler(colour));
 }
 
 }  // namespace

@@ -11,6 +11,19 @@ PortColor ColourOfPlot(Term plot, int which) {
   return colour;
 }
 
+PortColor Paler(const PortColor& colour) {
+  const auto paler = [](int part) { return static_cast<std::uint8_t>((part + UINT8_MAX + 1) / 2); };
+  return {paler(colour.red), paler(colour.green), paler(colour.blue)};
+}
+
+BoxRect DataArea() {
+  constexpr double kSlackPoints = 3.5;
+  const int slack = static_cast<int>(std::lround(PointsOnPort(kSlackPoints)));
+  BoxRect area = gGraphView.view;
+  InsetBoxRect(area, -slack, -slack);
+  return area;
+}
+
 SmoothPen CurvePen(const PortColor& colour, CurveStyle style) {
   // Half a point, which would be too faint where a unit is as coarse as a screen's pixel.
   const double normal = gLineWeight == 1 ? PointsOnPort(1) : gHalfLineWeight;

@@ -20,6 +20,13 @@ double PointsOnPort(double points);
 // Only a surface has a second colour.
 PortColor ColourOfPlot(Term plot, int which = 0);
 
+// Half way to white.
+PortColor Paler(const PortColor& colour);
+
+// What the plots of a 2-D graph may draw on: its bounds, and as much more as rounding them may have
+// cut off. The labels of the axes lie beyond.
+BoxRect DataArea();
+
 // The values of the button Linestyle.
 enum class CurveStyle { Normal = 1, Heavy, Dotted, Dashed, ExtraHeavy = 8, PointsOnly };
 SmoothPen CurvePen(const PortColor& colour, CurveStyle style = CurveStyle::Normal);

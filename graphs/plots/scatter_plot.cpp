@@ -1,7 +1,9 @@
 // Scatter plots: a marker for each whole value of their ranges.
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
+#include "graphs/graph_progress.h"
 #include "graphs/plots/markers.h"
+#include "graphs/plots/plot_cover.h"
 #include "graphs/plots/plot_pens.h"
 #include "graphs/plots/plots.h"
 #include "graphs/plots/sample_buffer.h"
@@ -22,6 +24,7 @@ SampleBuffer SampleRangedPlot(Term plot) {
   // A buffer is never empty; a point that stays undefined draws nothing.
   buffer.reset(std::max(1, ranges.prepareGrid(1)));
   ranges.sample([&](int index) {
+    ShowPlotProgress(index, buffer.count());
     PlotPoint& point = buffer.point(index);
     EvaluatePlotPoint(Child(plot, kAt), point);
     const double size = std::abs(EvaluateToReal(Child(plot, kSize))) * kSizeUnitsInPoint;
@@ -34,9 +37,14 @@ SampleBuffer SampleRangedPlot(Term plot) {
 
 void DrawPlotPoint(Term plot, int index) {
   const PlotPoint& point = SampleBuffer(SampleBufferOf(plot)).point(index);
-  if (const std::optional<FinePoint> place = PlaceOf(point))
-    DrawMarker(*place, MarkerType{PlotButtonValue(plot, kMarkerButton)},
-               PointsOnPort(point.word() / kSizeUnitsInPoint), ColourOfPlot(plot));
+  const std::optional<ScreenPoint> place = ProjectPoint(point);
+  // A marker is drawn whole or not at all.
+  if (!place || !(gGraphView.is3D || BoxRectContainsPoint(DataArea(), RoundToPixel(*place))))
+    return;
+  const FinePoint centre = *ToPort(place);
+  const double size = PointsOnPort(point.word() / kSizeUnitsInPoint);
+  DrawMarker(centre, MarkerType{PlotButtonValue(plot, kMarkerButton)}, size, ColourOfPlot(plot));
+  CoverWithLine(centre - FinePoint{size / 2, size / 2}, centre + FinePoint{size / 2, size / 2});
 }
 
 void SampleAndDrawRangedPlot(Term plot) {

@@ -1,5 +1,7 @@
 // Surfaces: a grid of coloured cells, lit in space and flat in a 2-D graph.
 #include "engine/numeric/range.h"
+#include "graphs/graph_progress.h"
+#include "graphs/plots/plot_cover.h"
 #include "graphs/plots/plot_pens.h"
 #include "graphs/plots/plots.h"
 #include "graphs/plots/sample_buffer.h"
@@ -26,6 +28,7 @@ class SurfaceSampler {
     first_.setValue(first_.from + (row + kAside) * first_.step);
     second_.initFromTerm(Child(plot_, kSecondRange), grid_.columns() - 1, StepMode::Intervals);
     for (int column = 0; column < grid_.columns(); ++column) {
+      ShowPlotProgress(grid_.indexOf(row, column), grid_.points().size());
       PlotPoint& point = grid_.point(row, column);
       const bool opensCell = row + 1 < grid_.rows() && column + 1 < grid_.columns();
       if (!point.has(PointBit::ColourComputed) && (opensCell || !is3D)) {
@@ -72,6 +75,7 @@ void DrawShadedQuad(Term plot, int index) {
     corners[i++] = *place;
   }
 
+  CoverWithCell(corners, static_cast<int>((eye[0].w + eye[3].w) / 2 * kFixedOne));
   const PlotPoint& coloured = gGraphView.is3D ? above[0] : below[1];
   if (coloured.has(PointBit::ColourUndefined))
     return gDrawPort->strokeSmooth(corners, {kPortBlack, MeshWidth(grid)});
@@ -95,6 +99,7 @@ void SampleSurfaceGrid(Term plot, Visit visit) {
 }
 
 void DrawFlatSurface(Term plot) {
+  const ScopedClip clip(*gDrawPort, DataArea());
   SampleSurfaceGrid(plot, [&](int cell) { DrawShadedQuad(plot, cell); });
 }
 

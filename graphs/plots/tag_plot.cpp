@@ -92,7 +92,6 @@ void DrawTagItem(Term tag, int code) {
 const PlotKind kTagPlot{
     .layer = PlotLayer::Axes,
     .draw2D = DrawTag,
-    .countItems = CountSamples,
     .addItems = AddTagItems,
     .drawItem = DrawTagItem,
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "engine/numeric/evaluator.h"
 #include "engine/terms/error_term.h"
@@ -37,8 +38,13 @@ TickStepper::TickStepper(Term range, double step) {
   if (isLog) variable = SkipParentheses(Child(variable, 1));
   if (!IsVariableTerm(variable)) RaiseErrorAtTerm(Message::BadRangeSpec, range);
 
-  const double a = EvaluateToReal(Child(Child(range, 1), 0));
-  const double b = EvaluateToReal(Child(Child(range, 1), 1));
+  // A logarithmic scale may reach beyond the numbers that there are; its ticks end with those.
+  constexpr double kMostDecades = std::numeric_limits<double>::max_exponent10 - 1;
+  const auto bound = [&](int end) {
+    const double value = EvaluateToReal(Child(Child(range, 1), end));
+    return isLog && std::isfinite(value) ? std::clamp(value, -kMostDecades, kMostDecades) : value;
+  };
+  const double a = bound(0), b = bound(1);
   start_ = isLog ? TenTo(a) : a;
   end_ = isLog ? TenTo(b) : b;
   if (!std::isfinite(b - a) || !std::isfinite(end_ - start_) || !std::isfinite(step))
@@ -96,8 +102,9 @@ double TickStepper::valueAt(double index) const {
 
 void TickStepper::setTickIndex(int index) { setValue(valueAt(index)); }
 
-void TickStepper::setBetweenFirstTicks() {
-  setValue(mode_ == Mode::Mantissas ? (valueAt(0) + valueAt(1)) / 2 : valueAt(0.5));
+void TickStepper::setAfterTick(int index) {
+  setValue(mode_ == Mode::Mantissas ? (valueAt(index) + valueAt(index + 1)) / 2
+                                    : valueAt(index + 0.5));
 }
 
 bool TickStepper::isMajor() const {

@@ -15,7 +15,7 @@ class TickStepper {
   bool isLogarithmic() const { return mode_ != Mode::Linear; }
   // These two give the variable its value, until the stepper ends.
   void setTickIndex(int index);
-  void setBetweenFirstTicks();
+  void setAfterTick(int index);  // half way to the next
   void setValue(double x) { range_.setValue(x); }
   double value() const { return range_.currentValue; }
 

@@ -5,6 +5,7 @@
 
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
+#include "graphs/graph_progress.h"
 #include "graphs/plots/plot_pens.h"
 #include "graphs/plots/plots.h"
 #include "graphs/plots/sample_buffer.h"
@@ -79,6 +80,7 @@ SampleBuffer SampleVectorField(Term plot) {
 
   std::vector<Vector3> directions;
   ranges.sample([&](int index) {
+    ShowPlotProgress(index, buffer.count());
     const Vector3 base = EvaluateVector(Child(plot, kAt));
     const Vector3& by = directions.emplace_back(EvaluateVector(Child(plot, kDirection)));
     PlotPoint tip;
@@ -146,6 +148,7 @@ void DrawVectorArrow(Term plot, int index) {
 
 void DrawVectorFieldPlot(Term plot) {
   const int count = SampleVectorField(plot).count();
+  const ScopedClip clip(*gDrawPort, DataArea());
   for (int i = 0; i < count && ShouldContinuePlotting(); ++i) DrawVectorArrow(plot, i);
 }
 

@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "portable/runtime/poll.h"
+#include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog_session.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 
@@ -21,6 +23,8 @@ struct Splash {
   platform::Dialog dialog;
   oDlgWidget picture;
   platform::Timer timer{CloseSplash};
+  // Neither the timer nor the user is heard while a notebook keeps the program busy.
+  ScopedSet<Upcall<void()>> busy{gPollCalls.showBusyCursor, CloseSplash};
 };
 
 std::unique_ptr<Splash> gSplash;

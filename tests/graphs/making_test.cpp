@@ -124,7 +124,7 @@ TEST_F(Making, EachTypeGetsItsPlotAndItsBounds) {
        4143,
        "O:[x,y];x=left...right;y=bottom...top;ImplicitDifference_0",
        {-3, 3, -3, 3}},
-      {Density, {"z=y*x"}, 4144, "D:[x,y];x=left...right;y=bottom...top;z", {-3, 3, -3, 3}},
+      {Density, {"z=y*x"}, 4144, "D:[x,y];x=left...right;y=bottom...top;z=-8...8", {-3, 3, -3, 3}},
       {Field, {"A=[-y,x]"}, 4144, "F:[x,y];A;(x=left...right)*(y=bottom...top)", {-3, 3, -3, 3}},
       {Field, {"v=[3,4]"}, 4144, "F:[0,0];v;?", {-3, 3, -3, 3}},
       {Scatter,

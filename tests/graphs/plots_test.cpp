@@ -271,6 +271,23 @@ TEST_F(Plots, LabelsAreNeitherCutNorOverlappedInFramesOfAnySize) {
   }
 }
 
+TEST_F(Plots, InTheFirstViewOfASurfaceEachAxisHasItsLabelsOnFreePaper) {
+  const Term graph = graphOf("z=sin(x)*cos(y)", GraphType::Illuminated, kThreeVariables);
+  const platform::Bitmap picture = pictureOf(graph);
+  EXPECT_GE(gGraphView.labels.size(), 10u);
+  int coloured = 0;
+  for (BoxRect label : gGraphView.labels) {
+    InsetBoxRect(label, -1, -1);
+    for (int x = label.left; x < label.right; ++x) {
+      for (const int y : {label.top, label.bottom - 1}) {
+        const platform::Rgb pixel = picture.pixel({x, y});
+        coloured += platform::RedOf(pixel) != platform::BlueOf(pixel);
+      }
+    }
+  }
+  EXPECT_LT(coloured, 5);
+}
+
 TEST_F(Plots, TurningAGraphSamplesNothing) {
   for (const Term graph : graphsIn("every-plot.vdn")) {
     if (!Is(graph, Kind::Graph3D)) continue;
