@@ -161,7 +161,7 @@ Notebook* NewNotebookFromTemplate() {
 Notebook* OpenNotebookByName(const std::string& path, OpenMode mode) {
   const char kind = oFileTypeOfPath(path);
   if (kind == FileKind::Catalog) return nullptr;
-  if (kind == kWebPageKind) {
+  if (mode == OpenMode::AsUntitledCopy && IsWebPage(path)) {
     gNotebookCalls.openInShell(path);
     StartFromStarter();
     return nullptr;

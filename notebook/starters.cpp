@@ -36,7 +36,9 @@ std::string StartersFolder() {
 
 bool CanStart(const std::string& path) {
   const char kind = oFileTypeOfPath(path);
-  return kind == FileKind::Notebook || kind == FileKind::Text || kind == kWebPageKind;
+  return kind == FileKind::Notebook || kind == FileKind::PluginNotebook ||
+         kind == FileKind::Stationery || kind == FileKind::Text ||
+         (kind != FileKind::Folder && IsWebPage(path));
 }
 
 bool IsFolder(const std::string& path) { return oFileTypeOfPath(path) == FileKind::Folder; }
@@ -70,6 +72,11 @@ void ListRememberedLevels(const std::string& folder) {
 
 }  // namespace
 
+bool IsWebPage(std::string_view path) {
+  const std::string_view extension = FileExtensionOf(path);
+  return oSameTextNoCase(extension, ".html") || oSameTextNoCase(extension, ".htm");
+}
+
 void StartFromStarter() {
   const std::string folder = StartersFolder();
   if (folder.empty() || oCatchError([&] { ListRememberedLevels(folder); }) != Message::None) {
@@ -98,8 +105,11 @@ void OpenStarterLibraryFolder() {
 }
 
 void ListStarterLevel(const std::string& folder, int level) {
-  gLevels[level].entries = oListFolderFiles(folder, FileKind::Any);
-  std::ranges::stable_sort(gLevels[level].entries, {}, SortKey);
+  std::vector<std::string>& entries = gLevels[level].entries;
+  entries = oListFolderFiles(folder, FileKind::Folder);
+  // The unknown kind matches every file.
+  std::ranges::move(oListFolderFiles(folder, FileKind::Unknown), std::back_inserter(entries));
+  std::ranges::stable_sort(entries, {}, SortKey);
 }
 
 void ClearStarterLevels(int firstLevel) {

@@ -10,8 +10,8 @@ class oListBox;
 class oWidget;
 
 inline constexpr int kStarterLevels = 3;
-// The kind of file of an entry that is shown in the browser.
-inline constexpr char kWebPageKind = 'h';
+// Such an entry is shown in the browser.
+bool IsWebPage(std::string_view path);
 
 // How the dialog ends; any other code starts the chosen notebook.
 inline constexpr int kStarterCancelled = 0;

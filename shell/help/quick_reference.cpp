@@ -1,6 +1,7 @@
 #include "shell/help/quick_reference.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 #include "portable/runtime/resources.h"
@@ -19,14 +20,17 @@ namespace {
 
 using Lines = std::vector<ReferenceLine>;
 
-// Of several keys, the one with the shortest name. No function keys: with Ctrl and Alt, the system
-// takes them to leave the desktop.
+// Of several keys, the shortest that ends in a letter, as the legends show, or else the shortest.
+// No function keys: with Ctrl and Alt, the system takes them to leave the desktop.
 std::string KeyOfCommand(int code) {
+  const auto rank = [](const std::string& name) {
+    return std::pair(!std::isalpha(static_cast<unsigned char>(name.back())), name.size());
+  };
   std::string best;
   for (int key = 0; key < std::ssize(gKeystrokeTable); ++key) {
     if ((key & KeyCodeBit::Base) >= int(platform::Key::F1)) continue;
     const std::string name = gKeystrokeTable[key] == code ? KeyCodeName(key) : "";
-    if (!name.empty() && (best.empty() || name.size() < best.size())) best = name;
+    if (!name.empty() && (best.empty() || rank(name) < rank(best))) best = name;
   }
   return best;
 }
@@ -107,8 +111,10 @@ class Sheet {
     const int bottom = at(top + height);
     const int baseline = at(top + height / 2 + kTextSize * 0.4);
     const FontId text = font(kTextSize);
+    // The keypad's face is a third as high as the others.
+    const double faceTop = line.code == Command::ExponentMark ? top + height / kRowsOfCell : top;
     if (line.code)
-      DrawCellFace(port_, CellOfCode(line.code), {at(left), at(top), at(left + height), bottom},
+      DrawCellFace(port_, CellOfCode(line.code), {at(left), at(faceTop), at(left + height), bottom},
                    zoom_ * height / kCellSide);
     port_.drawString(line.name, text, at(left + kCellSide), baseline);
     port_.drawStringColored(line.key, text, right - port_.stringWidth(line.key, text), baseline,

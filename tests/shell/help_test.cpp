@@ -3,14 +3,18 @@
 
 #include <algorithm>
 #include <cctype>
+#include <filesystem>
+#include <fstream>
 #include <ranges>
 #include <utility>
 
 #include "notebook/notebook.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/resources.h"
+#include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/dialogs/key_caps.h"
+#include "portable/ui/file_kinds.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/ports/pixmap.h"
 #include "shell/dialogs/dialogs.h"
@@ -65,6 +69,21 @@ TEST_F(Help, TheStarterListsFillEachOtherAndRememberTheChoice) {
 
   program.menu(HelpCommand::EditStarterLibrary);
   EXPECT_THAT(program.driver.takeOpened(), ElementsAre(HasSubstr("Starters")));
+}
+
+TEST_F(Help, AWebPageAmongTheStartersOpensInTheBrowserAndADamagedOneSaysSo) {
+  const TemporaryFolder folder;
+  const ScopedSet installed(gProgramPaths.sharedFolder, folder / "");
+  std::filesystem::create_directory(folder / "Starters");
+  for (const char* name : {"Starters/a) Links.html", "Starters/b) Damaged.vdn"})
+    std::ofstream(folder / name) << "<p>";
+  constexpr int kAreas = 54392;
+  for (const char* entry : {"0", "1"})
+    program.driver.answerDialog(int(DialogId::ChooseStarter), kOkButton, {{kAreas, entry}});
+  program.menu(HelpCommand::StarterLibrary);
+  EXPECT_THAT(program.driver.takeOpened(), ElementsAre(EndsWith("Links.html")));
+  EXPECT_EQ(program.takeMessages().size(), 1u);
+  EXPECT_EQ(OpenNotebooks().size(), 1u);
 }
 
 TEST_F(Help, PagesFollowEachOtherUntilCancelAndLeaveTheNotebookAlone) {
@@ -151,7 +170,8 @@ TEST_F(Help, TheQuickReferenceIsPrintedWithTheKeysOfCellsAndMenus) {
   };
   EXPECT_EQ(keyOf("Simplify"), "Ctrl 2");
   EXPECT_EQ(keyOf("Square Root"), "Ctrl R");
-  EXPECT_EQ(keyOf("Taylor Series"), "Ctrl Shift T");
+  EXPECT_EQ(keyOf("Definite Integral"), "Ctrl J");
+  EXPECT_EQ(keyOf("Add Title"), "Ctrl Alt /");
   EXPECT_EQ(keyOf("Save Notebook"), "Ctrl S");
   for (const std::string_view itemOfACell : {"Vector Field", "Add Title Tag"})
     EXPECT_EQ(std::ranges::count(QuickReferenceLines(), itemOfACell, &ReferenceLine::name), 0);
