@@ -3,4 +3,22 @@
 
 void RunExampleA1();
 
+void RunExampleD1();
+void RunExampleD2();
+void RunExampleD3();
+void RunExampleE1();
+void RunExampleE2();
+void RunExampleE3();
+void RunExampleF1();
+void RunExampleF2();
+void RunExampleF3();
+void RunExampleF4();
+void RunExampleG1();
+void RunExampleG2();
+void RunExampleG3();
+void RunExampleG4();
+void RunExampleG5();
+
+void RegisterDragPictures();
+void RegisterStatementPictures();
 void RegisterTypingPictures();

@@ -13,6 +13,22 @@ struct Example {
 // clang-format off
 constexpr Example kExamples[] = {
     {9217, RunExampleA1},
+
+    {9985, RunExampleD1},
+    {9986, RunExampleD2},
+    {9987, RunExampleD3},
+    {10241, RunExampleE1},
+    {10242, RunExampleE2},
+    {10243, RunExampleE3},
+    {10497, RunExampleF1},
+    {10498, RunExampleF2},
+    {10499, RunExampleF3},
+    {10500, RunExampleF4},
+    {10753, RunExampleG1},
+    {10754, RunExampleG2},
+    {10755, RunExampleG3},
+    {10756, RunExampleG4},
+    {10757, RunExampleG5},
 };
 // clang-format on
 
@@ -25,4 +41,8 @@ MenuActions ExampleMenuActions() {
   return actions;
 }
 
-void RegisterExamplePictures() { RegisterTypingPictures(); }
+void RegisterExamplePictures() {
+  RegisterDragPictures();
+  RegisterStatementPictures();
+  RegisterTypingPictures();
+}

@@ -32,11 +32,14 @@ std::vector<std::string> Split(std::string_view text, char between) {
 }
 
 void AppendStatement(Term theory, std::string_view line) {
+  const std::size_t blanks = line.find_first_not_of(' ');
+  line.remove_prefix(blanks);
   const Term formula = ParseTermText(line.substr(line.find(' ') + 1)).term;
   if (!formula) throw std::invalid_argument("bad statement in a scene: " + std::string(line));
   const Term statement = NewAssumption(formula);
   InsertTermChild(theory, FirstBodyStatementIndex(theory) + int(BodyStatements(theory).size()),
                   statement);
+  Node(statement).level = blanks / 2;
   if (line.starts_with("C:")) SetKind(statement, Kind::Conclusion);
   SetStatementBit(statement, StatementBit::Working, line.starts_with("W:"));
 }
@@ -51,10 +54,14 @@ OwnedTerm PictureTheory(std::initializer_list<std::string_view> statements) {
 }
 
 SceneView::SceneView(oGraphPort& port, const Scene& scene)
-    : theory_(PictureTheory({scene.statements})) {
+    : SceneView(port, scene, PictureTheory({scene.statements})) {}
+
+SceneView::SceneView(oGraphPort& port, const Scene& scene, OwnedTerm theory)
+    : theory_(std::move(theory)) {
   const std::vector<std::string> paths = Split(scene.selection, ' ');
   const auto brackets = ShowBracketsAround(paths.empty() ? nullptr : partAt(paths.front()));
-  const platform::Size room{port.width, port.height - (scene.hand ? kHandRoom : 0)};
+  const platform::Size room{
+      port.width, port.height - scene.roomAbove - scene.roomBelow - (scene.hand ? kHandRoom : 0)};
   const auto fitsAt = [&](int points) {
     const DrawScope scope = UsePaletteStyles(port, points);
     const BoxRect extent = layOut();
@@ -67,7 +74,7 @@ SceneView::SceneView(oGraphPort& port, const Scene& scene)
   const DrawScope scope = UsePaletteStyles(port, points);
   const BoxRect extent = layOut();
   OffsetBoxRect(Node(theory_).box, (room.width - extent.width()) / 2 - extent.left,
-                (room.height - extent.height()) / 2 - extent.top);
+                scene.roomAbove + (room.height - extent.height()) / 2 - extent.top);
   if (!scene.caret)
     for (const std::string& path : paths) port.fillRect(boxOf(path), kSelectionColour);
   gTermClipBox = port.bounds;

@@ -35,6 +35,23 @@ void ShowWhatHappened() {
   platform::Pump();
 }
 
+void WaitForUser(int milliseconds) {
+  const std::uint32_t start = oTickCount();
+  for (;;) {
+    oPollUserBreakAfterMuchWork();
+    if (oUserInputPending() || int(oTickCount() - start) >= milliseconds) return;
+    oWaitMilliseconds(kPollMilliseconds);
+  }
+}
+
+// At a typist's pace. Nothing is recomputed from a formula that is half typed.
+void ShowKeystroke() {
+  constexpr int kKeysInPause = 12;
+  PaintWindows();
+  platform::Pump();
+  WaitForUser(gExamplePauseMilliseconds / kKeysInPause);
+}
+
 std::vector<platform::KeyPress> TakeUserInput() {
   gUserBreakSeen = false;
   return platform::TakeWaitingInput();
@@ -55,12 +72,7 @@ std::optional<int> EarlyAnswer() {
 
 void ExamplePause() {
   ShowWhatHappened();
-  const std::uint32_t start = oTickCount();
-  for (;;) {
-    oPollUserBreakAfterMuchWork();
-    if (oUserInputPending() || int(oTickCount() - start) >= gExamplePauseMilliseconds) return;
-    oWaitMilliseconds(kPollMilliseconds);
-  }
+  WaitForUser(gExamplePauseMilliseconds);
 }
 
 void FeedExampleCommand(int code) { ExecuteCommand(code); }
@@ -131,8 +143,15 @@ Tour& Tour::feed(std::initializer_list<int> codes) {
 }
 
 Tour& Tour::type(std::string_view keys) {
-  for (const char key : keys) feed(key);
+  for (const char key : keys) {
+    feed(key);
+    ShowKeystroke();
+  }
   return *this;
+}
+
+Tour& Tour::enter(std::string_view keys) {
+  return pause().feed(Command::NewAssumption).pause().type(keys);
 }
 
 Tour& Tour::typeSlowly(std::string_view keys) {
@@ -154,8 +173,10 @@ Tour& Tour::run(const std::function<void()>& work) {
 
 Tour& Tour::selectFormula() { return feed({Command::SelectProposition, Command::SelectIn}); }
 
-Tour& Tour::select(Term term) {
-  return deselect().run([term] {
+Tour& Tour::select(Term term) { return deselect().selectToo(term); }
+
+Tour& Tour::selectToo(Term term) {
+  return run([term] {
     if (term) AddToSelection(term);
   });
 }

@@ -51,7 +51,10 @@ class Tour {
 
   Tour& feed(int code);
   Tour& feed(std::initializer_list<int> codes);
+  // The keys appear one by one, but quickly.
   Tour& type(std::string_view keys);
+  // Types them into a new assumption, with a pause before and after beginning that.
+  Tour& enter(std::string_view keys);
   // With a pause after each key.
   Tour& typeSlowly(std::string_view keys);
   // Unlike a code that is fed, these end the tour with their errors. Both need a notebook.
@@ -61,6 +64,7 @@ class Tour {
   // The whole formula of the statement that holds the selection.
   Tour& selectFormula();
   Tour& select(Term term);
+  Tour& selectToo(Term term);
   Tour& deselect();
   Term selected() const;
 

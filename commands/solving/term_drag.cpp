@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr PortColor kOutlineColour{110, 110, 110};
-
 // Drawn over the finished view, and taken off by painting that again, which leaves no remnants.
 class DragMarks {
  public:
@@ -35,7 +33,7 @@ class DragMarks {
     for (const BoxRect& box : feedback.frames) frame(box, kProgramBlue);
     for (BoxRect box : outline_) {
       OffsetBoxRect(box, point.x - pressed_.x, point.y - pressed_.y);
-      frame(box, kOutlineColour);
+      frame(box, kDragOutlineColour);
     }
   }
 

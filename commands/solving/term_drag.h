@@ -2,8 +2,11 @@
 #pragma once
 
 #include "portable/runtime/box_rect.h"
+#include "portable/ui/ports/port_color.h"
 
 class FileView;
+
+inline constexpr PortColor kDragOutlineColour{110, 110, 110};
 
 // Returns after the release. A double click simplifies instead, or folds a statement.
 void BeginTermDrag(FileView& view, BoxPoint pressed);

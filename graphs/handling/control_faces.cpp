@@ -95,3 +95,10 @@ void DrawGraphButtons(Term graph) {
   DrawFace(Size, kCornerWidth, SizeFace);
   DrawFace(Orientation, kCornerWidth, [&](Sketch& s) { OrientationFace(s, DepthAxisOf(graph)); });
 }
+
+void DrawGraphTool(GraphControl tool, oGraphPort& port) {
+  Sketch s(port, {1, 1});
+  if (tool == GraphControl::Knife) KnifeFace(s);
+  if (tool == GraphControl::Zoom) ZoomFace(s);
+  if (tool == GraphControl::Details) DetailsFace(s, false);
+}

@@ -5,6 +5,8 @@
 #include "engine/terms/term.h"
 #include "portable/ui/cursor.h"
 
+class oGraphPort;
+
 // The first four are the buttons, from the top. Where two overlap, the earlier one is hit.
 enum class GraphControl {
   Knife,
@@ -27,6 +29,8 @@ GraphControl GraphControlAt(BoxPoint point);
 
 // Into `gDrawPort`; all but the statement's icon.
 void DrawGraphButtons(Term graph);
+// The face of the knife, the rocket or the details button as a picture of its own.
+void DrawGraphTool(GraphControl tool, oGraphPort& port);
 
 // The point and the answer's box are relative to the statement.
 void DescribeGraphPartAt(Term graph, BoxPoint point, PointDescription& description);

@@ -7,12 +7,14 @@
 
 #include "examples/examples.h"
 #include "examples/step_dialog.h"
+#include "notebook/notebook.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/ports/pixmap.h"
 #include "shell/menu_commands.h"
 #include "tests/driver/agreeing_answers.h"
 #include "tests/driver/program.h"
+#include "view/executor.h"
 
 using platform::Rect;
 
@@ -74,6 +76,42 @@ TEST(StepDialogs, AllAreShownAndHoldTheirTextsAndPictures) {
     program.menu(example.id);
     EXPECT_EQ(program.driver.unusedAnswers(), 0) << tour;
     EXPECT_THAT(program.takeMessages(), testing::IsEmpty()) << tour;
+  }
+}
+
+auto OptionsInForce() {
+  return std::tuple(gRepeatSimplify, gAutoCasing, gForceFortranish, gCurrentPrefs->autoSimplify,
+                    gCurrentPrefs->rippleChangesImmediately);
+}
+
+TEST(StepDialogs, CancelEndsAnyTourAtOnceAndTheOptionsComeBack) {
+  for (const MenuAction& example : ExampleMenuActions()) {
+    Program program;
+    AgreeingAnswers agreeing;
+    program.driver.answerTheRest(&agreeing);
+    const std::vector<StepDialog> steps = LoadStepDialogs(NameOfTour(example.id));
+    // The last round cancels nothing.
+    for (std::size_t done = 0; done <= steps.size(); ++done) {
+      SCOPED_TRACE(NameOfTour(example.id) + " after " + std::to_string(done) + " steps");
+      program.menu(MenuCommand::NewNotebook);
+      gCurrentPrefs->autoSimplify = done % 2;
+      gCurrentPrefs->autoCasing = true;
+      gCurrentPrefs->rippleChangesImmediately = false;
+      ApplyNotebookPreferences();
+      const auto before = OptionsInForce();
+
+      std::vector<std::string> atCancel;
+      if (done < steps.size())
+        program.driver.answerDialog(steps[done].id, [&](platform::Dialog& dialog) {
+          atCancel = NotebookLines();
+          platform::testing::Driver::press(dialog, kCancelButton);
+        });
+      program.menu(example.id);
+      EXPECT_EQ(OptionsInForce(), before);
+      EXPECT_THAT(program.takeMessages(), testing::IsEmpty());
+      if (done == steps.size()) break;
+      EXPECT_EQ(NotebookLines(), atCancel);
+    }
   }
 }
 
