@@ -47,26 +47,6 @@ QSize DefaultFrameSize() {
   return kPreferred.boundedTo(AsQRect(WorkArea()).size() * kLargestShare);
 }
 
-// A root sign on a blue tile.
-QIcon ProgramIcon() {
-  constexpr int kSide = 128;
-  constexpr int kCorner = 26;
-  constexpr int kStroke = 13;
-  constexpr QColor kTile(38, 104, 176);
-  constexpr QPoint kRoot[] = {{22, 74}, {36, 66}, {54, 102}, {74, 32}, {108, 32}};
-  QPixmap picture(kSide, kSide);
-  picture.fill(Qt::transparent);
-  QPainter painter(&picture);
-  painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(Qt::NoPen);
-  painter.setBrush(kTile);
-  painter.drawRoundedRect(picture.rect(), kCorner, kCorner);
-  painter.setPen(QPen(Qt::white, kStroke, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-  painter.drawPolyline(kRoot, std::size(kRoot));
-  painter.end();
-  return picture;
-}
-
 void NoteActiveDocument(Frame::Native& frame, const QMdiSubWindow* sub) {
   for (Window* window : LiveWindows())
     if (sub && window->native().outer == sub && std::exchange(frame.active, window) != window)
@@ -89,7 +69,8 @@ Frame::Frame(std::string_view title, Procedure procedure)
   constexpr int kWorkspaceDarkness = 125;
   EnsureWidgets();
   gFrame = this;
-  QApplication::setWindowIcon(ProgramIcon());
+  QApplication::setWindowIcon(QPixmap::fromImage(ProgramIcon()));
+  QApplication::setDesktopFileName("quorvane");
   native_->main = std::make_unique<MainWindow>(*this);
   QMainWindow& main = *native_->main;
   main.setContextMenuPolicy(Qt::NoContextMenu);

@@ -1,11 +1,13 @@
 #include "platform/system.h"
 
 #include <QApplication>
+#include <QBuffer>
 #include <QDesktopServices>
 #include <QFileInfo>
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QPasswordDigestor>
+#include <QProcess>
 #include <QRandomGenerator>
 #include <QScreen>
 #include <QSettings>
@@ -112,6 +114,23 @@ bool OpenWithDesktop(const std::string& pathOrAddress) {
   return QDesktopServices::openUrl(address.scheme().isEmpty()
                                        ? QUrl::fromLocalFile(QFileInfo(text).absoluteFilePath())
                                        : address);
+}
+
+bool StartTool(const std::string& name, const std::vector<std::string>& arguments) {
+  QStringList words;
+  for (const std::string& argument : arguments) words << FromBytes(argument);
+  QProcess tool;
+  tool.setProgram(FromBytes(name));
+  tool.setArguments(words);
+  tool.setStandardOutputFile(QProcess::nullDevice());
+  tool.setStandardErrorFile(QProcess::nullDevice());
+  return tool.startDetached();
+}
+
+std::string ProgramIconPng() {
+  QBuffer file;
+  ProgramIcon().save(&file, "PNG");
+  return file.data().toStdString();
 }
 
 bool HandOverFiles(const std::vector<std::string>& paths) {

@@ -44,6 +44,11 @@ std::optional<std::string> ReadIniValue(const std::string& path, std::string_vie
 // Opens a file or a web address in the program that the desktop has for it.
 bool OpenWithDesktop(const std::string& pathOrAddress);
 
+// Starts a program of the search path and does not wait for it; false when there is none.
+bool StartTool(const std::string& name, const std::vector<std::string>& arguments);
+// The icon of the windows, 128 pixels square.
+std::string ProgramIconPng();
+
 // Gives the paths, made absolute, to this user's running instance; false when there is none.
 bool HandOverFiles(const std::vector<std::string>& paths);
 // Makes this the running instance: the frame gets an OpenFile event for each path handed over,

@@ -73,6 +73,25 @@ void EnsureWidgets() {
   }();
 }
 
+QImage ProgramIcon() {
+  constexpr int kSide = 128;
+  constexpr int kCorner = 26;
+  constexpr int kStroke = 13;
+  constexpr QColor kTile(38, 104, 176);
+  constexpr QPoint kRoot[] = {{22, 74}, {36, 66}, {54, 102}, {74, 32}, {108, 32}};
+  QImage picture(kSide, kSide, QImage::Format_ARGB32_Premultiplied);
+  picture.fill(Qt::transparent);
+  QPainter painter(&picture);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(kTile);
+  painter.drawRoundedRect(picture.rect(), kCorner, kCorner);
+  painter.setPen(QPen(Qt::white, kStroke, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+  painter.drawPolyline(kRoot, std::size(kRoot));
+  painter.end();
+  return picture;
+}
+
 QString ShownText(std::string_view text) {
   QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
   const QString decoded = decoder(QByteArrayView(text.data(), text.size()));

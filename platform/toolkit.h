@@ -14,6 +14,7 @@
 #include "platform/types.h"
 
 class QCursor;
+class QImage;
 class QKeyEvent;
 class QMenu;
 class QPainter;
@@ -25,6 +26,9 @@ class Frame;
 
 // Starts the toolkit and gives it the program's style.
 void EnsureWidgets();
+
+// A root sign on a blue tile.
+QImage ProgramIcon();
 
 // UTF-8 where the text is that, else Windows-1252.
 QString ShownText(std::string_view text);

@@ -115,6 +115,8 @@ void CQVApp::ParseCommandLine(std::span<const std::string> arguments) {
       gShowSplash = false;
     else if (oSameTextNoCase(argument.substr(1), "embedding"))
       gApplication.embedding = true;
+    else if (oSameTextNoCase(argument.substr(1), "setup"))
+      wantsSetup = true;
   }
 }
 

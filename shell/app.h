@@ -27,6 +27,7 @@ class CQVApp {
   bool OpenDocumentFile(const std::string& name);
 
   std::vector<std::string> filesToOpen;
+  bool wantsSetup = false;  // a place in the desktop's applications menu
 
  private:
   bool AgreeToEndSession() const;

@@ -1,14 +1,21 @@
 #include <cstdlib>
 
+#include "interchange/desktop/crash_reporter.h"
+#include "interchange/desktop/registration.h"
 #include "platform/application.h"
 #include "platform/clipboard.h"
+#include "platform/system.h"
 #include "shell/app.h"
 
 namespace {
 
 int Run(const std::vector<std::string>& arguments) {
+  // These two reach beyond the process, so they stand where no test comes by.
+  CrashReporter::InstallFilter(CrashReporter::UsualPlaces());
   CQVApp app;
-  if (!app.fInitApplication(arguments)) return EXIT_FAILURE;
+  const bool started = app.fInitApplication(arguments);
+  RegisterWithDesktop(platform::ProgramFile(), app.wantsSetup);
+  if (!started) return EXIT_FAILURE;
   app.Run();
   return EXIT_SUCCESS;
 }

@@ -1,0 +1,85 @@
+#include "interchange/desktop/registration.h"
+
+#include <filesystem>
+
+#include "interchange/desktop/registry.h"
+#include "platform/system.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/files.h"
+#include "portable/runtime/resources.h"
+#include "portable/runtime/streams.h"
+
+namespace {
+
+using Path = std::filesystem::path;
+
+constexpr char kHidden[] = "NoDisplay=true\n";
+
+std::string ContentsOf(const Path& file) {
+  std::string contents;
+  oCatchError([&] { contents = oReadFile(file); });
+  return contents;
+}
+
+// Whether the file had to be written, and was.
+bool Renew(const Path& file, std::string_view contents) {
+  if (ContentsOf(file) == contents) return false;
+  std::error_code ignored;
+  std::filesystem::create_directories(file.parent_path(), ignored);
+  return Message::None == oCatchError([&] {
+           oOFileStream out(file, true);
+           out.writeRaw(contents);
+           out.close();
+         });
+}
+
+// The word is unescaped twice: as the value of a key, then as a quoted argument.
+std::string QuotedForExec(std::string_view word) {
+  std::string quoted = "\"";
+  for (const char c : word) {
+    switch (c) {
+      case '\\': quoted += R"(\\\\)"; break;
+      case '\n': quoted += R"(\n)"; break;
+      case '\r': quoted += R"(\r)"; break;
+      case '%': quoted += "%%"; break;
+      case '"':
+      case '`':
+      case '$': quoted += R"(\\)"; [[fallthrough]];
+      default: quoted += c;
+    }
+  }
+  return quoted + '"';
+}
+
+bool CreateProgramShortcut(const Path& entry, const std::string& program, bool setup) {
+  const std::string before = ContentsOf(entry);
+  const bool inMenu = setup || (!before.empty() && before.find(kHidden) == before.npos);
+  return Renew(entry, std::string(ResourceBlock::load("desktop/entry.txt").text()) +
+                          "Exec=" + QuotedForExec(program) + " %F\n" + (inMenu ? "" : kHidden));
+}
+
+void RenewRegistry(const Path& file, const std::string& program, bool setup) {
+  Registry registry(ContentsOf(file));
+  if (setup) RegisterNotebookFileTypes(registry, program);
+  RegisterOleServer(registry, program);
+  Renew(file, registry.text());
+}
+
+}  // namespace
+
+void RegisterWithDesktop(const std::string& program, bool setup) {
+  const Path own = Path(platform::UserDataFolder()).parent_path();
+  const Path types = own.parent_path() / "mime";
+  const Path applications = own.parent_path() / "applications";
+
+  RenewRegistry(own / "classes.txt", program, setup);
+  Renew(own.parent_path() / "icons/hicolor/128x128/apps/quorvane.png", platform::ProgramIconPng());
+  // The desktop reads only the caches that these tools make.
+  if (Renew(types / "packages/quorvane.xml", ResourceBlock::load("desktop/type.xml").text()) ||
+      !oFileExists(types / "mime.cache"))
+    platform::StartTool("update-mime-database", {types});
+  if (CreateProgramShortcut(applications / "quorvane.desktop", program, setup) ||
+      !oFileExists(applications / "mimeinfo.cache"))
+    platform::StartTool("update-desktop-database", {applications});
+  ClearErrorDetail();
+}

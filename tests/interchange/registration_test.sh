@@ -1,0 +1,30 @@
+#!/usr/bin/env bash
+# A start of the program, from a folder with an awkward name, teaches the desktop its notebooks.
+# usage: registration_test.sh PROGRAM
+set -euo pipefail
+folder=$(mktemp -d)
+trap 'rm -rf "$folder"' EXIT
+export HOME=$folder XDG_DATA_HOME=$folder/data XDG_RUNTIME_DIR=$folder QT_QPA_PLATFORM=offscreen
+program=$folder/'my $HOME "is" 100%'/quorvane
+mkdir "${program%/*}" && cp "$1" "$program"
+entry=$XDG_DATA_HOME/applications/quorvane.desktop
+
+# Started to be embedded, it ends at once.
+start() { "$program" -embedding "$@" 2>/dev/null || true; }
+await() { until grep -qs -- "$@"; do sleep 0.05; done; }
+
+start
+await 'application/x-veridane=quorvane.desktop' "$XDG_DATA_HOME/applications/mimeinfo.cache"
+await 'application/x-veridane:\*.vdp' "$XDG_DATA_HOME/mime/globs2"
+await . "$XDG_DATA_HOME/mime/version"
+desktop-file-validate "$entry"
+pngcheck -q "$XDG_DATA_HOME"/icons/hicolor/128x128/apps/quorvane.png
+grep -qxF 'Exec="'"$folder"'/my \\$HOME \\"is\\" 100%%/quorvane" %F' "$entry"
+grep -qx NoDisplay=true "$entry"
+
+rm "$XDG_DATA_HOME/applications/mimeinfo.cache"
+start -SETUP
+await . "$XDG_DATA_HOME/applications/mimeinfo.cache"
+written=$(stat -c %i "$entry")
+start
+[[ $(stat -c %i "$entry") == "$written" && $(grep -c NoDisplay "$entry") == 0 ]]
