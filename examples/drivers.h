@@ -2,6 +2,15 @@
 #pragma once
 
 void RunExampleA1();
+void RunExampleA2();
+void RunExampleA3();
+void RunExampleA4();
+void RunExampleB1();
+void RunExampleB2();
+void RunExampleB3();
+void RunExampleC1();
+void RunExampleC2();
+void RunExampleC3();
 
 void RunExampleD1();
 void RunExampleD2();

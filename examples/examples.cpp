@@ -13,7 +13,15 @@ struct Example {
 // clang-format off
 constexpr Example kExamples[] = {
     {9217, RunExampleA1},
-
+    {9218, RunExampleA2},
+    {9219, RunExampleA3},
+    {9220, RunExampleA4},
+    {9473, RunExampleB1},
+    {9474, RunExampleB2},
+    {9475, RunExampleB3},
+    {9729, RunExampleC1},
+    {9730, RunExampleC2},
+    {9731, RunExampleC3},
     {9985, RunExampleD1},
     {9986, RunExampleD2},
     {9987, RunExampleD3},

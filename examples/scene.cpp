@@ -20,7 +20,7 @@
 namespace {
 
 constexpr int kLargestPoints = 12, kSmallestPoints = 6;
-constexpr platform::Size kMargin{2, 1};
+constexpr platform::Size kMargin{3, 1};
 // How far the hand hangs below what it points at.
 constexpr int kHandRoom = 12;
 
