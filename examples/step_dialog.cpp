@@ -1,12 +1,15 @@
 #include "examples/step_dialog.h"
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
 
 #include "engine/terms/payload.h"
 #include "notebook/file_view.h"
 #include "platform/system.h"
 #include "platform/window.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
+#include "portable/ui/window.h"
 #include "view/cells.h"
 #include "view/highlight.h"
 
@@ -52,44 +55,45 @@ void PaintStepExpression(oDlgWidget& view) {
   view.frameRect(view.bounds, 1, kPortBlack);
 }
 
-// What the active view shows of its statements.
-std::vector<Rect> StatementsOnScreen() {
-  std::vector<Rect> boxes;
-  if (!gCurrentFileView || !gCurrentFileView->hasWindow()) return boxes;
-  const platform::Window& window = *gCurrentFileView->nativeWindow();
+Rect OnScreen(const platform::Window& window, const Rect& box) {
   const platform::Point corner = window.toScreen({});
-  for (const Term statement : BodyStatements(gCurrentNotebook->root))
-    if (const std::optional<BoxRect> box = PlacedBox(statement))
-      boxes.push_back(gCurrentFileView->toDevice(*box)
-                          .intersected(Rect::at({}, window.clientSize()))
-                          .moved(corner.x, corner.y));
+  return box.intersected(Rect::at({}, window.clientSize())).moved(corner.x, corner.y);
+}
+
+// What the dialogs talk about: the palette, and the statements that the active view shows.
+std::vector<Rect> BoxesToKeepClear() {
+  std::vector<Rect> boxes;
+  for (const oWindow* window : gPaneList.objects())
+    if (window->isFloating() && window->shown)
+      boxes.push_back(OnScreen(*window->nativeWindow(), ToRect(window->bounds)));
+  if (gCurrentFileView && gCurrentFileView->hasWindow())
+    for (const Term statement : BodyStatements(gCurrentNotebook->root))
+      if (const std::optional<BoxRect> box = PlacedBox(statement))
+        boxes.push_back(
+            OnScreen(*gCurrentFileView->nativeWindow(), gCurrentFileView->toDevice(*box)));
+  std::erase_if(boxes, std::mem_fn(&Rect::empty));
   return boxes;
 }
 
-// Stays if it covers nothing; else goes to the place at the screen's edge where it covers least.
-void MakeWayForStatements(platform::Dialog& dialog) {
+// Goes to the nearest of the places where it covers least.
+void MakeWay(platform::Dialog& dialog) {
   // The desktop adds the title bar only when the dialog shows.
-  constexpr int kTitleBar = 32, kMargin = 12;
+  constexpr int kTitleBar = 32, kMargin = 12, kStride = 16;
   const platform::Size size{dialog.outerBox().width(), dialog.outerBox().height() + kTitleBar};
-  const auto covered = [&, statements = StatementsOnScreen()](platform::Point corner) {
-    int area = 0;
-    for (const Rect& statement : statements)
-      if (const Rect both = Rect::at(corner, size).grown(kMargin).intersected(statement);
-          !statement.empty() && !both.empty())
-        area += both.width() * both.height();
-    return area;
-  };
-  const Rect screen = platform::WorkArea().grown(-kMargin);
   const platform::Point here = dialog.outerBox().topLeft();
-  const int right = std::max(screen.left, screen.right - size.width);
-  const int bottom = std::max(screen.top, screen.bottom - size.height);
-  const platform::Point places[] = {here,
-                                    {right, here.y},
-                                    {here.x, bottom},
-                                    {right, bottom},
-                                    {screen.left, bottom},
-                                    {right, screen.top}};
-  dialog.moveTo(*std::ranges::min_element(places, {}, covered));
+  const auto cost = [&, boxes = BoxesToKeepClear()](platform::Point corner) {
+    int covered = 0;
+    for (const Rect& box : boxes)
+      if (const Rect both = Rect::at(corner, size).grown(kMargin).intersected(box); !both.empty())
+        covered += both.width() * both.height();
+    return std::pair(covered, std::hypot(corner.x - here.x, corner.y - here.y));
+  };
+  const Rect screen = platform::WorkArea();
+  std::vector<platform::Point> places{here};
+  for (int y = screen.top; y + size.height <= screen.bottom; y += kStride)
+    for (int x = screen.left; x + size.width <= screen.right; x += kStride)
+      places.push_back({x, y});
+  dialog.moveTo(std::ranges::min(places, {}, cost));
 }
 
 }  // namespace
@@ -103,7 +107,7 @@ int RunStepDialog(const StepDialog& step) {
       else if (control.kind == platform::ControlKind::Drawing)
         NewDlgWidget(control.id, PaintStepExpression);
     }
-    MakeWayForStatements(*gCurrentDialog);
+    MakeWay(*gCurrentDialog);
   };
   return oRunModalDialog(resource, {.init = init});
 }

@@ -37,6 +37,7 @@ void ShowWhatHappened() {
 
 void WaitForUser(int milliseconds) {
   const std::uint32_t start = oTickCount();
+  oPollUserBreak();  // the first poll after a dialog does not look for Esc
   for (;;) {
     oPollUserBreakAfterMuchWork();
     if (oUserInputPending() || int(oTickCount() - start) >= milliseconds) return;

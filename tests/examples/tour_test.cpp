@@ -5,6 +5,7 @@
 
 #include "engine/terms/options.h"
 #include "notebook/file_view.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/ui/menus.h"
 #include "shell/menu_commands.h"
@@ -120,6 +121,7 @@ TEST_F(Tours, APauseShowsTheResultsAndLastsUntilItsTimeOrAKey) {
   start = now;
   ExamplePause();
   EXPECT_LT(now - start, 10 * kTick);
+  EXPECT_EQ(platform::TakeWaitingInput().size(), 1u);
 }
 
 TEST_F(Tours, ADialogMakesWayForTheStatements) {
@@ -143,7 +145,7 @@ TEST_F(Tours, ADialogMakesWayForTheStatements) {
   for (int lines = 0; !covers(centred); ++lines) {
     ASSERT_LT(lines, 40);
     program.key("Return");
-    program.type("a+b+c+x+y+z+a+b+c+x+y+z");
+    program.type("1+2+3+4+5+6+7+8+9+10+11+12");
   }
   EXPECT_FALSE(covers(cancelAt()));
 }
