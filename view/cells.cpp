@@ -84,7 +84,11 @@ bool FillNamePopup(std::vector<int>& units, NameClass nameClass, int columnWidth
 }  // namespace
 
 void DrawTermCenteredInPort(oGraphPort& port) {
-  DrawTermCenteredInBox(port, gDialogTerm, port.bounds);
+  // A theory has a margin only at its left and top, which would push it out of the middle.
+  const int margin = Is(gDialogTerm, Kind::MainTheory) ? gLineUnit : 0;
+  const BoxRect& box = port.bounds;
+  DrawTermCenteredInBox(port, gDialogTerm,
+                        {box.left - margin, box.top - margin, box.right, box.bottom});
 }
 
 void DrawTermCenteredInBox(oGraphPort& port, Term term, const BoxRect& box) {
