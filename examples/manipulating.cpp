@@ -8,7 +8,7 @@
 void RunExampleC1() {
   Tour tour("C1", {.autoSimplify = false, .fortranish = true});
   tour.run(RedrawNotebook);
-  tour.step().pause().feed(Command::NewAssumption).pause().type("z^3-4*z+1").pause();
+  tour.step().enter("z^3-4*z+1").pause();
   tour.step().pause().selectFormula().pause();
   tour.step().pause().run(Command::Factor);
   tour.step().pause().finish();
@@ -18,7 +18,7 @@ void RunExampleC2() {
   Tour tour("C2", {.autoSimplify = false, .fortranish = true, .ripple = true});
   SetPaintTerm(PictureTheory({"A: x^3 - x^2"}));
   tour.run(RedrawNotebook);
-  tour.step().pause().feed(Command::NewAssumption).pause().type("x^3-x^2").pause();
+  tour.step().enter("x^3-x^2").pause();
   tour.step().pause().selectFormula().pause();
   tour.step().pause().run(Command::Collect);
   tour.step().pause().finish();
@@ -27,7 +27,7 @@ void RunExampleC2() {
 void RunExampleC3() {
   Tour tour("C3", {.autoSimplify = false, .fortranish = true});
   tour.run(RedrawNotebook);
-  tour.step().pause().feed(Command::NewAssumption).pause().type("x^2-5=3").pause();
+  tour.step().enter("x^2-5=3").pause();
   tour.step().pause().selectFormula().pause();
   tour.step().pause().run(DoApplyCommand).pause();
   tour.step().pause().typeSlowly("+5");

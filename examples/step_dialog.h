@@ -41,7 +41,8 @@ struct StepDialog {
 std::vector<StepDialog> LoadStepDialogs(std::string_view tour);
 
 // Answers kDialogAccepted for Continue. It opens where it was last closed, at first in the middle
-// of the screen, but makes way for the palette and for the statements that the current notebook shows.
+// of the screen, but makes way for the palette and for the statements that the current notebook
+// shows.
 int RunStepDialog(const StepDialog& step);
 
 // What the views show from now on. The term that they showed before is freed.

@@ -129,7 +129,6 @@ class TourReader {
     platform::Point corner = ReadPoint(line);
     const int pitch = line.requireNumber();
     std::istringstream labels(line.requireText());
-    line.take("clear");
     for (std::string label; labels >> label; corner.x += pitch) {
       const int cap = KeyCapPicture(label);
       if (cap == 0) line.reject();

@@ -2,7 +2,7 @@
 // and after Continue the tour does it. A driver is a list of such steps:
 //
 //   Tour tour("C1", {.autoSimplify = false});
-//   tour.step().pause().feed(Command::NewAssumption).pause().type("z^3-4*z+1").pause();
+//   tour.step().enter("z^3-4*z+1").pause();
 //   tour.step().pause().selectFormula().pause();
 //
 // Cancel and errors leave the driver as exceptions, so it tests nothing.
