@@ -136,7 +136,12 @@ void DrawDownloadIcon(oGraphPort& port) {
 
 void DrawArrow(oGraphPort& port) { Sketch(port).arrow({{0, 5.5}, {19, 5.5}}, kWorking, 6); }
 
-void DrawHalfPalette(oGraphPort& port) { DrawPaletteGrid(port, FullPaletteLayout(), {}, 0.5); }
+// Shrunk as a whole: drawn at half its size, its border would cut into the headings.
+void DrawHalfPalette(oGraphPort& port) {
+  const auto whole = NewPixMap(GridBox(FullPaletteLayout(), 1), port.scale, PixelKind::Screen);
+  DrawPaletteGrid(*whole, FullPaletteLayout(), {}, 1);
+  port.drawPixMapInBox(port.bounds, *whole);
+}
 
 // What an apostrophe makes of the letter after it.
 void DrawEscapes(oGraphPort& port) {
