@@ -128,14 +128,47 @@ void PushRandom(Pair pair) {
   PushComplex({re, RandomBetween(pair.first.im, pair.second.im)});
 }
 
+// False for a function of one number.
+[[gnu::noinline]] bool EvalCallOnList(Term application, Predefined function) {
+  Term argument = Child(application, 1);
+  switch (function) {
+    using enum Predefined;
+    case FromPolar:
+    case ToPolar:
+    case FromCylindrical:
+    case ToCylindrical:
+    case FromSpherical:
+    case ToSpherical:
+      EvaluateTerm(argument);
+      ConvertTopCoordinates(function);
+      return true;
+    case RowsOf:
+    case ColumnsOf:
+    case ElementsOf: EvalShapeQuery(argument, function); return true;
+    case Min:
+    case Max: PushReal(ExtremeOfList(argument, function)); return true;
+    case Mod: PushModulus(EvaluatePair(argument)); return true;
+    case Beta: PushBeta(EvaluatePair(argument)); return true;
+    case Random: PushRandom(EvaluatePair(argument)); return true;
+    case SolveNewton: EvalSolveNewton(application); return true;
+    default: return false;
+  }
+}
+
 // ---- Functions of one number
 
-void ApplyToTopValue(Predefined function) {
-  if (TopValueType() == ValueType::Complex)
-    return PushComplex(ComplexBuiltinByCode(function, PopComplex()));
-  const double x = PopReal();
-  const double y = RealBuiltinByCode(function, x);
-  std::isnan(y) ? PushComplex(ComplexBuiltinByCode(function, x)) : PushReal(y);
+bool IsElementary(Predefined function) { return function >= Predefined::Sin; }
+
+[[gnu::noinline]] Operand ApplyToAnyValue(Predefined function, Operand argument) {
+  PushOperand(argument);
+  if (TopValueType() == ValueType::Complex) {
+    PushComplex(ComplexBuiltinByCode(function, PopComplex()));
+  } else {
+    const double x = PopReal();
+    const double y = RealBuiltinByCode(function, x);
+    std::isnan(y) ? PushComplex(ComplexBuiltinByCode(function, x)) : PushReal(y);
+  }
+  return LiftTopValue();
 }
 
 // log_b(x) = ln x / ln b
@@ -183,27 +216,11 @@ void PushConstantByCode(Predefined constant) {
   }
 }
 
-void EvalBuiltinCall(Term application, Predefined function) {
-  Term argument = Child(application, 1);
-  switch (function) {
-    using enum Predefined;
-    case FromPolar:
-    case ToPolar:
-    case FromCylindrical:
-    case ToCylindrical:
-    case FromSpherical:
-    case ToSpherical: EvaluateTerm(argument); return ConvertTopCoordinates(function);
-    case RowsOf:
-    case ColumnsOf:
-    case ElementsOf: return EvalShapeQuery(argument, function);
-    case Min:
-    case Max: return PushReal(ExtremeOfList(argument, function));
-    case Mod: return PushModulus(EvaluatePair(argument));
-    case Beta: return PushBeta(EvaluatePair(argument));
-    case Random: return PushRandom(EvaluatePair(argument));
-    case SolveNewton: return EvalSolveNewton(application);
-    default: EvaluateTerm(argument); return ApplyToTopValue(function);
-  }
+Operand EvalBuiltinCall(Term application, Predefined function) {
+  if (!IsElementary(function) && EvalCallOnList(application, function)) return LiftTopValue();
+  const Operand x = EvaluateOperand(Child(application, 1));
+  const double y = x.isStacked() ? gQuietNaN : RealBuiltinByCode(function, x.number);
+  return std::isnan(y) ? ApplyToAnyValue(function, x) : Operand::real(y);
 }
 
 bool EvalSubscriptedBuiltinCall(Term application) {

@@ -1,15 +1,17 @@
 // The predefined constants and functions on the value stack.
 #pragma once
 
+#include "engine/numeric/operand.h"
 #include "engine/terms/predefined.h"
 #include "engine/terms/term.h"
 
 // Raises for a name that is no constant. The edges of a graph are NaN outside one.
 void PushConstantByCode(Predefined constant);
 
-// Evaluates the argument and pushes the function's value, a complex one where there is no real one.
-void EvalBuiltinCall(Term application, Predefined function);
-// The same for a logarithm with a base and a Bessel function with an order; false for the rest.
+// Evaluates the argument and gives the function's value, a complex one where there is no real one.
+Operand EvalBuiltinCall(Term application, Predefined function);
+// Pushes the same for a logarithm with a base and a Bessel function with an order; false for the
+// rest.
 bool EvalSubscriptedBuiltinCall(Term application);
 
 void FactorialTopValue();

@@ -3,6 +3,15 @@
 #include <cmath>
 #include <limits>
 
+// The square of the modulus leaves the range of the reals long before the quotient does.
+Complex operator/(Complex a, Complex b) {
+  const Complex scaled = a * Conjugate(b);
+  if (std::isnormal(SquaredModulus(b)) && std::isnormal(std::abs(scaled.re) + std::abs(scaled.im)))
+    return scaled / SquaredModulus(b);
+  const double modulus = ComplexMagnitude(b);
+  return a * (Conjugate(b) / modulus) / modulus;
+}
+
 double ComplexMagnitude(Complex z) { return std::hypot(z.re, z.im); }
 
 Complex ComplexLog(Complex z) {

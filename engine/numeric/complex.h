@@ -1,5 +1,5 @@
-// Complex numbers as plain pairs of doubles. Division is not scaled and nothing raises: what is out
-// of range comes back as infinities or NaN.
+// Complex numbers as plain pairs of doubles. Nothing raises: what is out of range comes back as
+// infinities or NaN.
 #pragma once
 
 struct Complex {
@@ -23,9 +23,9 @@ constexpr Complex operator/(Complex z, double x) { return {z.re / x, z.im / x}; 
 constexpr Complex operator*(Complex a, Complex b) {
   return {a.re * b.re - a.im * b.im, a.im * b.re + a.re * b.im};
 }
-constexpr Complex operator/(Complex a, Complex b) { return a * Conjugate(b) / SquaredModulus(b); }
+Complex operator/(Complex a, Complex b);
 
-constexpr Complex ComplexReciprocal(Complex z) { return Conjugate(z) / SquaredModulus(z); }
+inline Complex ComplexReciprocal(Complex z) { return Complex(1) / z; }
 double ComplexMagnitude(Complex z);
 
 // The principal logarithm.

@@ -112,11 +112,11 @@ bool EvalPowerOfFunctionCall(Term power, Term application) {
   const Predefined code = PredefinedNumberOfTerm(function);
   if (IsWrittenMinusOne(exponent)) {
     const Predefined inverse = InverseFunctionNumber(code);
-    if (inverse != Predefined::None) EvalBuiltinCall(application, inverse);
+    if (inverse != Predefined::None) PushOperand(EvalBuiltinCall(application, inverse));
     return inverse != Predefined::None;
   }
   if (code != Predefined::None)
-    EvalBuiltinCall(application, code);
+    PushOperand(EvalBuiltinCall(application, code));
   else if (gEvalMode == EvalMode::Names && IsVariableTerm(function))
     EvalUserFunctionCall(function, application);
   else
@@ -124,6 +124,15 @@ bool EvalPowerOfFunctionCall(Term power, Term application) {
   EvaluateTerm(exponent);
   PowerTopValues();
   return true;
+}
+
+[[gnu::noinline]] void EvalCallOfOtherFunction(Term function, Term application) {
+  if (Is(function, Kind::Subscript) && EvalSubscriptedBuiltinCall(application)) return;
+  if (Is(function, Kind::Power) && EvalPowerOfFunctionCall(function, application)) return;
+  if (gEvalMode == EvalMode::Names && IsVariableTerm(function))
+    return EvalUserFunctionCall(function, application);
+  RaiseEvaluationError(Is(function, Kind::Name) ? Message::UndeclaredName
+                                                : Message::UndefinedFunction);
 }
 
 }  // namespace
@@ -173,15 +182,12 @@ void EvalSubscript(Term subscripted) {
   SubscriptTopValue();
 }
 
-void EvalFunctionApplication(Term application) {
+Operand EvalFunctionApplication(Term application) {
   Term function = Child(application, 0);
-  if (Term name = BaseName(function); Is(name, Kind::Name)) BindNameToDeclaration(name);
+  if (!Is(function, Kind::DeclaredName)) [[unlikely]]
+    if (Term name = BaseName(function); Is(name, Kind::Name)) BindNameToDeclaration(name);
   if (const Predefined code = PredefinedNumberOfTerm(function); code != Predefined::None)
     return EvalBuiltinCall(application, code);
-  if (Is(function, Kind::Subscript) && EvalSubscriptedBuiltinCall(application)) return;
-  if (Is(function, Kind::Power) && EvalPowerOfFunctionCall(function, application)) return;
-  if (gEvalMode == EvalMode::Names && IsVariableTerm(function))
-    return EvalUserFunctionCall(function, application);
-  RaiseEvaluationError(Is(function, Kind::Name) ? Message::UndeclaredName
-                                                : Message::UndefinedFunction);
+  EvalCallOfOtherFunction(function, application);
+  return LiftTopValue();
 }

@@ -8,6 +8,7 @@
 #include "engine/names/term_class.h"
 #include "engine/numeric/builtins.h"
 #include "engine/numeric/handlers.h"
+#include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
@@ -16,30 +17,78 @@
 
 namespace {
 
-void EvalNothing(Term) { RaiseEvaluationError(Message::TooAbstract); }
-void EvalUnknown(Term) { PushReal(gQuietNaN); }
-void EvalInteger(Term term) { PushInteger(IntegerValue(term)); }
-void EvalReal(Term term) { PushReal(RealValue(term)); }
-void EvalNumeral(Term term) { PushWholeOrReal(NumeralTermValue(term)); }
-void EvalParentheses(Term term) { EvaluateTerm(Child(term, 0)); }
+// What an iteration has lent a plain name, if that is a real number; else null.
+inline const TemporaryValue* LentRealOf(Term name) {
+  const VarRecord* record = gEvalMode == EvalMode::Names ? ListedRecordOf(name) : nullptr;
+  const bool isReal = record && ValueType{record->temporary.type} == ValueType::Real;
+  return isReal ? &record->temporary : nullptr;
+}
+
+[[gnu::always_inline]] inline Operand EvaluateNode(Term term);
+
+Operand EvalInteger(Term term) { return {1.0 * IntegerValue(term), Operand::Form::Integer}; }
+
+// Half of all nodes are such leaves, which lead no deeper and raise nothing of their own.
+[[gnu::always_inline]] inline Operand Evaluate(Term term) {
+  if (KindOf(term) == Kind::Integer) return EvalInteger(term);
+  if (KindOf(term) == Kind::DeclaredName && !gRoundingProbe)
+    if (const TemporaryValue* lent = LentRealOf(term)) return Operand::wholeOrReal(lent->re);
+  return EvaluateNode(term);
+}
+
+Operand EvalNothing(Term) { RaiseEvaluationError(Message::TooAbstract); }
+Operand EvalUnknown(Term) { return Operand::real(gQuietNaN); }
+Operand EvalReal(Term term) { return Operand::real(RealValue(term)); }
+Operand EvalNumeral(Term term) { return Operand::wholeOrReal(NumeralTermValue(term)); }
+Operand EvalParentheses(Term term) { return Evaluate(Child(term, 0)); }
+Operand EvalNegation(Term term) { return NegativeOf(Evaluate(Child(term, 0))); }
+
+template <void (*Push)(Term)>
+Operand Lifted(Term term) {
+  Push(term);
+  return LiftTopValue();
+}
 
 template <void (*Operator)()>
-void EvalUnary(Term term) {
-  EvaluateTerm(Child(term, 0));
-  Operator();
+Operand EvalUnary(Term term) {
+  return OnStack(Operator, Evaluate(Child(term, 0)));
+}
+
+template <void (*Operator)()>
+Operand Stacked(Operand first, Operand second) {
+  return OnStack(Operator, first, second);
 }
 
 // Also folds a longer row from the left.
-template <void (*Operator)()>
-void EvalBinary(Term term) {
-  EvaluateTerm(Child(term, 0));
-  for (int i = 1; i < ChildCount(term); ++i) {
-    EvaluateTerm(Child(term, i));
-    Operator();
-  }
+template <Operand (*Operator)(Operand, Operand)>
+Operand EvalBinary(Term term) {
+  Operand value = Evaluate(Child(term, 0));
+  for (int i = 1; i < ChildCount(term); ++i) value = Operator(value, Evaluate(Child(term, i)));
+  return value;
 }
 
-void EvalSum(Term sum) { ChildCount(sum) == 0 ? PushInteger(0) : EvalBinary<AddTopValues>(sum); }
+Operand EvalSum(Term sum) {
+  return ChildCount(sum) == 0 ? Operand::result(true, 0) : EvalBinary<SumOf>(sum);
+}
+
+inline bool MayBeOperator(Term factor) {
+  return Is(factor, Kind::Summation) || IsDerivativeOperator(factor);
+}
+
+[[gnu::always_inline]] inline Operand ProductFrom(Term product, int first) {
+  const int last = ChildCount(product) - 1;
+  int place = first;
+  while (place < last &&
+         !(MayBeOperator(Child(product, place)) && ApplyOperatorFactor(product, place)))
+    ++place;
+  Operand value = place == last ? Evaluate(Child(product, last)) : LiftTopValue();
+  while (place > first) value = ProductOf(value, Evaluate(Child(product, --place)));
+  return value;
+}
+
+Operand EvalProduct(Term product) {
+  return ChildCount(product) == 0 ? Operand::result(true, 1) : ProductFrom(product, 0);
+}
 
 // The n-th root of x is x^(1/n).
 void EvalRoot(Term root) {
@@ -111,58 +160,49 @@ void EvalEquality(Term relation) {
 }
 
 constexpr auto kEvalKindTable =
-    KindTable<void (*)(Term)>(EvalNothing)
-        .with({Kind::Name, Kind::DeclaredName}, EvalName)
+    KindTable<Operand (*)(Term)>(EvalNothing)
+        .with({Kind::Name, Kind::DeclaredName}, Lifted<EvalName>)
         .with(Kind::Integer, EvalInteger)
         .with(Kind::Real, EvalReal)
         .with(Kind::Numeral, EvalNumeral)
         .with(Kind::Placeholder, EvalUnknown)
-        .with(Kind::Wildcard, EvalWildcard)
+        .with(Kind::Wildcard, Lifted<EvalWildcard>)
         .with(Kind::Parentheses, EvalParentheses)
         .with(Kind::Sum, EvalSum)
         .with(Kind::Product, EvalProduct)
-        .with(Kind::Negation, EvalUnary<NegateTopValue>)
-        .with(Kind::Quotient, EvalBinary<DivideTopValues>)
-        .with(Kind::Power, EvalBinary<PowerTopValues>)
-        .with(Kind::Root, EvalRoot)
+        .with(Kind::Negation, EvalNegation)
+        .with(Kind::Quotient, EvalBinary<QuotientOf>)
+        .with(Kind::Power, EvalBinary<PowerOf>)
+        .with(Kind::Root, Lifted<EvalRoot>)
         .with(Kind::SquareRoot, EvalUnary<SquareRootTopValue>)
         .with(Kind::AbsoluteValue, EvalUnary<AbsoluteTopValue>)
         .with(Kind::Adjoint, EvalUnary<AdjointTopValue>)
-        .with(Kind::CrossProduct, EvalBinary<CrossProductTopValues>)
-        .with(Kind::DotProduct, EvalBinary<DotProductTopValues>)
+        .with(Kind::CrossProduct, EvalBinary<Stacked<CrossProductTopValues>>)
+        .with(Kind::DotProduct, EvalBinary<Stacked<DotProductTopValues>>)
         .with(Kind::Factorial, EvalUnary<FactorialTopValue>)
-        .with(Kind::Matrix, EvaluateMatrix)
+        .with(Kind::Matrix, Lifted<EvaluateMatrix>)
         .with(Kind::Application, EvalFunctionApplication)
-        .with(Kind::Subscript, EvalSubscript)
-        .with(Kind::EvaluateAt, EvalEvaluateAt)
-        .with(Kind::Conditional, EvalConditional)
-        .with(Kind::IteratedProduct, EvalIteratedProduct)
-        .with(Kind::Integral, IntegrateNumerically)
-        .with(Kind::Limit, EvalLimit)
-        .with(Kind::Less, EvalOrdering<std::less<>>)
-        .with(Kind::Greater, EvalOrdering<std::greater<>>)
-        .with(Kind::LessOrEqual, EvalOrdering<std::less_equal<>>)
-        .with(Kind::GreaterOrEqual, EvalOrdering<std::greater_equal<>>)
-        .with({Kind::Equal, Kind::NotEqual}, EvalEquality)
-        .with({Kind::Range, Kind::Derivative, Kind::Summation}, EvalOperatorAlone);
+        .with(Kind::Subscript, Lifted<EvalSubscript>)
+        .with(Kind::EvaluateAt, Lifted<EvalEvaluateAt>)
+        .with(Kind::Conditional, Lifted<EvalConditional>)
+        .with(Kind::IteratedProduct, Lifted<EvalIteratedProduct>)
+        .with(Kind::Integral, Lifted<IntegrateNumerically>)
+        .with(Kind::Limit, Lifted<EvalLimit>)
+        .with(Kind::Less, Lifted<EvalOrdering<std::less<>>>)
+        .with(Kind::Greater, Lifted<EvalOrdering<std::greater<>>>)
+        .with(Kind::LessOrEqual, Lifted<EvalOrdering<std::less_equal<>>>)
+        .with(Kind::GreaterOrEqual, Lifted<EvalOrdering<std::greater_equal<>>>)
+        .with({Kind::Equal, Kind::NotEqual}, Lifted<EvalEquality>)
+        .with({Kind::Range, Kind::Derivative, Kind::Summation}, Lifted<EvalOperatorAlone>);
 
-// What an iteration has lent a plain name, if that is a real number; else null.
-const TemporaryValue* LentRealOf(Term name) {
-  const VarTable* table = gNameContextTheory ? VarTableOf(gNameContextTheory) : nullptr;
-  const std::size_t index = RecordIndexOf(DeclarationOf(name));
-  if (gEvalMode != EvalMode::Names || !table || index >= table->records.size()) return nullptr;
-  const VarRecord& record = *table->records[index];
-  const bool isReal = ValueType{record.temporary.type} == ValueType::Real;
-  return isReal && record.declaration == DeclarationOf(name) ? &record.temporary : nullptr;
-}
-
-[[gnu::noinline]] void EvaluateNode(Term term) {
+inline Operand EvaluateNode(Term term) {
   const ScopedSet current(gTermInEvaluation, term);
   if (oStackExhausted()) [[unlikely]]
     RaiseEvaluationError(Message::CircularDefinition);
-  kEvalKindTable[KindOf(term)](term);
+  const Operand value = kEvalKindTable[KindOf(term)](term);
   if (gRoundingProbe) [[unlikely]]
-    ShakeTopValue();
+    return OnStack(ShakeTopValue, value);
+  return value;
 }
 
 template <class Result>
@@ -250,17 +290,16 @@ constexpr auto kShapeKindTable =
 
 }  // namespace
 
-void EvaluateTerm(Term term) {
-  // Half of all nodes are such leaves, which lead no deeper and raise nothing of their own.
-  if (!gRoundingProbe) [[likely]] {
-    if (KindOf(term) == Kind::Integer) return EvalInteger(term);
-    if (KindOf(term) == Kind::DeclaredName)
-      if (const TemporaryValue* lent = LentRealOf(term)) return PushWholeOrReal(lent->re);
-  }
-  EvaluateNode(term);
+Operand EvaluateOperand(Term term) { return Evaluate(term); }
+Operand EvaluateProductFrom(Term product, int first) { return ProductFrom(product, first); }
+void EvaluateTerm(Term term) { PushOperand(Evaluate(term)); }
+
+double EvaluateToReal(Term term) {
+  const EvalScope scope;
+  const Operand value = Evaluate(term);
+  return value.isStacked() ? PopReal() : value.number;
 }
 
-double EvaluateToReal(Term term) { return EvaluateCompletely(term, PopReal); }
 Complex EvaluateToComplex(Term term) { return EvaluateCompletely(term, PopComplex); }
 int32_t EvaluateToInteger(Term term) { return EvaluateCompletely(term, PopInteger); }
 Vector2 EvaluateToPoint2(Term term) { return EvaluateCompletely(term, Pop2Vector); }

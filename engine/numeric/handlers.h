@@ -1,15 +1,21 @@
-// The parts of the evaluator, as they see each other. Each Eval function pushes one value.
+// The parts of the evaluator, as they see each other. Each Eval function pushes one value, unless
+// it returns that as an operand.
 #pragma once
 
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/operand.h"
 #include "engine/terms/error_term.h"
+
+Operand EvaluateOperand(Term term);
+// The value of the factors from the given one on.
+Operand EvaluateProductFrom(Term product, int first);
 
 // ---- Names (definitions.cpp)
 
 void EvalName(Term name);
 void EvalWildcard(Term wildcard);
 void EvalSubscript(Term subscripted);
-void EvalFunctionApplication(Term application);
+Operand EvalFunctionApplication(Term application);
 // The entry bound to the wildcard's letter, if any.
 StackValue LocalSlotEntry(Term wildcard);
 // What a chain of names defined as each other ends in: no variable, or one without a definition.
@@ -17,11 +23,10 @@ Term FollowDefinitions(Term term);
 
 // ---- Iteration (iteration.cpp)
 
-void EvalProduct(Term product);
 void EvalIteratedProduct(Term product);
 void EvalEvaluateAt(Term term);
-// The value of the factors from the given one on.
-void EvaluateProductFrom(Term product, int first);
+// When the factor, which is not the last, is an operator: pushes what it makes of the rest.
+bool ApplyOperatorFactor(Term product, int place);
 // The derivative operator at that place, applied to the factors after it.
 void NumericDerivativeFactor(Term product, int place);
 // A range or an operator with nothing to act on has no value; a derivative may hold its operand.

@@ -133,7 +133,7 @@ void InitIndexRange(RangeSpec& range, Term iteration, int first) {
 
 void EvaluateSummationFactor(Term product, int place) {
   Term summation = Child(product, place);
-  const auto summand = [&] { EvaluateProductFrom(product, place + 1); };
+  const auto summand = [&] { PushOperand(EvaluateProductFrom(product, place + 1)); };
   if (ChildCount(summation) == 2)
     return EvaluateWhere(Child(summation, 0), Child(summation, 1), summand);
 
@@ -148,7 +148,8 @@ void EvaluateSummationFactor(Term product, int place) {
   }
 }
 
-// When the factor, which is not the last, is an operator: pushes what it makes of the rest.
+}  // namespace
+
 bool ApplyOperatorFactor(Term product, int place) {
   Term factor = Child(product, place);
   if (Is(factor, Kind::Derivative) && !HoldsItsOperand(factor)) {
@@ -165,25 +166,9 @@ bool ApplyOperatorFactor(Term product, int place) {
   return true;
 }
 
-}  // namespace
-
-void EvaluateProductFrom(Term product, int first) {
-  const int last = ChildCount(product) - 1;
-  int place = first;
-  while (place < last && !ApplyOperatorFactor(product, place)) ++place;
-  if (place == last) EvaluateTerm(Child(product, last));
-  while (place > first) {
-    EvaluateTerm(Child(product, --place));
-    MultiplyTopValues();
-  }
-}
-
-void EvalProduct(Term product) {
-  ChildCount(product) == 0 ? PushInteger(1) : EvaluateProductFrom(product, 0);
-}
-
 void NumericDerivativeFactor(Term product, int place) {
-  PushCentralDifference(Child(product, place), [&] { EvaluateProductFrom(product, place + 1); });
+  PushCentralDifference(Child(product, place),
+                        [&] { PushOperand(EvaluateProductFrom(product, place + 1)); });
 }
 
 void EvalOperatorAlone(Term term) {

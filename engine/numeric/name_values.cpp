@@ -7,7 +7,9 @@
 namespace {
 
 void Lend(Term variable, ValueType type, Complex value) {
-  LookupVarRecord(variable).temporary = {static_cast<char>(type), value.re, value.im};
+  VarRecord* record = Is(variable, Kind::DeclaredName) ? ListedRecordOf(variable) : nullptr;
+  if (!record) record = &LookupVarRecord(variable);
+  record->temporary = {static_cast<char>(type), value.re, value.im};
 }
 
 }  // namespace

@@ -6,6 +6,15 @@
 #include "engine/numeric/value_stack.h"
 #include "engine/terms/term.h"
 
+// The record of a declared name, where it stands at its usual place in the table; else null.
+inline VarRecord* ListedRecordOf(Term name) {
+  const VarTable* table = gNameContextTheory ? VarTableOf(gNameContextTheory) : nullptr;
+  const std::size_t index = RecordIndexOf(DeclarationOf(name));
+  if (!table || index >= table->records.size()) return nullptr;
+  VarRecord* record = table->records[index].get();
+  return record->declaration == DeclarationOf(name) ? record : nullptr;
+}
+
 // These raise when the term is not a user-defined variable.
 void SetNameRealValue(Term variable, double x);
 void SetNameValueFromStack(Term variable);  // pops a scalar

@@ -5,30 +5,21 @@
 #include <numeric>
 
 #include "engine/numeric/matrices.h"
+#include "engine/numeric/operand.h"
 #include "engine/terms/numbers.h"
 
 namespace {
 
-// Nearly all arithmetic is on two real or integer scalars, which lie at fixed places.
 struct RealOperands {
-  double second;
-  double top;
-  bool areIntegers;
+  Operand second;
+  Operand top;
 };
 
-inline std::optional<RealOperands> PopRealOperands() {
-  constexpr int kScalarCells = 2;
-  const StackCell* top = gValueStack.top;
-  if (gValueStack.bottom - top < 2 * kScalarCells || !top->shape.isRealScalar()) return {};
-  const StackCell* second = top + kScalarCells;
-  if (!second->shape.isRealScalar()) return {};
-  gValueStack.top += 2 * kScalarCells;
-  const bool areIntegers =
-      top->shape.type == ValueType::Integer && second->shape.type == ValueType::Integer;
-  return RealOperands{second[1].number, top[1].number, areIntegers};
+std::optional<RealOperands> PopRealOperands() {
+  if (!AreTopTwoRealScalars()) return {};
+  const Operand top = LiftTopValue();
+  return RealOperands{LiftTopValue(), top};
 }
-
-void PushResult(bool isInteger, double x) { isInteger ? PushIntegerIfItFits(x) : PushReal(x); }
 
 bool AreTopTwoScalars() { return IsTopScalar() && ValueAtDepth(1).shape().isScalar(); }
 
@@ -50,18 +41,11 @@ double ScalarPower(double x, int64_t n) {
   return std::isnormal(power) ? 1 / power : PowerBySquaring(1 / x, -n);
 }
 
-// The square of the modulus leaves the range of the reals long before the reciprocal does.
-Complex ScaledReciprocal(Complex z) {
-  if (std::isnormal(SquaredModulus(z))) return ComplexReciprocal(z);
-  const double modulus = ComplexMagnitude(z);
-  return Conjugate(z) / modulus / modulus;
-}
-
 Complex ScalarPower(Complex z, int64_t n) {
   const Complex power = PowerBySquaring(z, std::abs(n));
   if (n > 0) return power;
   return std::isnormal(SquaredModulus(power)) ? ComplexReciprocal(power)
-                                              : PowerBySquaring(ScaledReciprocal(z), -n);
+                                              : PowerBySquaring(ComplexReciprocal(z), -n);
 }
 
 void RaiseTopMatrix(int64_t n) {
@@ -115,25 +99,43 @@ void LengthOfTopVector() {
 
 }  // namespace
 
+Operand OnStack(void (*unary)(), Operand x) {
+  PushOperand(x);
+  unary();
+  return LiftTopValue();
+}
+
+Operand OnStack(void (*binary)(), Operand first, Operand second) {
+  PushOperand(first);
+  PushOperand(second);
+  if (second.isStacked() && !first.isStacked()) SwapTopValues();
+  binary();
+  return LiftTopValue();
+}
+
+Operand PowerOf(Operand base, Operand exponent) {
+  if (base.isStacked() || !exponent.isInteger() || exponent.number == 0)
+    return OnStack(PowerTopValues, base, exponent);
+  const auto n = static_cast<int64_t>(exponent.number);
+  return Operand::result(base.isInteger() && n > 0, ScalarPower(base.number, n));
+}
+
 void AddTopValues() {
-  if (const auto x = PopRealOperands()) return PushResult(x->areIntegers, x->second + x->top);
+  if (const auto x = PopRealOperands()) return PushOperand(SumOf(x->second, x->top));
   if (!AreTopTwoScalars()) return AddTopMatrices();
   const Complex top = PopComplex();
   PushComplex(PopComplex() + top);
 }
 
 void MultiplyTopValues() {
-  if (const auto x = PopRealOperands()) return PushResult(x->areIntegers, x->top * x->second);
+  if (const auto x = PopRealOperands()) return PushOperand(ProductOf(x->second, x->top));
   if (!AreTopTwoScalars()) return MultiplyTopMatrices();
   const Complex left = PopComplex();
   PushComplex(left * PopComplex());
 }
 
 void DivideTopValues() {
-  if (const auto x = PopRealOperands()) {
-    const double quotient = x->second / x->top;
-    return x->areIntegers ? PushWholeOrReal(quotient) : PushReal(quotient);
-  }
+  if (const auto x = PopRealOperands()) return PushOperand(QuotientOf(x->second, x->top));
   ReciprocalTopValue();
   MultiplyTopValues();
 }
@@ -152,7 +154,7 @@ void NegateTopValue() {
 
 void ReciprocalTopValue() {
   if (!IsTopScalar()) return InvertTopMatrix();
-  if (TopValueType() == ValueType::Complex) return PushComplex(ScaledReciprocal(PopComplex()));
+  if (TopValueType() == ValueType::Complex) return PushComplex(ComplexReciprocal(PopComplex()));
   PushReal(1 / PopReal());
 }
 
@@ -172,7 +174,7 @@ void IntegerPowerTopValues() {
     PopRawValue();
     PushInteger(1);
   } else if (base.isRealScalar()) {
-    PushResult(base.type == ValueType::Integer && n > 0, ScalarPower(PopReal(), n));
+    PushOperand(PowerOf(LiftTopValue(), Operand::result(true, n)));
   } else if (base.isScalar()) {
     PushComplex(ScalarPower(PopComplex(), n));
   } else {

@@ -80,16 +80,6 @@ void StackValue::setElement(int index, Complex value) const {
   }
 }
 
-EvalScope::EvalScope(EvalMode mode) : outerStack_(gValueStack), outerMode_(gEvalMode) {
-  gValueStack.bottom = gValueStack.top;
-  gEvalMode = mode;
-}
-
-EvalScope::~EvalScope() {
-  gValueStack = outerStack_;
-  gEvalMode = outerMode_;
-}
-
 void RaiseEvaluationError(Message id) { RaiseErrorAtTerm(id, gTermInEvaluation); }
 
 void ResetValueStack(EvalMode mode) {

@@ -66,13 +66,22 @@ extern EvalMode gEvalMode;
 // and leaves those and the mode as they were on every way out.
 class EvalScope {
  public:
-  explicit EvalScope(EvalMode mode = EvalMode::Names);
-  ~EvalScope();
+  explicit EvalScope(EvalMode mode = EvalMode::Names)
+      : outerTop_(gValueStack.top), outerBottom_(gValueStack.bottom), outerMode_(gEvalMode) {
+    gValueStack.bottom = gValueStack.top;
+    gEvalMode = mode;
+  }
+  ~EvalScope() {
+    gValueStack.top = outerTop_;
+    gValueStack.bottom = outerBottom_;
+    gEvalMode = outerMode_;
+  }
   EvalScope(const EvalScope&) = delete;
   EvalScope& operator=(const EvalScope&) = delete;
 
  private:
-  ValueStack outerStack_;
+  StackCell* outerTop_;
+  StackCell* outerBottom_;
   EvalMode outerMode_;
 };
 
