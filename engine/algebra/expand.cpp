@@ -4,6 +4,7 @@
 
 #include "engine/algebra/expand_rules.h"
 #include "engine/algebra/formula.h"
+#include "engine/algebra/known_places.h"
 #include "engine/algebra/matrix_ops.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/integrate.h"
@@ -209,8 +210,17 @@ OwnedTerm ExpandAbsoluteValue(OwnedTerm term) {
 
 // ---- Functions, integrals and iterated products
 
+bool IsStepFunction(Predefined function) {
+  using enum Predefined;
+  constexpr Predefined kSteps[] = {Floor, Ceiling, Round, Mod, UnitStep, UnitImpulse};
+  return std::ranges::count(kSteps, function) > 0;
+}
+
 // log(a b) -> log a + log b
 OwnedTerm ExpandFunctionReference(OwnedTerm call) {
+  // In decimals, the argument of floor(1 - 1/10^20) would be 1.
+  if (IsStepFunction(PredefinedNumberOfTerm(Child(call, 0))) && IsFreeOfVariables(call))
+    return call;
   return Own(ExpandLogOfProduct(ExpandChildren(std::move(call)).release()));
 }
 
@@ -327,6 +337,7 @@ Term ExpandStep(Term term) {
   CheckRecursionDepth(term);
   ++gExpandStepCount;
   if (ChildCount(term) >= 2) ApplyRules(owned, RuleSet::Expand);
+  const KnownPlaces places(owned);
   const Rule rule = kExpandKindTable[KindOf(owned)];
   return rule(std::move(owned)).release();
 }

@@ -257,7 +257,8 @@ OwnedTerm ExpandPower(OwnedTerm power) {
     ChangeChildren(base, [&](OwnedTerm side) {
       return ExpandedAsChild(Pow(std::move(side), Copy(Child(power, 1))));
     });
-    return Take(power, 0);
+    const bool isSumOverNumber = Is(Child(base, 0), Kind::Sum) && IsPlainNumber(Child(base, 1));
+    return isSumOverNumber ? ExpandedAsChild(Take(power, 0)) : Take(power, 0);
   }
 
   power = WithOperandsExpanded(std::move(power));

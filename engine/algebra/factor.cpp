@@ -125,12 +125,14 @@ RaisedFactor AsRaised(Term factor) {
   return {factor, 1};
 }
 
-// (x - p/q)^n -> (1/q^n) (q x - p)^n
+// (x - p/q)^n -> (1/q^n) (q x - p)^n, and so for (p/q) y
 OwnedTerm WithWholeCoefficients(OwnedTerm factor) {
   const auto [base, n] = AsRaised(factor);
   if (ChildCount(base) == 0) return factor;
-  if (!IsPolynomialInMainVariable(base)) return Simplified(Expanded(std::move(factor)));
+  if (!Is(base, Kind::Sum) && !IsPolynomialInMainVariable(base))
+    return Simplified(Expanded(std::move(factor)));
   Term last = WithoutSign(LastChild(base));
+  if (Is(last, Kind::Product) && AsFraction(Child(last, 0))) last = Child(last, 0);
   if (!Is(last, Kind::Quotient)) return Pow(Simplified(Expanded(Copy(base))), n);
   Term q = Child(last, 1);
   return Int(1) / Expanded(Pow(Copy(q), n)) * Pow(Expanded(Copy(q) * Copy(base)), n);

@@ -76,7 +76,7 @@ std::optional<Polynomial> ExactQuotient(const Polynomial& dividend, const Polyno
 RootTerms RootsBeyondQuadratics(const Polynomial& factor) {
   const int degree = factor.degree();
   if (degree > kQuartic) return NumericRoots(factor);
-  const OwnedTerm shown = Simplified(Own(factor.descendingSum()));
+  const OwnedTerm shown = SimplifiedTwice(Own(factor.descendingSum()));
   const auto answer = AskBigExpand(shown, degree == kCubic ? gCubicAnswer : gQuarticAnswer, true);
   if (answer == BigExpandAnswer::No) return {};
   if (answer == BigExpandAnswer::Numerically) return NumericRoots(factor);

@@ -79,6 +79,10 @@ class SumTable {
       Term scaled = MakeScaledTerm(entry.term.release(), std::abs(numerator), denominator);
       summands.push_back(NegatedIf(numerator < 0, Own(scaled)));
     }
+    if (spare_.value() != 0 && !constant_.add(spare_, 1)) {
+      if (std::abs(spare_.value()) < std::abs(constant_.value())) std::swap(spare_, constant_);
+      summands.push_back(spare_.term());
+    }
     const bool hasConstant = constant_.value() != 0;
     if (hasConstant) summands.push_back(constant_.term());
     OwnedTerm sum = Joined(Kind::Sum, std::move(summands));
@@ -99,7 +103,7 @@ class SumTable {
     std::optional<Coefficient> number = Coefficient::of(term);
     if (const auto fraction = Is(term, Kind::Quotient) ? AsFraction(term) : std::nullopt)
       number = Coefficient(*fraction);
-    if (number && constant_.add(*number, sign)) return;
+    if (number && (constant_.add(*number, sign) || spare_.add(*number, sign))) return;
 
     // (p/q) X is X with the weight p/q
     const bool isProduct = Is(term, Kind::Product) && ChildCount(term) > 1;
@@ -115,6 +119,7 @@ class SumTable {
   }
 
   Coefficient constant_{Fraction{0, 1}};
+  Coefficient spare_{Fraction{0, 1}};  // numbers of so different a size that units would be lost
   CollectEntries entries_;
   TwinFinder twins_;
 };

@@ -24,6 +24,7 @@ constexpr int kUnknownsSolvedExactly = 3;
 // With names in its coefficients, the work on a system grows as the factorial of its size.
 constexpr int kUnknownsAlwaysTried = 6;
 constexpr std::size_t kLargestSystem = 800;  // in nodes
+constexpr double kMostProducts = 10000;
 constexpr int kMaxExpandPasses = 10;
 BigExpandAnswer gPartialFractionAnswer = BigExpandAnswer::No;
 
@@ -152,8 +153,21 @@ bool IsSingular(Term a, Term b) {
                    : ExpandsToZero(Own(MatrixDeterminant(CopyTerm(a))));
 }
 
+// At most so many products make up the determinant.
+double ProductsInDeterminant(Term a) {
+  const int size = GetMatrixDims(a).rows;
+  double products = 1;
+  for (int row = 0; row < size; ++row) {
+    const int zeros = std::ranges::count_if(Children(a).subspan(row * size, size), IsZeroTerm);
+    products *= size - std::max(zeros, row);
+  }
+  return products;
+}
+
 Terms SolveSymbolically(OwnedTerm a, OwnedTerm b) {
-  const bool isTooLarge = ChildCount(b) > kUnknownsAlwaysTried && NodeCount(a) > kLargestSystem;
+  const bool isTooLarge =
+      ChildCount(b) > kUnknownsAlwaysTried &&
+      (NodeCount(a) > kLargestSystem || ProductsInDeterminant(a) > kMostProducts);
   if (isTooLarge || IsSingular(a, b)) return {};
   OwnedTerm solution(MatrixInverse(a.release()));
   InsertTermChild(solution, 0, b.release());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/algebra/collect.h"
 #include "engine/algebra/formula.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
@@ -209,10 +210,16 @@ Polynomial Polynomial::derivative() const {
 }
 
 Polynomial Polynomial::monic() const {
+  // (2 a + 6)/(a + 3) -> 2, which Simplify does not see
+  const auto divided = [&](Term c) {
+    OwnedTerm quotient = Copy(c) / Copy(leadingCoefficient());
+    if (!Is(leadingCoefficient(), Kind::Sum) || !Is(c, Kind::Sum)) return quotient;
+    OwnedTerm whole = SimplifiedTwice(Own(CollectStep(CopyTerm(c))) / Copy(leadingCoefficient()));
+    return NodeCount(whole) < NodeCount(c) ? std::move(whole) : std::move(quotient);
+  };
   Polynomial scaled;
   scaled.addTerm(NewOneTerm(), degree());
-  for (int k = 0; k < degree(); ++k)
-    scaled.addTerm((Copy(coefficient(k)) / Copy(leadingCoefficient())).release(), k);
+  for (int k = 0; k < degree(); ++k) scaled.addTerm(divided(coefficient(k)).release(), k);
   return scaled;
 }
 

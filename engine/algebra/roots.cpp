@@ -94,7 +94,7 @@ class RootFormulas {
     const auto cubeRoot = [&](OwnedTerm x) {
       return tidy(tidy(Own(MakeCubeRoot(tidy(std::move(x)).release()))));
     };
-    if (ExpandsToZero(q)) return {cubeRoot(Int(2) * Copy(r)), Int(0)};
+    if (ExpandsToZero(q)) return {reduced(cubeRoot(Int(2) * Copy(r))), Int(0)};
     const OwnedTerm root = tidy(Sqrt(tidy(Pow(Copy(q), 3) + Pow(Copy(r), 2))));
     OwnedTerm s = cubeRoot(Copy(r) + Copy(root));
     OwnedTerm t = cubeRoot(Copy(r) - Copy(root));
@@ -118,9 +118,12 @@ class RootFormulas {
     const auto squareRoot = [&](OwnedTerm z) { return tidy(tidy(Sqrt(tidy(std::move(z))))); };
     // y^2 = (-p +- sqrt(p^2 - 4 r))/2    q = 0
     if (ExpandsToZero(q)) {
-      const OwnedTerm root = squareRoot(Pow(Copy(p), 2) - Int(4) * Copy(r));
-      return {Int(0), Int(2) * squareRoot((-Copy(p) + Copy(root)) / Int(2)),
-              Int(2) * squareRoot((-Copy(p) - Copy(root)) / Int(2))};
+      const auto eitherRoot = [&](OwnedTerm z) {
+        return reduced(EitherSquareRoot(reduced(std::move(z))));
+      };
+      const OwnedTerm root = eitherRoot(Pow(Copy(p), 2) - Int(4) * Copy(r));
+      return {Int(0), Int(2) * eitherRoot((-Copy(p) + Copy(root)) / Int(2)),
+              Int(2) * eitherRoot((-Copy(p) - Copy(root)) / Int(2))};
     }
     RootTerms z = cubic(tidy(Int(2) * Copy(p)), tidy(Pow(Copy(p), 2) - Int(4) * Copy(r)),
                         tidy(-Pow(Copy(q), 2)));

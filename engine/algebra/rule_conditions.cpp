@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/known_places.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/integrate.h"
 #include "engine/names/dependence.h"
@@ -18,6 +19,13 @@ namespace {
 bool IsEvenPower(Term term) {
   return Is(term, Kind::Power) && IsSignedIntegerTerm(Child(term, 1)) &&
          !IsOdd(TermToInteger(Child(term, 1)));
+}
+
+int TurningFactors(Term term);
+
+bool IsSumOfNegatives(Term term) {
+  return Is(term, Kind::Sum) &&
+         std::ranges::all_of(Children(term), [](Term part) { return IsOdd(TurningFactors(part)); });
 }
 
 // How many factors are negative or complex. One below a fraction bar turns the other way, so it
@@ -39,7 +47,8 @@ int TurningFactors(Term term) {
     default: {
       if (IsNumberTerm(term) || TermClass(term) > NameClass::Variable) return 0;
       const int sign = SignClass(term);
-      return sign != Sign::Zero && !(sign & Sign::Positive);
+      if (!(sign & Sign::Positive)) return sign != Sign::Zero;
+      return IsNegativeAtKnownPlace(term) || (sign != Sign::Positive && IsSumOfNegatives(term));
     }
   }
 }

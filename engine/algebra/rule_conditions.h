@@ -7,7 +7,8 @@
 Term BinderOf(Term term);
 
 // The rules for roots and logarithms take every name, and every sum that holds one, as positive.
-// What has a sign or a value is judged by that: sqrt((1 - pi)^2) is not 1 - pi.
+// What has a sign or a value is judged by that, as is a sum of negatives and a variable at its
+// known places: sqrt((1 - pi)^2) is not 1 - pi.
 bool CountsAsPositive(Term term);
 // Whether a root or logarithm of a product, quotient or negation may be taken factor by factor:
 // sqrt(-2 x^2) is sqrt(-1) sqrt(2) sqrt(x^2), but sqrt((-2) (-3)) is not sqrt(-2) sqrt(-3), and

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/algebra/known_places.h"
 #include "engine/algebra/like_terms.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/algebra/simplify_powers.h"
@@ -19,6 +20,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/options.h"
+#include "portable/runtime/scoped.h"
 
 using namespace formula;
 
@@ -39,6 +41,26 @@ OwnedTerm SimplifyChildren(OwnedTerm term) {
 OwnedTerm SimplifyParentheses(OwnedTerm term) { return Simplified(Take(term, 0)); }
 
 OwnedTerm SimplifyIntegral(OwnedTerm term) { return Own(IntegrateIntegral(term.release())); }
+
+// u v - integral of v d u, as by parts leaves it: the open integral v would get another constant in
+// each of its two places, so it is worked out without any.
+OwnedTerm WithSharedIntegralWorkedOut(OwnedTerm sum) {
+  for (Term summand : Children(sum)) {
+    Term outer = WithoutSign(summand);
+    if (!Is(outer, Kind::Integral) || !Is(Child(outer, 0), Kind::Product)) continue;
+    for (Term v : Children(Child(outer, 0))) {
+      const auto sharesIt = [&](Term other) { return other != summand && Occurs(v, other); };
+      if (!Is(v, Kind::Integral) || std::ranges::none_of(Children(sum), sharesIt)) continue;
+      const ScopedSet noConstant(gAutoCasing, false);
+      return Substituted(sum, v, Simplified(Copy(v)));
+    }
+  }
+  return sum;
+}
+
+OwnedTerm SimplifyAnySum(OwnedTerm sum) {
+  return SimplifySum(gAutoCasing ? WithSharedIntegralWorkedOut(std::move(sum)) : std::move(sum));
+}
 
 // ---- Derivatives written as fractions
 
@@ -326,7 +348,7 @@ OwnedTerm SimplifyEvaluateAt(OwnedTerm term) {
 
 constexpr auto kSimplifyKindTable =
     KindTable<Rule>(Unchanged)
-        .with({Kind::Sum, Kind::Negation}, SimplifySum)
+        .with({Kind::Sum, Kind::Negation}, SimplifyAnySum)
         .with(Kind::Product, SimplifyProduct)
         .with(Kind::Quotient, SimplifyQuotient)
         .with(Kind::Power, SimplifyPower)
@@ -348,6 +370,7 @@ constexpr auto kSimplifyKindTable =
               SimplifyChildren);
 
 void RunOnePass(OwnedTerm& term) {
+  const KnownPlaces places(term);
   const Rule rule = kSimplifyKindTable[KindOf(term)];
   term = rule(std::move(term));
   ApplyRules(term, RuleSet::Simplify);

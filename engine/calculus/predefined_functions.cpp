@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/known_places.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/derivative.h"
 #include "engine/names/dependence.h"
@@ -140,6 +141,7 @@ Term CancelInverseFunction(Term application, Predefined function) {
   Term inner = Child(application, 1);
   if (inverse == None || !Is(inner, Kind::Application) || !Is(Child(inner, 0), inverse))
     return application;
+  if (DifferAtKnownPlace(application, Child(inner, 1))) return application;
   return KeepOnlyChild(KeepOnlyChild(application, 1), 1);
 }
 

@@ -34,6 +34,10 @@ Term SummandAround(Term term) {
 }
 
 std::optional<IsolateSelection> AnalyseQuadratic(Term squared, Term linear) {
+  // A drag over the small x of x^2 easily takes the exponent along.
+  if (Is(linear, Kind::Power) && TermsEqual(Child(linear, 0), squared)) linear = Child(linear, 0);
+  if (Is(squared, Kind::Power) && TermsEqual(Child(squared, 0), linear))
+    squared = Child(squared, 0);
   if (!TermsEqual(squared, linear)) return std::nullopt;
   if (Is(Parent(linear), Kind::Power)) std::swap(squared, linear);
   Term power = Parent(squared);

@@ -5,6 +5,7 @@
 
 #include "engine/algebra/like_terms.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/names.h"
 #include "engine/numeric/rounding.h"
 #include "engine/steps/isolate_rules.h"
 #include "engine/terms/options.h"
@@ -99,6 +100,18 @@ IsolateCase VanishingFactorCase(const RelationSides& s, Term coefficient) {
           ComparedWithZero(Kind::Equal, coefficient), /*isFinal=*/true};
 }
 
+// Whether the inequality is known to hold with 0 for its side.
+bool HoldsForZero(const RelationSides& s) {
+  const int sign = SignClass(s.other);
+  if (sign == Sign::Zero) return s.kind == Kind::LessOrEqual || s.kind == Kind::GreaterOrEqual;
+  return sign == (s.isLess() ? Sign::Positive : Sign::Negative);
+}
+
+bool ShareAName(Term a, Term b) {
+  if (FindVarRecord(a)) return Occurs(a, b);
+  return std::ranges::any_of(Children(a), [&](Term part) { return ShareAName(part, b); });
+}
+
 IsolateCases IsolateProductStep(const RelationSides& s, int index) {
   if (HasOperatorUpTo(s.side, index)) return {};
   const OwnedTerm coefficient = WithoutChild(s.side, index);
@@ -106,7 +119,14 @@ IsolateCases IsolateProductStep(const RelationSides& s, int index) {
     return s.between(s.operand(index), DividedByOtherFactors(s, index), negative);
   };
   const int sign = SignClass(coefficient);
-  if (!s.isEquation() && sign != Sign::Zero) return CasesBySign(s, coefficient, divided);
+  if (!s.isEquation() && sign != Sign::Zero) {
+    IsolateCases cases = CasesBySign(s, coefficient, divided);
+    // x (x - 1) >= 0 also holds at x = 1.
+    if (cases.size() > 1 && (sign & Sign::Zero) && HoldsForZero(s) &&
+        ShareAName(coefficient, Child(s.side, index)))
+      cases.push_back(VanishingFactorCase(s, coefficient));
+    return cases;
+  }
 
   IsolateCases cases;
   if (sign != Sign::Zero)
@@ -158,11 +178,14 @@ IsolateCases IsolateDenominatorOfInequality(const RelationSides& s) {
   const auto solved = [&](bool negative) {
     return s.between(Copy(u), s.operand(0) / Copy(s.other), negative == (sign == Sign::Negative));
   };
-  if (below != Sign::Unknown) return OneCase(solved(below == Sign::Negative));
+  // 1/u^2 > 4 must still keep u^2 from 0.
+  const bool isBoundedByPole = above == sign && s.isLess() != (sign == Sign::Positive);
+  const bool meetsPole = isBoundedByPole && below == Sign::Positive && (SignClass(u) & Sign::Zero);
+  if (below != Sign::Unknown && !meetsPole) return OneCase(solved(below == Sign::Negative));
   if (above != sign) return CasesBySign(s, u, solved);
 
   IsolateCases cases;
-  if (s.isLess() == (sign == Sign::Positive)) {
+  if (!isBoundedByPole) {
     // 1/u < 2 -> u > 1/2 or u < 0
     cases.push_back({solved(false)});
     cases.push_back({ComparedWithZero(Kind::Less, u)});

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/known_places.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/variables.h"
@@ -83,6 +84,7 @@ OwnedTerm Slope(OwnedTerm f, Term x) {
     f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
   }
   const OwnedTerm standIn = VariableNamed("LHRVar");
+  SharePlaces(x, standIn);
   f = Unary(Kind::Derivative, Copy(standIn)) * Substituted(f, x, standIn);
   f = Substituted(Simplified(Expanded(Simplified(std::move(f)))), standIn, x);
   for (std::size_t i = 0; i < still.size(); ++i)
@@ -104,6 +106,7 @@ Term LimitSubstituteStep(Term part) {
 Term LHopitalStep(Term part) {
   OwnedTerm limit(part);
   if (!IsLimitOfQuotient(limit)) return limit.release();
+  const KnownPlaces places(limit);
   const Size size = SizeNearLimit(limit, 0);
   if ((size == Size::Zero || size == Size::Infinite) && SizeNearLimit(limit, 1) == size)
     ChangeChildren(ExpressionOf(limit),

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/known_places.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
@@ -59,10 +60,21 @@ bool IsWorkedOut(Term term, Term x) {
   return !open;
 }
 
+// Whether the term has a value of which rounding leaves at least the first digits.
+bool HasFirmValue(Term term) {
+  constexpr double kLargestShare = 1e-2;
+  const auto value = FiniteValueOf(term);
+  return value && RoundingNoiseOf(term) <= kLargestShare * ComplexMagnitude(*value);
+}
+
+// sin(pi) -> 0,  1/sin(pi) -> 1/0,  tan(pi/2) -> ?
 OwnedTerm WithoutRoundingNoise(OwnedTerm term) {
-  if (FiniteValueOf(term)) return VanishesWithinRounding(term) ? Int(0) : std::move(term);
+  if (HasFirmValue(term)) return term;
   ChangeChildren(term, WithoutRoundingNoise);
-  return term;
+  const auto value = FiniteValueOf(term);
+  if (value && Is(term, Kind::Application) && ComplexMagnitude(*value) > 1 && !HasFirmValue(term))
+    return Own(NewPlaceholderTerm());
+  return VanishesWithinRounding(term) ? Int(0) : std::move(term);
 }
 
 bool IsNotFinite(Term term) {
@@ -162,6 +174,7 @@ OwnedTerm NextDerivative(OwnedTerm f, Term x, int i) {
 // The sum of f^(i)(a)/i! (x - a)^i
 OwnedTerm TaylorSeriesTerms(OwnedTerm f, const TaylorParameters& p) {
   Term x = p.variable;
+  const KnownPlaces places(x, p.point);
   OwnedTerm derivative = WithDefinitionsOpened(Copy(f), x);
   Terms series;
   for (int i = 0; i < p.terms; ++i) {

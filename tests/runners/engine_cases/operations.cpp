@@ -87,6 +87,11 @@ Outcome ByParts(OwnedTerm input) {
   return scratch.body();
 }
 
+Outcome SimplifiedWithCasing(OwnedTerm input) {
+  const ScopedSet autoCasing(gAutoCasing, true);
+  return Step<SimplifyUntilStable>(std::move(input));
+}
+
 Outcome BySubstitution(OwnedTerm input) {
   const ScratchTheory scratch(std::move(input));
   IntegrateByUSubStep(scratch.parts().at(0));
@@ -105,6 +110,7 @@ Outcome TaylorSeries(OwnedTerm input) {
 constexpr std::pair<std::string_view, Operation> kOperations[] = {
     {"S1", Step<SimplifyTermOnce>},
     {"S", Step<SimplifyUntilStable>},
+    {"SC", SimplifiedWithCasing},
     {"X", Step<ExpandTerm>},
     {"MX", Step<MiniExpandTerm>},
     {"C", Step<CollectStep>},
