@@ -21,8 +21,9 @@ NotedStatement DrawGraph(Tour& tour, GraphType type) {
   return NotedStatement(graph);
 }
 
+// A graph that stayed selected would show its new colours through the highlight.
 Tour& AddPlot(Tour& tour, GraphMode mode) {
-  return tour.run([mode] { GraphSelectedExpressions(mode); });
+  return tour.run([mode] { GraphSelectedExpressions(mode); }).deselect();
 }
 
 void GraphPoint(Tour& tour, std::string_view keys, GraphType type) {
@@ -114,11 +115,11 @@ void RunExampleG5() {
   SetPaintTerm(PictureTheory({"A: y_1 = x^2 - 3", "A: y_2 = 2*x + 1"}));
   tour.step().feed(Command::NewAssumption).type("y_1=x^2-3").selectFormula();
   const NotedStatement graph = DrawGraph(tour, GraphType::Linear);
-  tour.feed(Command::NewAssumption).type("y_2=2*x+1").selectFormula().selectToo(graph.whole());
+  tour.pause().feed(Command::NewAssumption).type("y_2=2*x+1").selectFormula().selectToo(graph.whole());
   AddPlot(tour, GraphMode::AddLine);
 
   SetPaintTerm(CurveStatements(1));
-  tour.step().deselect().run(RedrawNotebook).pause();
+  tour.step().run(RedrawNotebook).pause();
   if (graph.whole()) SetGraphBit(graph.whole(), GraphBit::ShowDetails);
   tour.select(graph.whole()).run(RedrawNotebook).pause().deselect();
 
