@@ -115,7 +115,11 @@ void RunExampleG5() {
   SetPaintTerm(PictureTheory({"A: y_1 = x^2 - 3", "A: y_2 = 2*x + 1"}));
   tour.step().feed(Command::NewAssumption).type("y_1=x^2-3").selectFormula();
   const NotedStatement graph = DrawGraph(tour, GraphType::Linear);
-  tour.pause().feed(Command::NewAssumption).type("y_2=2*x+1").selectFormula().selectToo(graph.whole());
+  tour.pause()
+      .feed(Command::NewAssumption)
+      .type("y_2=2*x+1")
+      .selectFormula()
+      .selectToo(graph.whole());
   AddPlot(tour, GraphMode::AddLine);
 
   SetPaintTerm(CurveStatements(1));

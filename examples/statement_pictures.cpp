@@ -26,8 +26,10 @@ constexpr Declared kPi{{&kPiSign, 1}, NameClass::Constant, Predefined::Pi},
 
 // The open group "Declarations" with only these in it.
 OwnedTerm DeclarationsOf(std::initializer_list<Declared> names) {
+  constexpr int kHeadingPoints = 100;
   OwnedTerm theory(NewMainTheory());
-  AppendChild(theory, NewCommentFromText(oLoadResString(PictureString::Declarations)));
+  AppendChild(theory,
+              NewCommentFromText(oLoadResString(PictureString::Declarations), kHeadingPoints));
   for (const auto& [name, nameClass, number] : names) {
     const Term declaration = NewDeclarationStatement(NewNameTerm(name), nameClass);
     NumberOfDeclaration(declaration) = number;
