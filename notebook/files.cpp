@@ -128,10 +128,10 @@ bool IsBeingEditedInPlace(const Notebook& notebook) {
   return selected && IsTableEditNumeral(selected);
 }
 
-bool IsEmbedded(const Notebook& notebook) {
-  return std::ranges::any_of(notebook.views, [](const FileView* view) {
-    return view->hasWindow() && view->window()->embeddedObject;
-  });
+const oWindow* EmbeddedWindowOf(const Notebook& notebook) {
+  for (const FileView* view : notebook.views)
+    if (view->hasWindow() && view->window()->embeddedObject) return view->window();
+  return nullptr;
 }
 
 bool AddPluginType(const std::string& path) {
@@ -247,13 +247,15 @@ bool AgreeToCloseNotebook(Notebook& notebook) {
     return true;
   }
   const SaveAnswer answer = gNotebookCalls.askSaveChanges(notebook.displayName());
-  return answer == SaveAnswer::No || (answer == SaveAnswer::Yes && Save(notebook));
+  if (answer != SaveAnswer::Yes) return answer == SaveAnswer::No;
+  const oWindow* embedded = gApplication.embedding ? EmbeddedWindowOf(notebook) : nullptr;
+  return embedded ? gShellCalls.updateContainer(*embedded) : Save(notebook);
 }
 
 bool AutoSaveWhenDue(Notebook& notebook) {
   if (!notebook.prefs.autoSave || notebook.path.empty() || notebook.autoSaveTick == 0 ||
       NotebookClock() < notebook.autoSaveTick || IsBeingEditedInPlace(notebook) ||
-      IsEmbedded(notebook))
+      EmbeddedWindowOf(notebook))
     return false;
   SaveNotebookTo(notebook, notebook.path);
   return true;

@@ -125,30 +125,7 @@ void Frame::setStatusText(std::string_view text) { native_->status->setText(Show
 std::string Frame::statusText() const { return ProgramText(native_->status->text()); }
 
 void Frame::setMenuBar(std::shared_ptr<Menu> bar) {
-  QMenuBar& nativeBar = *native_->main->menuBar();
-  qDeleteAll(nativeBar.findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
-  if (!bar) return;
-
-  const MenuListener listener{
-      .chosen =
-          [this](int id) {
-            Post({.kind = EventKind::Command,
-                  .to = this,
-                  .id = id,
-                  .modifiers = ModifiersOf(QGuiApplication::keyboardModifiers())});
-          },
-      .hovered =
-          [this](int id) {
-            PostLatest({EventKind::MenuHover, this, id});
-          }};
-  for (const MenuItem& title : bar->items) {
-    if (!title.popup) continue;
-    // Alt with a letter types Greek, so no letter of the bar is underlined.
-    QMenu* menu = nativeBar.addMenu(ShownText(title.text).remove('&'));
-    QObject::connect(menu, &QMenu::aboutToShow,
-                     [menu, popup = title.popup, listener] { FillMenu(*menu, *popup, listener); });
-    QObject::connect(menu, &QMenu::aboutToHide, [listener] { listener.hovered(0); });
-  }
+  FillMenuBar(*native_->main->menuBar(), bar.get(), *this);
 }
 
 void Frame::claimKeys(std::function<bool(const KeyPress&)> claim) {

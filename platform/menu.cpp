@@ -2,7 +2,9 @@
 
 #include <QAbstractButton>
 #include <QGridLayout>
+#include <QGuiApplication>
 #include <QMenu>
+#include <QMenuBar>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOptionMenuItem>
@@ -163,6 +165,29 @@ void FillMenu(QMenu& native, const Menu& menu, const MenuListener& listener) {
     action->setEnabled(item.enabled);
     QObject::connect(action, &QAction::hovered,
                      [listener, id = item.popup ? 0 : item.id] { listener.hovered(id); });
+  }
+}
+
+void FillMenuBar(QMenuBar& native, const Menu* bar, Receiver& receiver) {
+  qDeleteAll(native.findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
+  for (int place = 0; bar && place < std::ssize(bar->items); ++place) {
+    const MenuItem& title = bar->items[place];
+    if (!title.popup) continue;
+    const MenuListener listener{
+        .chosen =
+            [&receiver, place](int id) {
+              Post({.kind = EventKind::Command,
+                    .to = &receiver,
+                    .id = id,
+                    .value = place,
+                    .modifiers = ModifiersOf(QGuiApplication::keyboardModifiers())});
+            },
+        .hovered = [&receiver](int id) { PostLatest({EventKind::MenuHover, &receiver, id}); }};
+    // Alt with a letter types Greek, so no letter of the bar is underlined.
+    QMenu* menu = native.addMenu(ShownText(title.text).remove('&'));
+    QObject::connect(menu, &QMenu::aboutToShow,
+                     [menu, popup = title.popup, listener] { FillMenu(*menu, *popup, listener); });
+    QObject::connect(menu, &QMenu::aboutToHide, [listener] { listener.hovered(0); });
   }
 }
 

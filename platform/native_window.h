@@ -22,6 +22,7 @@ struct Frame::Native {
   QLabel* status = nullptr;
   std::function<bool(const KeyPress&)> claim;
   Window* active = nullptr;
+  QPointer<QMainWindow> bandHost;  // when they are not in the frame
 };
 
 struct Window::Native {
@@ -40,6 +41,9 @@ struct Window::Native {
   QWidget* client;
   std::array<QScrollBar*, 2> bars;  // by Axis
 
+  Window* parent = nullptr;
+  Rect homeBox;  // of a document with a parent: its place in the frame
+
   std::string title;
   bool enabled = true;
   Bitmap pixels;
@@ -54,6 +58,13 @@ struct Window::Native {
 std::vector<Window*>& LiveWindows();
 // Gives the view of a band or strip its place in the frame.
 void DockInFrame(Window::Native& native, QMainWindow& main);
+// Makes the view that of a document in the area.
+void MakeDocument(Window::Native& native, QMdiArea& area, std::optional<Rect> clientBox);
+void MakeHost(Window::Native& native, std::optional<Rect> clientBox);
+// Keeps the strips in this window as wide as it is.
+void FitChildStrips(const Window& parent);
+// Sends its children, and the bands that dock in it, back into the frame.
+void DismissGuests(Window& window);
 // The widget that shows the window's pixels and turns its input into events.
 QWidget* NewClientWidget(Window::Native& native, QWidget* parent);
 

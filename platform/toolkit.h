@@ -17,6 +17,7 @@ class QCursor;
 class QImage;
 class QKeyEvent;
 class QMenu;
+class QMenuBar;
 class QPainter;
 class QWidget;
 
@@ -61,6 +62,8 @@ struct MenuListener {
   std::function<void(int)> hovered;
 };
 void FillMenu(QMenu& native, const Menu& menu, const MenuListener& listener);
+// Choices go to the receiver, with the place of their popup in the bar as value.
+void FillMenuBar(QMenuBar& native, const Menu* bar, Receiver& receiver);
 
 // Like Post, but takes the place of a last event that differs only in its values.
 void PostLatest(Event event);

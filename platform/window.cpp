@@ -116,6 +116,34 @@ Rect DefaultDocumentBox(const QMdiArea& area) {
                                      std::max(kLeast.height, area.height() - kSteps * kStep)});
 }
 
+void MakeTool(Window::Native& native, std::optional<Rect> clientBox) {
+  native.view->setWindowFlags(Qt::Tool | Qt::WindowDoesNotAcceptFocus);
+  native.view->setAttribute(Qt::WA_ShowWithoutActivating);
+  if (clientBox) native.view->setGeometry(AsQRect(*clientBox));
+  if (native.kind == WindowKind::Tool) native.view->setFixedSize(native.view->size());
+}
+
+void MakeTip(Window::Native& native, Rect box) {
+  native.view->setWindowFlags(Qt::ToolTip | Qt::WindowTransparentForInput);
+  native.view->setGeometry(AsQRect(box));
+}
+
+void MakeChild(Window::Native& native, Rect box) {
+  native.view->setGeometry(AsQRect(box));
+  native.view->hide();
+}
+
+// The document that was in use before the one that has just gone.
+Window* PreviousDocument(const QMdiArea& area) {
+  Window* previous = nullptr;
+  for (const QMdiSubWindow* sub : area.subWindowList(QMdiArea::ActivationHistoryOrder))
+    for (Window* window : LiveWindows())
+      if (window->native().outer == sub && window->visible()) previous = window;
+  return previous;
+}
+
+}  // namespace
+
 void MakeDocument(Window::Native& native, QMdiArea& area, std::optional<Rect> clientBox) {
   constexpr QSize kLeastView(120, 60);
   native.view->setMinimumSize(kLeastView);
@@ -136,29 +164,6 @@ void MakeDocument(Window::Native& native, QMdiArea& area, std::optional<Rect> cl
                        PostLatest({EventKind::Size, &native.window});
                    });
 }
-
-void MakeTool(Window::Native& native, std::optional<Rect> clientBox) {
-  native.view->setWindowFlags(Qt::Tool | Qt::WindowDoesNotAcceptFocus);
-  native.view->setAttribute(Qt::WA_ShowWithoutActivating);
-  if (clientBox) native.view->setGeometry(AsQRect(*clientBox));
-  if (native.kind == WindowKind::Tool) native.view->setFixedSize(native.view->size());
-}
-
-void MakeTip(Window::Native& native, Rect box) {
-  native.view->setWindowFlags(Qt::ToolTip | Qt::WindowTransparentForInput);
-  native.view->setGeometry(AsQRect(box));
-}
-
-// The document that was in use before the one that has just gone.
-Window* PreviousDocument(const QMdiArea& area) {
-  Window* previous = nullptr;
-  for (const QMdiSubWindow* sub : area.subWindowList(QMdiArea::ActivationHistoryOrder))
-    for (Window* window : LiveWindows())
-      if (window->native().outer == sub && window->visible()) previous = window;
-  return previous;
-}
-
-}  // namespace
 
 std::vector<Window*>& LiveWindows() {
   static auto* const windows = new std::vector<Window*>;
@@ -196,6 +201,7 @@ void Window::Native::layOut() {
   client->setGeometry(0, 0, size.width, size.height);
   horizontal->setGeometry(0, size.height, size.width, thickness);
   vertical->setGeometry(size.width, 0, thickness, size.height);
+  if (kind == WindowKind::Host) FitChildStrips(window);
 
   if (size == pixels.size() && pixels.ratio() == PixelRatio()) return;
   pixels.resize(size, PixelRatio());
@@ -209,7 +215,7 @@ void Window::Native::settle() {
   LayOutNow(*outer);
   if (window.docked()) LayOutNow(*outer->parentWidget());
   // A hidden widget gets no events for its moves.
-  if (kind == WindowKind::Document) static_cast<DocumentWindow&>(*outer).noteBox();
+  if (kind == WindowKind::Document && !parent) static_cast<DocumentWindow&>(*outer).noteBox();
   layOut();
 }
 
@@ -223,10 +229,16 @@ Window::Window(Frame& frame, WindowKind kind, std::string_view title, std::optio
       native_(std::make_unique<Native>(*this, kind, frame.native().main.get())) {
   if (kind == WindowKind::Document)
     MakeDocument(*native_, *frame.native().area, clientBox);
+  else if (kind == WindowKind::Band && frame.native().bandHost)
+    DockInFrame(*native_, *frame.native().bandHost);
   else if (kind == WindowKind::Band || kind == WindowKind::Strip)
     DockInFrame(*native_, *frame.native().main);
   else if (kind == WindowKind::Tip)
     MakeTip(*native_, clientBox.value());
+  else if (kind == WindowKind::Host)
+    MakeHost(*native_, clientBox);
+  else if (kind == WindowKind::Child)
+    MakeChild(*native_, clientBox.value());
   else
     MakeTool(*native_, clientBox);
   if (docked()) setDockedSize(clientBox.value().size());
@@ -241,6 +253,7 @@ Window::Window(QWidget& dialog, Rect box)
 }
 
 Window::~Window() {
+  DismissGuests(*this);
   std::erase(LiveWindows(), this);
   Frame* frame = CurrentFrame();
   const bool wasActive = frame && frame->activeDocument() == this;
@@ -284,10 +297,9 @@ void Window::hide() { native_->outer->hide(); }
 
 void Window::activate() {
   native_->outer->raise();
-  auto* sub = qobject_cast<QMdiSubWindow*>(native_->outer);
-  if (!sub) return;
+  if (kind() != WindowKind::Document) return;
   Frame::Native& frame = CurrentFrame()->native();
-  frame.area->setActiveSubWindow(sub);
+  frame.area->setActiveSubWindow(qobject_cast<QMdiSubWindow*>(native_->outer));
   native_->client->setFocus();
   if (std::exchange(frame.active, this) != this) Post({EventKind::Activate, this});
 }
@@ -339,6 +351,7 @@ void Window::setOuterBox(Rect box) {
 }
 
 Rect Window::innerBox() const {
+  if (kind() == WindowKind::Document && parent()) return native_->homeBox;
   const QWidget& outer = *native_->outer;
   return AsRect(kind() == WindowKind::Document
                     ? static_cast<const DocumentWindow&>(outer).restoredBox

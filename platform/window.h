@@ -41,6 +41,8 @@ class Frame : public Receiver {
 
   Rect documentArea() const;  // on the screen
   Window* activeDocument() const;
+  // All bands, also those made later, dock in the host that holds this window; null: here again.
+  void dockBandsAt(Window* window);
 
   struct Native;
   Native& native() const { return *native_; }
@@ -57,6 +59,8 @@ enum class WindowKind {
   Band,           // a tool above the document area, from where the user may pull it out
   Strip,          // under the menu bar, as wide as the frame
   Tip,            // a bare note above all else; the mouse goes through it
+  Host,           // a main window apart from the frame, which takes others in as its children
+  Child,          // a bare area, to be placed in another window
 };
 enum class Axis { Horizontal, Vertical };
 enum class Show { Normal, Maximised, WithoutActivating };
@@ -89,6 +93,14 @@ class Window : public Receiver {
   bool docked() const;
   // For a band, and for a strip, which takes only the height.
   void setDockedSize(Size size);
+
+  // Puts a document, a strip or a child, hidden and without caption, into another window's client
+  // area, from where its boxes then count; a strip takes the top edge. Null brings it back into the
+  // frame, and so does the parent's end.
+  void setParent(Window* parent);
+  Window* parent() const;
+  // For a host. A choice comes to it as a Command whose value is the popup's place in the bar.
+  void setMenuBar(std::shared_ptr<Menu> bar);
 
   Size clientSize() const;
   Point toScreen(Point inClient) const;

@@ -8,6 +8,8 @@
 #include "engine/terms/host.h"
 #include "examples/examples.h"
 #include "graphs/graphs.h"
+#include "interchange/com/tables.h"
+#include "interchange/embedding/server.h"
 #include "interchange/interchange.h"
 #include "notebook/files.h"
 #include "notebook/notebook_calls.h"
@@ -148,13 +150,14 @@ bool CQVApp::fInitApplication(std::span<const std::string> arguments) {
   const ScopedSet noPolling(gPollingOff, true);
   gStartingUp = true;
   gQuitRequested = false;
+  gApplication.embedding = false;
   ReadIniSettings();
   ParseCommandLine(arguments);
-  if (gApplication.embedding) {
+  if (gApplication.embedding && !containerInProcess) {
     ReportOnTerminal(StartFailure::NoEmbedding);
     return false;
   }
-  if (FindRunningInstance()) return false;
+  if (!gApplication.embedding && FindRunningInstance()) return false;
 
   const Message error = oCatchError([&] {
     oInitLibrary();
@@ -165,6 +168,10 @@ bool CQVApp::fInitApplication(std::span<const std::string> arguments) {
     InitEngineAndEditorState();
     CreateMainFrame();
     CreateToolbars();
+    if (gApplication.embedding) {
+      classRegistration_ = RegisterNotebookClass();
+      return;
+    }
     OpenPendingFiles();
     if (platform::HasDisplay()) ShowSplash();
   });
@@ -196,6 +203,7 @@ void CQVApp::Run() {
 
 CQVApp::~CQVApp() {
   if (!started_) return;
+  CoRevokeClassObject(classRegistration_);
   CloseSplash();
   if (!RequestQuit(false)) RequestQuit(true);
   StopTickTimer();

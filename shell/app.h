@@ -1,6 +1,7 @@
 // The program: its start, its loop and its end.
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string>
 #include <vector>
@@ -28,10 +29,13 @@ class CQVApp {
 
   std::vector<std::string> filesToOpen;
   bool wantsSetup = false;  // a place in the desktop's applications menu
+  // Nothing carries calls between processes here, so only such a container can be served.
+  bool containerInProcess = false;
 
  private:
   bool AgreeToEndSession() const;
 
+  uint32_t classRegistration_ = 0;
   bool started_ = false;
   bool waiting_ = false;  // for events, with no command under way
 };

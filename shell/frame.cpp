@@ -1,5 +1,6 @@
 #include "shell/frame.h"
 
+#include "interchange/embedding/server.h"
 #include "platform/window.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
@@ -7,10 +8,14 @@
 
 void CreateMainFrame() {
   gShellCalls.closeFrame = CloseMainFrame;
-  oMainFrame().show();
+  if (!gApplication.embedding) oMainFrame().show();
 }
 
 bool CloseMainFrame() {
+  if (IsServingContainers()) {
+    CloseEmbeddedWindows();
+    return false;
+  }
   if (!oCanCloseDocuments()) return false;
   while (oWindow* document = oFirstDocumentWindow()) document->destroy();
   return RequestQuit(false);

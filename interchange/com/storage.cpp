@@ -51,6 +51,15 @@ HRESULT WriteAll(IStream& stream, std::string_view bytes) {
   return written == bytes.size() ? S_OK : STG_E_MEDIUMFULL;
 }
 
+HRESULT ReplaceStreamContents(IStream& stream, std::string_view bytes) {
+  STATSTG status;
+  HRESULT result = stream.Stat(status);
+  if (Succeeded(result) && status.cbSize < bytes.size()) result = stream.SetSize(bytes.size());
+  if (Succeeded(result)) result = stream.Seek(0, SeekFrom::Start);
+  if (Succeeded(result)) result = WriteAll(stream, bytes);
+  return Failed(result) ? result : stream.SetSize(bytes.size());
+}
+
 HRESULT WriteNewStream(IStorage& storage, std::string_view name, std::string_view bytes) {
   Counted<IStream> stream;
   const HRESULT result =

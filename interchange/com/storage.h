@@ -65,6 +65,8 @@ Counted<IStorage> NewReadOnlyStorage(IStorage& original);
 std::optional<std::string> ReadWholeStream(IStream& stream);
 // At the stream's position. A short write is a failure.
 HRESULT WriteAll(IStream& stream, std::string_view bytes);
+// In place of all that it held. Room is made first, so that a full disk leaves the old bytes.
+HRESULT ReplaceStreamContents(IStream& stream, std::string_view bytes);
 // Creates or replaces a stream, fills and closes it.
 HRESULT WriteNewStream(IStorage& storage, std::string_view name, std::string_view bytes);
 

@@ -1,16 +1,27 @@
 #include "interchange/com/unknown.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "interchange/com/bytes.h"
-#include "platform/text_encoding.h"
 
 namespace {
 
-std::optional<char> ByteOf(char16_t character) {
-  for (int byte = 0; byte <= UINT8_MAX; ++byte)
-    if (platform::UnicodeOf(uint8_t(byte)) == character) return char(byte);
-  return std::nullopt;
+// The standard library converts between the two only for the names of files.
+template <class Text, class Convert>
+auto Converted(Text text, Convert convert) -> std::optional<decltype(convert(text))> {
+  try {
+    return convert(text);
+  } catch (const std::filesystem::filesystem_error&) {
+    return std::nullopt;
+  }
+}
+
+template <class Char>
+bool CopyTerminated(std::span<Char> buffer, const std::optional<std::basic_string<Char>>& text) {
+  if (!text) return false;
+  std::copy_n(text->c_str(), std::min(text->size() + 1, buffer.size()), buffer.begin());
+  return text->size() < buffer.size();
 }
 
 }  // namespace
@@ -28,20 +39,18 @@ std::optional<GUID> GuidFromBytes(std::string_view bytes) {
   return guid;
 }
 
+std::optional<std::u16string> WideText(std::string_view text) {
+  return Converted(text, [](const std::filesystem::path& name) { return name.u16string(); });
+}
+
+std::optional<std::string> MultiByteText(std::u16string_view wide) {
+  return Converted(wide, [](const std::filesystem::path& name) { return name.string(); });
+}
+
 bool CopyAnsiToWide(std::span<char16_t> wide, std::string_view text) {
-  std::ranges::transform(text.substr(0, wide.size()), wide.begin(), platform::UnicodeOf);
-  if (text.size() >= wide.size()) return false;
-  wide[text.size()] = 0;
-  return true;
+  return CopyTerminated(wide, WideText(text));
 }
 
 bool WideToMultiByteCopy(std::span<char> text, std::u16string_view wide) {
-  if (wide.size() >= text.size()) return false;
-  for (size_t i = 0; i < wide.size(); ++i) {
-    const std::optional<char> byte = ByteOf(wide[i]);
-    if (!byte) return false;
-    text[i] = *byte;
-  }
-  text[wide.size()] = 0;
-  return true;
+  return CopyTerminated(text, MultiByteText(wide));
 }

@@ -123,7 +123,9 @@ class CountedObject : public Interface {
   int m_cRef = 0;
 };
 
-// The program's text as UTF-16, and back. The terminator is written when it fits; false when it
-// does not, or when a character has no byte.
+// Names are UTF-8 here and UTF-16 in the interfaces. None for text that is ill-formed.
+std::optional<std::u16string> WideText(std::string_view text);
+std::optional<std::string> MultiByteText(std::u16string_view wide);
+// The same into a buffer. The terminator is written when it fits; false when it does not.
 bool CopyAnsiToWide(std::span<char16_t> wide, std::string_view text);
 bool WideToMultiByteCopy(std::span<char> text, std::u16string_view wide);

@@ -13,6 +13,7 @@
 namespace platform {
 class Frame;
 }
+class CQVObj;
 class oWindow;
 
 // The defaults do what a program without a shell needs.
@@ -48,6 +49,12 @@ struct ShellCalls {
   Upcall<bool(oWindow&)> embeddedResized;
   // Empty when the object lies in no document.
   Upcall<std::string(const oWindow&)> containerName;
+  // Has the container save the object; false when that failed.
+  Upcall<bool(const oWindow&)> updateContainer;
+  // The strip, which stands in a container's window, has a new height.
+  Upcall<void(const oWindow&)> embeddedNeedsToolSpace;
+  // The window that showed this object is gone.
+  Upcall<void(CQVObj&)> embeddedWindowClosed;
 
   ShellCalls();
 };

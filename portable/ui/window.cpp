@@ -141,8 +141,10 @@ bool oWindow::close() {
 
 void oWindow::destroy() {
   const bool wasDocument = isDocument();
+  CQVObj* const object = embeddedObject;
   resignActive();
   delete this;
+  if (object) gShellCalls.embeddedWindowClosed(*object);
   if (!wasDocument) return;
 
   oActivateFrontDocument();

@@ -9,6 +9,7 @@
 namespace platform {
 struct Event;
 }
+class CQVObj;
 
 class oWindow : public oPane {
  public:
@@ -52,7 +53,7 @@ class oWindow : public oPane {
   const int flags;
   bool shown = false;
   bool hiddenForNow = false;  // a floating window that will be shown again
-  void* embeddedObject = nullptr;
+  CQVObj* embeddedObject = nullptr;
 
  private:
   std::unique_ptr<platform::Window> native_;

@@ -68,12 +68,20 @@ void OnScroll(oWindow& window, const Event& event) {
   TrackPointerOverPane();
 }
 
+// A choice from the program's popups in a container's menu bar. Notices of children have a value.
+void OnCommand(oWindow& window, const Event& event) {
+  if (event.value != 0) return;
+  window.activateWindow();
+  oMainFrame().deliver(event);
+}
+
 void Route(oWindow& window, const Event& event) {
   using enum EventKind;
   switch (event.kind) {
     case Size: return OnSize(window);
     case Close: window.close(); return;
     case Activate: return OnActivate(window);
+    case Command: return OnCommand(window, event);
     case KeyDown: return OnKeyDown(event.key);
     case Modifier: ReadModifierKeys(); return TrackPointerOverPane();
     case MouseMove: return HandleMouseMove(&window, {event.point.x, event.point.y});

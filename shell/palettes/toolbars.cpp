@@ -67,6 +67,9 @@ void StripPane::layOut() {
   nativeWindow()->setDockedSize({0, LayoutToolbars(toolbars) + kBorderHeight});
   window()->fitToClient();
   invalidateBox();
+  const oWindow* document = gApplication.activeDocument;
+  if (nativeWindow()->parent() && document && document->embeddedObject)
+    gShellCalls.embeddedNeedsToolSpace(*document);
 }
 
 std::optional<int> StripPane::toolbarAt(BoxPoint point) const {

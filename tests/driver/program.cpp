@@ -33,6 +33,7 @@ void ListShown(Term container, int depth, std::vector<ShownStatement>& shown) {
 }  // namespace
 
 Program::Program(const std::vector<std::string>& arguments) {
+  app.containerInProcess = true;
   if (!app.fInitApplication(arguments)) throw std::runtime_error("the program did not start");
   StopTickTimer();
   gExamplePauseMilliseconds = 0;

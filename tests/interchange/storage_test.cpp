@@ -48,10 +48,15 @@ TEST(Formats, ANameKeepsItsNumber) {
 
 TEST(WideText, IsCutWithoutATerminator) {
   char16_t wide[3];
-  EXPECT_TRUE(CopyAnsiToWide(wide, "a\x80"));
+  EXPECT_TRUE(CopyAnsiToWide(wide, "a€"));
   EXPECT_EQ(std::u16string(wide), u"a\u20AC");
   EXPECT_FALSE(CopyAnsiToWide(wide, "abc"));
   EXPECT_EQ(std::u16string(wide, 3), u"abc");
+  EXPECT_FALSE(CopyAnsiToWide(wide, "\xFF"));
+  char bytes[4];
+  EXPECT_TRUE(WideToMultiByteCopy(bytes, u"€"));
+  EXPECT_STREQ(bytes, "€");
+  EXPECT_FALSE(WideToMultiByteCopy(bytes, u"a€"));
 }
 
 }  // namespace
