@@ -1,5 +1,7 @@
 #include "interchange/interchange.h"
 
+#include "interchange/embedding/server.h"
+
 MenuActions InterchangeMenuActions() { return {}; }
 
-void InstallInterchange() {}
+void InstallInterchange() { InstallEmbedding(); }
