@@ -182,7 +182,10 @@ void FillMenuBar(QMenuBar& native, const Menu* bar, Receiver& receiver) {
                     .value = place,
                     .modifiers = ModifiersOf(QGuiApplication::keyboardModifiers())});
             },
-        .hovered = [&receiver](int id) { PostLatest({EventKind::MenuHover, &receiver, id}); }};
+        .hovered =
+            [&receiver](int id) {
+              PostLatest({EventKind::MenuHover, &receiver, id});
+            }};
     // Alt with a letter types Greek, so no letter of the bar is underlined.
     QMenu* menu = native.addMenu(ShownText(title.text).remove('&'));
     QObject::connect(menu, &QMenu::aboutToShow,

@@ -31,7 +31,9 @@ Number FieldAt(std::string_view header, size_t offset) {
   return TakeLowFirst<Number>(header);
 }
 
-bool IsCoreHeader(std::string_view header) { return FieldAt<uint32_t>(header, 0) == kCoreHeaderSize; }
+bool IsCoreHeader(std::string_view header) {
+  return FieldAt<uint32_t>(header, 0) == kCoreHeaderSize;
+}
 
 std::string Header(platform::Size size, int bits, size_t imageBytes) {
   constexpr uint16_t kPlanes = 1;

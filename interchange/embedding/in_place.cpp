@@ -189,7 +189,7 @@ bool CQVObj::OnContentResized() {
   if (!m_fInPlaceActive || wanted == platform::Size{view()->width, view()->height}) return false;
   const Counted<CQVObj> alive = this;
   m_pIInPlaceSite->OnPosRectChange(platform::Rect::at(m_rcPos.topLeft(), wanted));
-  SendOnDataChange();
+  platform::Post({platform::EventKind::Timer, &m_laterDataChange});
   return true;
 }
 

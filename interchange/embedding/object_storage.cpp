@@ -29,11 +29,11 @@ std::string WideBytes(std::string_view ascii) {
 
 // Its size, the fixed fields, the offsets of the two names, and those names.
 std::string ObjectDescriptor(const ObjectRendering& object) {
-  const std::string fields =
-      GuidBytes(kNotebookClass) + LowFirst<uint32_t>(DVASPECT_CONTENT) +
-      LowFirst(object.extent.width) + LowFirst(object.extent.height) +
-      LowFirst(PixelsToHimetric(object.position.x)) +
-      LowFirst(PixelsToHimetric(object.position.y)) + LowFirst(kRecomposeOnResize);
+  const std::string fields = GuidBytes(kNotebookClass) + LowFirst<uint32_t>(DVASPECT_CONTENT) +
+                             LowFirst(object.extent.width) + LowFirst(object.extent.height) +
+                             LowFirst(PixelsToHimetric(object.position.x)) +
+                             LowFirst(PixelsToHimetric(object.position.y)) +
+                             LowFirst(kRecomposeOnResize);
   const std::string type = WideBytes(kFullUserType);
   const std::string source = WideBytes(kShortUserType);
   const uint32_t typeAt = fields.size() + 3 * sizeof(uint32_t);

@@ -7,10 +7,10 @@
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "portable/runtime/error.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/ports/display.h"
 #include "portable/ui/ports/pixmap.h"
 #include "view/notebook_view.h"
-#include "view/refresh.h"
 
 namespace {
 
@@ -36,6 +36,15 @@ const Offer* OfferOf(CLIPFORMAT format) {
   return found == std::end(kOffers) ? nullptr : found;
 }
 
+// Painting leaves new graphs to idle time, but the container keeps this picture for good. Under a
+// dialog, a command is in the middle of its work.
+void PaintWithGraphs(Notebook& notebook, oPixMap& page, const BoxRect& area) {
+  PaintNotebook(notebook, page, area);
+  if (notebook.pendingGraphs.isEmpty() || oDialogIsUp()) return;
+  while (!notebook.pendingGraphs.isEmpty()) notebook.updatePendingGraphs();
+  PaintNotebook(notebook, page, area);
+}
+
 // Thin strokes of smoothed text are light grey, and must not get lost.
 platform::Bitmap InBlackAndWhite(const platform::Bitmap& picture) {
   constexpr int kLightestInk = 3 * 170;
@@ -54,11 +63,7 @@ platform::Bitmap InBlackAndWhite(const platform::Bitmap& picture) {
 
 platform::Size CQVObj::GetContentExtent() {
   if (!view()) return m_sizeContent;
-  const Message error = oCatchError([this] {
-    EnsureNotebookLayout(view()->notebook);
-    const BoxRect& box = Node(view()->notebook->root).box;
-    m_sizeContent = {box.right + box.left, box.bottom + box.top};
-  });
+  const Message error = oCatchError([this] { m_sizeContent = view()->contentExtent(); });
   if (error != Message::None) ClearErrorDetail();
   return m_sizeContent;
 }
@@ -70,7 +75,7 @@ std::optional<platform::Bitmap> CQVObj::CreateABitmap() const {
   const Message error = oCatchError([&] {
     const ScopedHiliteOff withoutSelection;
     oPixMap page(area, gDisplayMetrics.physScale, PixelKind::Bgr24);
-    PaintNotebook(*view()->notebook, page, area);
+    PaintWithGraphs(*view()->notebook, page, area);
     bitmap = InBlackAndWhite(page.bitmap());
   });
   if (error != Message::None) ClearErrorDetail();

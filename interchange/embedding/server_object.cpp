@@ -24,11 +24,10 @@ HRESULT CQVObj::QueryInterface(const GUID& iid, void** answer) {
   const auto offer = [&]<class Interface>(Interface* part) {
     return SameGuid(iid, Interface::kIid) && Succeeded(AnswerWith(part, answer));
   };
-  const bool found =
-      offer(static_cast<IUnknown*>(this)) || offer(&m_oleObject) || offer(&m_dataObject) ||
-      offer(static_cast<IPersist*>(&m_persistStorage)) || offer(&m_persistStorage) ||
-      offer(&m_persistFile) || offer(&m_inPlaceObject) || offer(&m_activeObject) ||
-      offer(&m_externalConnection);
+  const bool found = offer(static_cast<IUnknown*>(this)) || offer(&m_oleObject) ||
+                     offer(&m_dataObject) || offer(static_cast<IPersist*>(&m_persistStorage)) ||
+                     offer(&m_persistStorage) || offer(&m_persistFile) || offer(&m_inPlaceObject) ||
+                     offer(&m_activeObject) || offer(&m_externalConnection);
   return found ? S_OK : NoSuchInterface(answer);
 }
 
@@ -86,6 +85,7 @@ std::string CQVObj::ContainerName() const {
 }
 
 void CQVObj::SendOnDataChange() {
+  const Counted<CQVObj> alive = this;
   m_dataAdviseHolder.SendOnDataChange(m_dataObject);
   if (m_dwRegister)
     GetRunningObjectTable().NoteChangeTime(m_dwRegister, std::chrono::system_clock::now());

@@ -49,7 +49,7 @@ class CQVObj final : public IUnknown {
   HRESULT SendOnSave();
   void RevokeRegistration();
 
-  // Measures anew, in pixels.
+  // Measures anew, in pixels, with a margin on every side.
   platform::Size GetContentExtent();
   // Black and white, of the size last measured.
   std::optional<platform::Bitmap> CreateABitmap() const;
@@ -102,6 +102,8 @@ class CQVObj final : public IUnknown {
   void AssembleMenus();
   void RemoveMenus();
 
+  // The size changes in the middle of a command, when the notebook is not fit to be rendered.
+  platform::Receiver m_laterDataChange{[this](const platform::Event&) { SendOnDataChange(); }};
   int m_cRef = 0;
   void (*const m_pfnDestroyed)();
   oWindow* m_hwndDoc;

@@ -48,12 +48,15 @@ bool ReadObjectFromOleStream(IStream& stream, CQVObj& object) {
 
 HRESULT RenderObjectData(CLIPFORMAT format, STGMEDIUM* medium, const CQVObj& object) {
   const bool needsNotebook = format == cfEmbedSource || format == cfEmbeddedObject;
-  const std::optional<std::string> contents = needsNotebook ? WriteObjectToMemoryBuffer(object) : "";
+  const std::optional<std::string> contents =
+      needsNotebook ? WriteObjectToMemoryBuffer(object) : "";
   if (!contents) return E_FAIL;
   const platform::Rect& place = object.m_rcPos;
   return RenderObjectData(
       format, medium,
-      ObjectRendering{*contents, object.m_scale, place.topLeft(),
+      ObjectRendering{*contents,
+                      object.m_scale,
+                      place.topLeft(),
                       {PixelsToHimetric(place.width()), PixelsToHimetric(place.height())}});
 }
 

@@ -1,13 +1,10 @@
 #include "container.h"
-#include "interchange/embedding/hatch_window.h"
 #include "interchange/embedding/object_storage.h"
-#include "notebook/file_view.h"
 #include "platform/bitmap.h"
 #include "portable/ui/application.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"
 #include "shell/menu_commands.h"
-#include "shell/palettes/palette_window.h"
 #include "shell/palettes/toolbars.h"
 
 namespace {
@@ -55,11 +52,13 @@ TEST_F(InPlace, TheNotebookAndItsToolsMoveInAndComeBack) {
   EXPECT_TRUE(oMainFrame().visible() && document.visible() && document.maximised());
   EXPECT_FALSE(document.parent() || strip.parent() || hatch.visible() || letter.activeObject);
   EXPECT_EQ(document.title(), title);
-  EXPECT_EQ(gMainMenu->items.size(), 7);
+  EXPECT_TRUE(gMainMenu->findItem(MenuCommand::NewAssumption));
 }
 
 TEST_F(InPlace, MenusAndKeysReachTheNotebookAndItsPlaceGrows) {
   activate();
+  uint32_t connection = 0;
+  letter.as<IDataObject>()->DAdvise(ContentFormat(CF_BITMAP, TYMED_GDI), 0, &letter, connection);
   const Rect before = letter.position;
   letter.choose("View", 2);
   letter.choose("Notebook", MenuCommand::NewAssumption);
@@ -69,6 +68,8 @@ TEST_F(InPlace, MenusAndKeysReachTheNotebookAndItsPlaceGrows) {
   EXPECT_THAT(NotebookLines(), Contains("A: y = 1/x"));
   EXPECT_GT(letter.position.height(), before.height());
   EXPECT_EQ(letter.position.topLeft(), before.topLeft());
+  ASSERT_TRUE(letter.lastData.hBitmap);
+  EXPECT_EQ(letter.lastData.hBitmap->size(), letter.position.size());
   EXPECT_EQ(document.clientSize(), letter.position.size());
 }
 

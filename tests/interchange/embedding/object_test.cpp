@@ -3,11 +3,9 @@
 #include "interchange/embedding/bitmap_to_dib.h"
 #include "interchange/embedding/object_storage.h"
 #include "interchange/embedding/server.h"
-#include "notebook/notebook.h"
-#include "platform/canvas.h"
+#include "notebook/file_view.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
-#include "view/refresh.h"
 
 namespace {
 
@@ -15,9 +13,11 @@ using platform::Answer;
 using platform::Size;
 using testing::HasSubstr;
 
-void SetRootBox(const BoxRect& box) {
-  EnsureNotebookLayout(gCurrentNotebook);
-  Node(gCurrentNotebook->root).box = box;
+void PretendContentSize(Size wanted) {
+  const Size real = gCurrentFileView->contentExtent();
+  BoxRect& box = Node(gCurrentNotebook->root).box;
+  box.right += wanted.width - real.width;
+  box.bottom += wanted.height - real.height;
 }
 
 TEST_F(Embedding, TheProgramStaysHiddenAndEndsWithItsLastObject) {
@@ -123,7 +123,8 @@ TEST_F(Embedding, SinksAndTheTableOfRunningObjectsHearOfChanges) {
   EXPECT_EQ(data->EnumDAdvise(list), S_OK);
   EXPECT_FALSE(list);
   uint32_t once = 0, always = 0;
-  data->DAdvise(ContentFormat(CF_DIB), ADVF_PRIMEFIRST | ADVF_ONLYONCE | ADVF_NODATA, &letter, once);
+  data->DAdvise(ContentFormat(CF_DIB), ADVF_PRIMEFIRST | ADVF_ONLYONCE | ADVF_NODATA, &letter,
+                once);
   EXPECT_EQ(letter.lastData.tymed, TYMED_NULL);
   data->DAdvise(ContentFormat(cfExpression), 0, &letter, always);
   data->EnumDAdvise(list);
@@ -154,7 +155,7 @@ TEST_F(Embedding, SinksAndTheTableOfRunningObjectsHearOfChanges) {
 }
 
 TEST_F(Embedding, ANewExtentScalesTheContent) {
-  SetRootBox({10, 10, 410, 210});
+  PretendContentSize({420, 220});
   Size extent;
   EXPECT_EQ(letter.object->GetExtent(DVASPECT_ICON, extent), E_FAIL);
   EXPECT_EQ(letter.object->SetExtent(DVASPECT_ICON, extent), E_FAIL);
@@ -208,20 +209,28 @@ TEST_F(Embedding, FormatsAreAnnouncedExactlyAndServedGenerously) {
   EXPECT_EQ(canonical, ContentFormat(CF_DIB));
 }
 
-TEST_F(Embedding, ThePicturesShowTheNotebookWithoutItsSelection) {
-  const auto render = [this](CLIPFORMAT format, uint32_t tymed) {
+TEST_F(Embedding, ThePicturesShowTheWholeNotebookWithoutItsSelection) {
+  constexpr int kGraphCurve = 7425;
+  const auto render = [](Container& container, CLIPFORMAT format, uint32_t tymed) {
     Size extent;
     STGMEDIUM medium;
-    letter.object->GetExtent(DVASPECT_CONTENT, extent);
-    EXPECT_EQ(letter.as<IDataObject>()->GetData(ContentFormat(format, tymed), medium), S_OK);
+    container.object->GetExtent(DVASPECT_CONTENT, extent);
+    EXPECT_EQ(container.as<IDataObject>()->GetData(ContentFormat(format, tymed), medium), S_OK);
     return medium;
   };
   write("y=x^2");
-  const platform::Bitmap picture = *render(CF_BITMAP, TYMED_GDI).hBitmap;
   program.select(int(ShownStatements().size()));
-  EXPECT_TRUE(*render(CF_BITMAP, TYMED_GDI).hBitmap == picture);
+  program.menu(kGraphCurve);
+  program.idle();
+  const platform::Bitmap picture = *render(letter, CF_BITMAP, TYMED_GDI).hBitmap;
   EXPECT_FALSE(picture == platform::Bitmap(picture.size(), platform::Bitmap::Kind::Mono));
-  EXPECT_EQ(*render(CF_DIB, TYMED_HGLOBAL).hGlobal, BitmapToDib(picture, 8));
+  EXPECT_EQ(*render(letter, CF_DIB, TYMED_HGLOBAL).hGlobal, BitmapToDib(picture, 8));
+
+  // Just loaded, it has no selection and has had no time for its graph; nor is it the current one.
+  letter.SaveObject();
+  const auto loaded = load(*letter.storage);
+  const Container another;
+  EXPECT_TRUE(*render(*loaded, CF_BITMAP, TYMED_GDI).hBitmap == picture);
 }
 
 TEST(BitmapToDib, RowsRunFromTheBottomAndIndexTheTable) {

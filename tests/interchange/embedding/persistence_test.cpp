@@ -2,7 +2,6 @@
 
 #include "container.h"
 #include "interchange/embedding/object_storage.h"
-#include "notebook/files.h"
 #include "portable/runtime/files.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
@@ -189,13 +188,15 @@ TEST_F(Embedding, ADamagedObjectLoadsOrLeavesEverythingAsItWas) {
   };
   for (size_t at = 0; at < sound.size(); ++at) {
     SCOPED_TRACE(at);
-    const bool onlyBlanksLost = sound.find_first_not_of(std::string(" \r\n\0", 4), at) == sound.npos;
+    const bool onlyBlanksLost =
+        sound.find_first_not_of(std::string(" \r\n\0", 4), at) == sound.npos;
     EXPECT_EQ(loads(sound.substr(0, at)), onlyBlanksLost);
     std::string changed = sound;
     changed[at] ^= char(1 << at % 8);
     loads(changed);
   }
-  EXPECT_THAT(program.takeMessages(), testing::IsEmpty());
+  // A changed version number brings a warning; the failures are the container's to report.
+  EXPECT_THAT(program.takeMessages(), testing::Each(int(Message::NotebookTooOld)));
 }
 
 TEST_F(Embedding, TheNotebookIsSavedToAFileAndAFileIsOpened) {
