@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cfloat>
 #include <cmath>
 
 #include "engine/names/term_class.h"
@@ -21,6 +22,12 @@ bool SumLosesUnits(double a, double b) {
   const double sum = a + b;
   return std::abs(sum) >= kFirstInexactWhole && std::isfinite(sum) &&
          (IsExactWhole(a) || IsExactWhole(b)) && (sum - a != b || sum - b != a);
+}
+
+// 0.1 + 0.2 - 0.3 is 0: what is left of it lies beyond the digits of a decimal.
+double SumOfDecimals(double a, double b) {
+  const bool isNoise = b != std::floor(b) && std::abs(a + b) <= 2 * DBL_EPSILON * std::abs(b);
+  return isNoise ? 0 : a + b;
 }
 
 // Zeros at the end go into the exponent, and are not lost.
@@ -44,7 +51,7 @@ std::optional<Coefficient> Coefficient::of(Term term) {
 
 bool Coefficient::add(const Coefficient& other, int sign) {
   if (SumLosesUnits(value(), sign * other.value())) return false;
-  const double approximate = value() + sign * other.value();
+  const double approximate = SumOfDecimals(value(), sign * other.value());
   exact_ = exact_ && other.exact_
                ? (sign > 0 ? AddFractions : SubtractFractions)(*exact_, *other.exact_)
                : std::nullopt;

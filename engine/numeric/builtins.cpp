@@ -129,7 +129,7 @@ void PushRandom(Pair pair) {
 }
 
 // False for a function of one number.
-[[gnu::noinline]] bool EvalCallOnList(Term application, Predefined function) {
+bool EvalCallOnList(Term application, Predefined function) {
   Term argument = Child(application, 1);
   switch (function) {
     using enum Predefined;
@@ -156,20 +156,6 @@ void PushRandom(Pair pair) {
 }
 
 // ---- Functions of one number
-
-bool IsElementary(Predefined function) { return function >= Predefined::Sin; }
-
-[[gnu::noinline]] Operand ApplyToAnyValue(Predefined function, Operand argument) {
-  PushOperand(argument);
-  if (TopValueType() == ValueType::Complex) {
-    PushComplex(ComplexBuiltinByCode(function, PopComplex()));
-  } else {
-    const double x = PopReal();
-    const double y = RealBuiltinByCode(function, x);
-    std::isnan(y) ? PushComplex(ComplexBuiltinByCode(function, x)) : PushReal(y);
-  }
-  return LiftTopValue();
-}
 
 // log_b(x) = ln x / ln b
 void EvalLogarithmToBase(Term argument, Term base) {
@@ -216,11 +202,21 @@ void PushConstantByCode(Predefined constant) {
   }
 }
 
+Operand ApplyBuiltin(Predefined function, Operand argument) {
+  PushOperand(argument);
+  if (TopValueType() == ValueType::Complex) {
+    PushComplex(ComplexBuiltinByCode(function, PopComplex()));
+  } else {
+    const double x = PopReal();
+    const double y = RealBuiltinByCode(function, x);
+    std::isnan(y) ? PushComplex(ComplexBuiltinByCode(function, x)) : PushReal(y);
+  }
+  return LiftTopValue();
+}
+
 Operand EvalBuiltinCall(Term application, Predefined function) {
-  if (!IsElementary(function) && EvalCallOnList(application, function)) return LiftTopValue();
-  const Operand x = EvaluateOperand(Child(application, 1));
-  const double y = x.isStacked() ? gQuietNaN : RealBuiltinByCode(function, x.number);
-  return std::isnan(y) ? ApplyToAnyValue(function, x) : Operand::real(y);
+  if (EvalCallOnList(application, function)) return LiftTopValue();
+  return ApplyBuiltin(function, EvaluateOperand(Child(application, 1)));
 }
 
 bool EvalSubscriptedBuiltinCall(Term application) {

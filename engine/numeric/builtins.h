@@ -8,7 +8,9 @@
 // Raises for a name that is no constant. The edges of a graph are NaN outside one.
 void PushConstantByCode(Predefined constant);
 
-// Evaluates the argument and gives the function's value, a complex one where there is no real one.
+// The value of a function of one number, a complex one where there is no real one.
+Operand ApplyBuiltin(Predefined function, Operand argument);
+// Evaluates the argument and applies any predefined function to it.
 Operand EvalBuiltinCall(Term application, Predefined function);
 // Pushes the same for a logarithm with a base and a Bessel function with an order; false for the
 // rest.

@@ -126,7 +126,7 @@ bool EvalPowerOfFunctionCall(Term power, Term application) {
   return true;
 }
 
-[[gnu::noinline]] void EvalCallOfOtherFunction(Term function, Term application) {
+void EvalCallOfOtherFunction(Term function, Term application) {
   if (Is(function, Kind::Subscript) && EvalSubscriptedBuiltinCall(application)) return;
   if (Is(function, Kind::Power) && EvalPowerOfFunctionCall(function, application)) return;
   if (gEvalMode == EvalMode::Names && IsVariableTerm(function))
@@ -184,8 +184,7 @@ void EvalSubscript(Term subscripted) {
 
 Operand EvalFunctionApplication(Term application) {
   Term function = Child(application, 0);
-  if (!Is(function, Kind::DeclaredName)) [[unlikely]]
-    if (Term name = BaseName(function); Is(name, Kind::Name)) BindNameToDeclaration(name);
+  if (Term name = BaseName(function); Is(name, Kind::Name)) BindNameToDeclaration(name);
   if (const Predefined code = PredefinedNumberOfTerm(function); code != Predefined::None)
     return EvalBuiltinCall(application, code);
   EvalCallOfOtherFunction(function, application);

@@ -7,6 +7,7 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/builtins.h"
+#include "engine/numeric/elementary.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
@@ -88,6 +89,15 @@ inline bool MayBeOperator(Term factor) {
 
 Operand EvalProduct(Term product) {
   return ChildCount(product) == 0 ? Operand::result(true, 1) : ProductFrom(product, 0);
+}
+
+// Most calls are of an elementary function, with a real argument and a real value.
+Operand EvalApplication(Term application) {
+  const Predefined function = PredefinedNumberOfTerm(Child(application, 0));
+  if (function < Predefined::Sin) return EvalFunctionApplication(application);
+  const Operand x = Evaluate(Child(application, 1));
+  const double y = x.isStacked() ? gQuietNaN : RealBuiltinByCode(function, x.number);
+  return std::isnan(y) ? ApplyBuiltin(function, x) : Operand::real(y);
 }
 
 // The n-th root of x is x^(1/n).
@@ -181,7 +191,7 @@ constexpr auto kEvalKindTable =
         .with(Kind::DotProduct, EvalBinary<Stacked<DotProductTopValues>>)
         .with(Kind::Factorial, EvalUnary<FactorialTopValue>)
         .with(Kind::Matrix, Lifted<EvaluateMatrix>)
-        .with(Kind::Application, EvalFunctionApplication)
+        .with(Kind::Application, EvalApplication)
         .with(Kind::Subscript, Lifted<EvalSubscript>)
         .with(Kind::EvaluateAt, Lifted<EvalEvaluateAt>)
         .with(Kind::Conditional, Lifted<EvalConditional>)

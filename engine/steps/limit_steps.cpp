@@ -1,4 +1,5 @@
 // The macro steps that work on limits.
+#include <algorithm>
 #include <cmath>
 
 #include "engine/algebra/formula.h"
@@ -33,6 +34,16 @@ OwnedTerm AtApproachedValue(Term f, Term limit) {
   Term x = VariableOf(limit), value = Child(limit, 1);
   if (!FindOperatorOver(x, f) && !BindsNameOf(f, value)) return Substituted(f, x, value);
   return Binary(Kind::EvaluateAt, Copy(f), Binary(Kind::Equal, Copy(x), Copy(value)));
+}
+
+// (1 + 1/x)^x comes to 1 at infinity, and 1/x to plus infinity at 0 even from below.
+bool MissesLimit(Term substituted, Term limit) {
+  constexpr double kLargestError = 1e-3;
+  const auto value = ConstantValueOf(substituted);
+  const auto sought = value ? Attempt([&] { return EvaluateToComplex(limit); }) : std::nullopt;
+  if (!sought || HasNaN(*value) || HasNaN(*sought) || *value == *sought) return false;
+  const double size = std::min(ComplexMagnitude(*value), ComplexMagnitude(*sought));
+  return !std::isfinite(size) || ComplexMagnitude(*value - *sought) > kLargestError * (1 + size);
 }
 
 enum class Size { Zero, Ordinary, Infinite, Undefined };
@@ -97,9 +108,12 @@ OwnedTerm Slope(OwnedTerm f, Term x) {
 // lim f(x) -> f(a)
 Term LimitSubstituteStep(Term part) {
   OwnedTerm limit(part);
-  if (Is(limit, Kind::Limit)) return AtApproachedValue(ExpressionOf(limit), limit).release();
-  ReportErrorAtTerm(Message::MacroNeedsLimit, limit);
-  return limit.release();
+  if (!Is(limit, Kind::Limit)) {
+    ReportErrorAtTerm(Message::MacroNeedsLimit, limit);
+    return limit.release();
+  }
+  OwnedTerm substituted = AtApproachedValue(ExpressionOf(limit), limit);
+  return MissesLimit(substituted, limit) ? limit.release() : substituted.release();
 }
 
 // lim f/g -> lim f'/g'    for 0/0 and infinity/infinity

@@ -184,6 +184,8 @@ OwnedTerm TaylorSeriesTerms(OwnedTerm f, const TaylorParameters& p) {
     OwnedTerm coefficient = SeriesCoefficient(derivative, p);
     if (!coefficient) {
       ReportErrorAtTerm(Message::TaylorCutShort, f);
+      // Without a slope there is no series: sqrt(x) = 0 would stay in the notebook.
+      if (i == 1) return f;
       break;
     }
     series.push_back(std::move(coefficient) * Pow(Copy(x) - Calculated(Copy(p.point)), Int(i)));
