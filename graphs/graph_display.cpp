@@ -84,6 +84,10 @@ void DrawGraphAlert(Message id) {
   if (gErrorDisplayHook) gErrorDisplayHook(*gDrawPort, inner);
 }
 
+bool IsTooLargeForPicture(const BoxRect& frame) {
+  return !TryNewScreenPixMap({0, 0, std::max(frame.width(), frame.height()), 1});
+}
+
 void DrawPlots(Term graph) {
   const ScopedSet computing(gComputingStatement, graph);
   EnsureVarTable(graph);
@@ -194,6 +198,8 @@ void DrawGraphPicture(Term graph) {
     const NotebookPrefs& prefs = notebook->prefs;
     if (hasPicture)
       InviteToAnimate(graph);
+    else if (IsTooLargeForPicture(gGraphView.frame))
+      DrawGraphAlert(Message::OutOfMemory);
     else if ((prefs.alwaysRedraw && prefs.rippleChangesImmediately) ||
              HasGraphBit(graph, GraphBit::RedrawRequested))
       QueueGraphRedraw(graph, *notebook);

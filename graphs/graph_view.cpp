@@ -83,6 +83,7 @@ void SetScales3D(GraphView& v) {
     for (ViewAxis* axis : {&v.x, &v.y, &v.z}) axis->scale = std::copysign(2 / meanSpan, axis->span);
   }
   for (int i = 0; const float entry : ViewMatrixOf(v.graph)) v.rotation[i / 3][i % 3] = entry, ++i;
+  std::ranges::transform(v.rotation.back(), v.depthRow.begin(), DoubleToFixed);
   v.depthAxis = DepthAxisOf(v.graph);
 
   const int distance = kEyeDistances[ChoiceOf(v.graph, GraphButton::Perspective)];
@@ -97,17 +98,6 @@ Vector3 EvaluateToWorld(Term expression) {
   if (gGraphView.is3D) return EvaluateToPoint3(expression);
   const auto [x, y] = EvaluateToPoint2(expression);
   return {x, y, 0};
-}
-
-EyePoint WorldToEye(const Vector3& world) {
-  const GraphView& v = gGraphView;
-  return ToEye(v.x.normalised(world[0]), v.y.normalised(world[1]), v.z.normalised(world[2]));
-}
-
-int DepthOf(const EyePoint& point) {
-  constexpr double kFarthest = 1e5;
-  if (std::isnan(point.w)) return 0;
-  return static_cast<int>(std::clamp(point.w, -kFarthest, kFarthest) * kFixedOne);
 }
 
 // How bright a cell is in a lamp's light, in 64ths.
@@ -247,16 +237,29 @@ std::optional<ScreenPoint> ProjectDoubleToScreen(double x, double y, double z) {
 }
 
 std::optional<ScreenPoint> ProjectWorldToScreen(double x, double y, double z) {
-  return ProjectEyePoint(WorldToEye({x, y, z}));
+  const GraphView& v = gGraphView;
+  return ProjectDoubleToScreen(v.x.normalised(x), v.y.normalised(y), v.z.normalised(z));
 }
 
 std::optional<ScreenPoint> EvaluateToScreen(Term expression) {
-  return ProjectEyePoint(WorldToEye(EvaluateToWorld(expression)));
+  const auto [x, y, z] = EvaluateToWorld(expression);
+  return ProjectWorldToScreen(x, y, z);
 }
 
-int PointDepth(const PlotPoint& point) { return DepthOf(ToEye(point)); }
+int PointDepth(const PlotPoint& point) {
+  if (!gGraphView.is3D || !point.isDefined()) return 0;
+  const auto [x, y, z] = gGraphView.depthRow;
+  return FixedMul(x, point.x) + FixedMul(y, point.y) + FixedMul(z, point.z);
+}
 
-int EvaluatePointDepth(Term expression) { return DepthOf(WorldToEye(EvaluateToWorld(expression))); }
+int EvaluatePointDepth(Term expression) {
+  constexpr double kFarthest = 1e5;
+  const GraphView& v = gGraphView;
+  const auto [x, y, z] = EvaluateToWorld(expression);
+  const double depth = ToEye(v.x.normalised(x), v.y.normalised(y), v.z.normalised(z)).w;
+  if (std::isnan(depth)) return 0;
+  return static_cast<int>(std::clamp(depth, -kFarthest, kFarthest) * kFixedOne);
+}
 
 void ShadeQuadColour(PortColor& colour, Lighting lighting, std::span<const EyePoint, 4> corners) {
   if (!gGraphView.is3D || lighting < Lighting::Illuminated) return;

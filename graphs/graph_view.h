@@ -42,6 +42,7 @@ struct GraphView {
 
   // 3-D
   Rotation rotation{};
+  std::array<Fixed, 3> depthRow{};  // its last row
   int depthAxis = 0;    // that points most into the screen: 0 x, 2 y, 4 z, and 1 more if negative
   double distance = 0;  // of the eye; 0 for no perspective
   int zoom = 0;

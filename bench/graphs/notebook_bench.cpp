@@ -1,4 +1,5 @@
-// What a person waits for in a notebook of a hundred graphs, each with a formula of its own.
+// What a person waits for in a notebook of a hundred graphs, each with a formula of its own, and
+// while dragging one graph.
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
@@ -6,11 +7,14 @@
 #include "engine/terms/options.h"
 #include "engine/terms/term_text.h"
 #include "graphs/graph_display.h"
+#include "graphs/handling/gesture.h"
 #include "graphs/making/graph_command.h"
 #include "graphs/making/plot_terms.h"
+#include "notebook/file_view.h"
 #include "notebook/files.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 
@@ -86,5 +90,37 @@ void KeyAmongHundredGraphs(benchmark::State& state) {
   if (!program.takeMessages().empty()) state.SkipWithError("a message was shown");
 }
 BENCHMARK(KeyAmongHundredGraphs)->Unit(benchmark::kMillisecond);
+
+// One move of the mouse, with its press and release, until the window shows the new picture.
+void DragStep(benchmark::State& state, const char* formula, GraphType type) {
+  constexpr int kVariablesDialog = 4144;
+  setenv("QT_QPA_PLATFORM", "offscreen", true);
+  Program program;
+  program.type(formula);
+  program.select(2);
+  if (type != GraphType::Linear) program.driver.answerDialog(kVariablesDialog, kOkButton);
+  const Term graph = GraphSelectedExpressions(GraphMode::NewGraph, type);
+  program.select(1);
+  program.idle();
+  const BoxRect frame = PlaceGraphFrame(graph);
+  const platform::Point start = gCurrentFileView->toDevice(frame.left + 150, frame.top + 150);
+  platform::Window& window = *gCurrentFileView->nativeWindow();
+  int dx = 20;
+  const auto step = [&] {
+    program.driver.drag(window, {start, start + platform::Point{dx = -dx, 0}});
+    program.driver.runUntilIdle();
+  };
+  step();
+  for (auto _ : state) step();
+  const platform::Bitmap before = window.pixels();
+  step();
+  if (window.pixels() == before) state.SkipWithError("the picture does not move");
+}
+BENCHMARK_CAPTURE(DragStep, scroll_curve, "y=x*sin(5*x)", GraphType::Linear)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DragStep, scroll_contours, "z=sin(x)*cos(y)", GraphType::Contour)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DragStep, rotate_surface, "z=sin(x)*cos(y)", GraphType::Illuminated)
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "graphs/graph_strings.h"
 #include "graphs/graph_view.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/ports/native_port.h"
 #include "view/layout/metrics.h"
 
 namespace {
@@ -96,6 +97,11 @@ GraphControl GraphControlAt(BoxPoint point) {
        {Knife, Zoom, Resolution, Details, Size, Strip, Orientation, Icon})
     if (BoxRectContainsPoint(GraphControlBox(control), point)) return control;
   return Picture;
+}
+
+void InvertActiveGraphButtons(Term graph, oNativePort& view) {
+  if (HasGraphBit(graph, GraphBit::KnifeMode)) view.invertBoxDc(GraphControlBox(Knife));
+  if (HasGraphBit(graph, GraphBit::ShowDetails)) view.invertBoxDc(GraphControlBox(Details));
 }
 
 void DescribeGraphPartAt(Term graph, BoxPoint point, PointDescription& description) {

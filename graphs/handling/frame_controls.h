@@ -6,6 +6,7 @@
 #include "portable/ui/cursor.h"
 
 class oGraphPort;
+class oNativePort;
 
 // The first four are the buttons, from the top. Where two overlap, the earlier one is hit.
 enum class GraphControl {
@@ -31,6 +32,8 @@ GraphControl GraphControlAt(BoxPoint point);
 void DrawGraphButtons(Term graph);
 // The face of the knife, the rocket or the details button as a picture of its own.
 void DrawGraphTool(GraphControl tool, oGraphPort& port);
+// Marks the buttons that are on, for faces that do not show it themselves. Ours do.
+void InvertActiveGraphButtons(Term graph, oNativePort& view);
 
 // The point and the answer's box are relative to the statement.
 void DescribeGraphPartAt(Term graph, BoxPoint point, PointDescription& description);

@@ -1,6 +1,7 @@
 #include "graphs/making/graph_command.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "engine/names/names.h"
@@ -140,6 +141,12 @@ void GraphSelectedPair() {
   const ScopedHiliteOff hiliteOff;
   if (const Term first = FirstSelectedTerm()) RemoveFromSelection(first);
   GraphSelectedExpressions(GraphMode::AddLine);
+}
+
+int ClampToInt(double x, int low, int high) {
+  constexpr double kLargest = 32760;
+  const int whole = std::isnan(x) ? 0 : static_cast<int>(std::clamp(x, -kLargest, kLargest));
+  return whole > high ? high : std::max(whole, low);
 }
 
 Term InsertGraphUnder(OwnedTerm graph, Term anchor) {

@@ -12,6 +12,9 @@ Term AddSelectionToGraph(Term graph, GraphMode mode);
 Term GraphVariableAgainst(Term dependent, Term independent, Term anchor);
 // Two selected equations as two curves of one new graph. No menu item offers it so far.
 void GraphSelectedPair();
+// The whole part of a number, kept within the limits and within what 16 bits hold; the upper limit
+// is looked at first. Nothing needs it so far.
+int ClampToInt(double x, int low, int high);
 
 // Indented under the anchor's statement; without an anchor, at the end of the notebook.
 Term InsertGraphUnder(OwnedTerm graph, Term anchor);

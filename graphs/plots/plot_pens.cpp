@@ -25,8 +25,8 @@ BoxRect DataArea() {
 }
 
 SmoothPen CurvePen(const PortColor& colour, CurveStyle style) {
-  // Half a point, which would be too faint where a unit is as coarse as a screen's pixel.
-  const double normal = gLineWeight == 1 ? PointsOnPort(1) : gHalfLineWeight;
+  // Where a unit is as coarse as a screen's pixel, a line needs more width to look as black.
+  const double normal = PointsOnPort(gLineWeight == 1 ? 1 : 0.75);
   switch (style) {
     case CurveStyle::Heavy:
     case CurveStyle::PointsOnly: return {colour, 2 * normal};

@@ -49,33 +49,14 @@ std::string LineAround(const std::string& text, std::size_t place) {
   return text.substr(start, text.find('\n', place) - start);
 }
 
-// In the window. Their pictures are background work, which may or may not have been done.
-std::vector<BoxRect> GraphFrames(Notebook& notebook) {
-  std::vector<BoxRect> frames;
-  ForEachStatement(notebook.root, [&](Term graph) {
-    const std::optional<BoxRect> box = IsGraphTerm(graph) ? PlacedBox(graph) : std::nullopt;
-    if (!box) return;
-    const platform::Point corner = notebook.views.front()->toDevice(box->left, box->top);
-    frames.push_back({corner.x, corner.y, corner.x + PointsAsUnits(GraphFrame(graph).right),
-                      corner.y + PointsAsUnits(GraphFrame(graph).bottom)});
-  });
-  return frames;
-}
-
 // Where a clip cuts a smooth outline, its grey may be rounded the other way.
-bool LookAlike(const platform::Bitmap& a, const platform::Bitmap& b,
-               const std::vector<BoxRect>& ignored) {
+bool LookAlike(const platform::Bitmap& a, const platform::Bitmap& b) {
   constexpr int kRounding = 8;
   if (a == b) return true;
-  const auto counts = [&](BoxPoint at) {
-    return std::ranges::none_of(ignored,
-                                [&](const BoxRect& box) { return BoxRectContainsPoint(box, at); });
-  };
   for (int y = 0; y < a.size().height; ++y)
     for (int x = 0; x < a.size().width; ++x)
       for (const auto part : {platform::RedOf, platform::GreenOf, platform::BlueOf})
-        if (std::abs(part(a.pixel({x, y})) - part(b.pixel({x, y}))) > kRounding && counts({x, y}))
-          return false;
+        if (std::abs(part(a.pixel({x, y})) - part(b.pixel({x, y}))) > kRounding) return false;
   return a.size() == b.size();
 }
 
@@ -123,7 +104,7 @@ void CheckScreen(Notebook& notebook) {
   const platform::Bitmap shown = window.pixels();
   RelayoutNotebook(&notebook);
   window.updateNow();
-  if (LookAlike(shown, window.pixels(), GraphFrames(notebook))) return;
+  if (LookAlike(shown, window.pixels())) return;
   shown.savePng("screen-shown.png");
   window.pixels().savePng("screen-anew.png");
   throw std::runtime_error("screen-shown.png differs from screen-anew.png");

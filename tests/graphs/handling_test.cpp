@@ -12,15 +12,17 @@
 #include "graphs/handling/graph_rotation.h"
 #include "notebook/file_view.h"
 #include "notebook/plot_settings.h"
+#include "platform/window.h"
 #include "portable/runtime/scoped.h"
 #include "shell/menu_commands.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
+#include "view/refresh.h"
 
 namespace {
 
 constexpr int kCurve = 7425, kSurface = 7681, kComplex = 7690;
-constexpr int kStart = 7173, kStop = 7174;
+constexpr int kStart = 7173, kStop = 7174, kSaveAnimation = 8193;
 
 class Handling : public testing::Test {
  protected:
@@ -66,6 +68,15 @@ class Handling : public testing::Test {
     using enum AnimationSetting;
     return TermText(AnimationTerm(graph(), Range)) + " ; " +
            TermText(AnimationTerm(graph(), Step)) + " ; " + TermText(AnimationTerm(graph(), Count));
+  }
+
+  // What the window shows at these shares of the frame's width and height.
+  platform::Rgb pixelAt(double across, double down) {
+    return pixelOf(PlaceGraphFrame(graph()), across, down);
+  }
+  static platform::Rgb pixelOf(const BoxRect& box, double across, double down) {
+    return gCurrentFileView->nativeWindow()->pixels().pixel(gCurrentFileView->toDevice(
+        box.left + int(across * box.width()), box.top + int(down * box.height())));
   }
 
   std::string value() { return TermText(FindAnimationValueEquation(graph())).substr(0, 8); }
@@ -191,6 +202,94 @@ TEST_F(Handling, BadSettingsDoNotStart) {
   program.menu(kStart);
   EXPECT_EQ(program.takeMessages(), std::vector{792});
   EXPECT_FALSE(IsAnimationRunning(graph()));
+}
+
+TEST_F(Handling, AnErrorInAFrameEndsThePlaybackAndLaterEditsAreDrawn) {
+  animate();
+  retype(AnimationSetting::Step, "1");
+  program.select(3, {1});
+  program.type("2:a");
+  std::vector<Message> alerts;
+  const ScopedSet listening(gGraphAlertListener, [&](Message id) { alerts.push_back(id); });
+  program.menu(kSaveAnimation);
+  EXPECT_TRUE(IsAnimationRunning(graph()));
+  for (int frame = 0; frame < 6; ++frame) wait(170);
+  EXPECT_EQ(alerts, std::vector{Message::BoundsTooClose});
+  EXPECT_FALSE(IsAnimationRunning(graph()));
+  EXPECT_EQ(value(), "a = 2");
+  program.select(3, {1, 1});
+  program.type("9");
+  program.idle();
+  EXPECT_TRUE(HasGraphPicture(graph()));
+  EXPECT_EQ(alerts.size(), 1u);
+}
+
+TEST_F(Handling, MoreFramesThanFitAreToldAndStillPlayed) {
+  animate();
+  retype(AnimationSetting::Count, "1000");
+  program.menu(kSaveAnimation);
+  EXPECT_EQ(program.takeMessages(), std::vector{798});
+  wait(170);
+  EXPECT_EQ(value(), "a = 0.00");
+  EXPECT_TRUE(IsAnimationRunning(graph()));
+}
+
+TEST_F(Handling, WhoKeepsMissingTheSurfaceWithTheKnifeIsTold) {
+  make("z=x*y", kSurface, 4144);
+  const auto cutAt = [&](int dy) {
+    SetGraphBit(graph(), GraphBit::KnifeMode);
+    const BoxRect frame = PlaceGraphFrame(graph());
+    program.driver.click(
+        *gCurrentFileView->nativeWindow(),
+        gCurrentFileView->toDevice((frame.left + frame.right) / 2, frame.top + dy));
+    program.driver.runUntilIdle();
+  };
+  cutAt(200);
+  for (int miss = 1; miss <= 32; ++miss) {
+    cutAt(10);
+    EXPECT_EQ(program.takeMessages(), miss == 31 ? std::vector{796} : std::vector<int>{}) << miss;
+  }
+}
+
+TEST_F(Handling, ASlowCurveShowsItsProgressUntilEscapeEndsIt) {
+  constexpr platform::Rgb kDone = 0x404040, kToDo = 0xFFB4B4;
+  constexpr double kBar = 0.76;
+  make("y=sin(x)", kCurve);
+  const BoxRect frame = PlaceGraphFrame(graph());
+  Message alert = Message::None;
+  const ScopedSet listening(gGraphAlertListener, [&](Message id) { alert = id; });
+  const ScopedSet slow(gTickSource, [] { return now += 20; });
+  const ScopedSet escape(gPollCalls.takeEscape, [&] {
+    const bool isUnderWay =
+        pixelOf(frame, 0.2, kBar) == kDone && pixelOf(frame, 0.8, kBar) == kToDo;
+    return isUnderWay ? WaitingKey::Escape : WaitingKey::None;
+  });
+  UpdateGraph(graph());
+  RedrawGraph(graph());
+  program.idle();
+  EXPECT_EQ(alert, Message::UserBreak);
+  EXPECT_NE(pixelAt(0.8, kBar), kToDo);
+}
+
+TEST_F(Handling, AFrameTooLargeForAPictureSaysSo) {
+  make("y=x", kCurve);
+  program.select(1);
+  GraphFrame(graph()).right = 9000;
+  RelayoutTerm(graph());
+  program.driver.runUntilIdle();
+  program.idle();
+  ASSERT_FALSE(HasGraphPicture(graph()));
+  EXPECT_EQ(pixelAt(0.02, 0.04), platform::MakeRgb(207, 0, 32)) << "the border of the alert";
+}
+
+TEST_F(Handling, OnlyButtonsThatAreOnAreInverted) {
+  make("y=x", kCurve);
+  program.select(1);
+  SetGraphBit(graph(), GraphBit::KnifeMode);
+  PlaceGraphFrame(graph());
+  InvertActiveGraphButtons(graph(), *gCurrentFileView);
+  EXPECT_NE(pixelOf(GraphControlBox(GraphControl::Knife), 0, 0), platform::kWhite);
+  EXPECT_EQ(pixelOf(GraphControlBox(GraphControl::Details), 0, 0), platform::kWhite);
 }
 
 TEST_F(Handling, StoppingRemovesOnlyTheValueOfTheVariable) {

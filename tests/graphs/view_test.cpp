@@ -5,6 +5,7 @@
 #include "engine/terms/owned.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_view.h"
+#include "graphs/making/graph_command.h"
 #include "notebook/plot_settings.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
@@ -48,6 +49,7 @@ TEST_F(GraphViewTest, PointsLandInThePlotArea) {
   EXPECT_EQ(gGraphView.view, (BoxRect{21, 21, 188, 188}));
   EXPECT_EQ(PixelOf(1, 1, 1), (BoxPoint{192, 36}));
   EXPECT_EQ(PixelOf(-1, -1, -1), (BoxPoint{13, 177}));
+  EXPECT_NEAR(PointDepth({.x = kFixedOne, .y = kFixedOne, .z = kFixedOne}), 1566, 1);
 
   SetGraphButtonValue(graph_, GraphButton::Perspective, 1);
   SetUpGraphProjection(graph_);
@@ -82,6 +84,13 @@ TEST_F(GraphViewTest, BadRangesAreNamed) {
   EXPECT_EQ(errorOf(Range(5, 5)), Message::BoundsTooClose);
   EXPECT_NEAR(gGraphView.x.low, 4, 1e-9);
   EXPECT_NEAR(gGraphView.x.high(), 6, 1e-9);
+}
+
+TEST(ClampToInt, TruncatesAndLimits) {
+  EXPECT_EQ(ClampToInt(-2.9, -5, 5), -2);
+  EXPECT_EQ(ClampToInt(1e30, 0, 100000), 32760);
+  EXPECT_EQ(ClampToInt(-9, -5, 5), -5);
+  EXPECT_EQ(ClampToInt(3, 9, 1), 1);
 }
 
 TEST_F(GraphViewTest, CellsAreShadedByTheirSlope) {

@@ -10,6 +10,7 @@
 
 #include "notebook/notebook.h"
 #include "portable/runtime/files.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog.h"
@@ -192,6 +193,13 @@ TEST_F(Help, TheKeyThatEndsTheSplashReachesTheNotebook) {
   while (const auto event = platform::TakeEvent()) DispatchPastSplash(*event);
   EXPECT_FALSE(SplashIsUp());
   EXPECT_THAT(NotebookLines(), ElementsAre("Q: Declarations", "A: x"));
+}
+
+TEST_F(Help, TheSplashGoesWhenTheProgramGetsBusy) {
+  gShowSplash = true;
+  ShowSplash();
+  gPollCalls.showBusyCursor();
+  EXPECT_FALSE(SplashIsUp());
 }
 
 TEST_F(Help, ThePictureResolutionIsWrittenBackOnlyOnOk) {

@@ -240,7 +240,9 @@ class Script {
 
   void answer() {
     if (word(0) == "rest") return program_.driver.answerTheRest(&agreeing_);
-    if (word(0) == "file") return program_.driver.answerFile(fs::absolute(word(1)));
+    if (word(0) == "file")
+      return program_.driver.answerFile(fs::exists(word(1)) ? fs::absolute(word(1)).string()
+                                                            : saved_ / word(1));
 
     using platform::Answer;
     static const std::map<std::string, Answer> kButtons = {
