@@ -84,6 +84,14 @@ TEST(Floats, StepToTheNeighbour) {
   }
 }
 
+TEST(Floats, StepBackAndTellWhatIsNoNumber) {
+  double x = 1;
+  oStepDoubleDown(x);
+  EXPECT_EQ(x, 0.99999999999999989);
+  EXPECT_TRUE(IsQuietNaN(gQuietNaN) && IsQuietNaN(-gQuietNaN) && IsInfinity(-gPosInfinity));
+  EXPECT_FALSE(IsQuietNaN(gPosInfinity) || IsInfinity(gQuietNaN));
+}
+
 TEST(Poll, LooksAtTheKeyboardOnCall31UnlessItIsQuiet) {
   static WaitingKey waiting;
   const ScopedSet calls(gPollCalls);
@@ -123,6 +131,10 @@ TEST(Boxes, AreTrimmedAndTurned) {
   EXPECT_EQ(box, (BoxRect{0, -100, 80, -20}));
   RotateBox(NormalizeAngle(kQuarterTurn, kHalfTurn), box);
   EXPECT_EQ(box, (BoxRect{20, 0, 100, 80}));
+
+  BoxPoint outside{0, 999};
+  ClampPointToBoxRect(box, outside);
+  EXPECT_EQ(outside, (BoxPoint{20, 80}));
 }
 
 }  // namespace

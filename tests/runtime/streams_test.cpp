@@ -60,6 +60,20 @@ TEST(MemoryStreams, TranslateLineEndsAndKeepEveryByte) {
   EXPECT_EQ(in.readChar(), oIStream::kEnd);
 }
 
+TEST(Hexadecimal, PutsTheLowByteFirstAndReadsBack) {
+  const std::vector<std::uint8_t> block{0x00, 0x90, 0x07};
+  oOMemoryStream out;
+  out.writeHex32(0x12345678).writeHex32(1).writeHexBlock(block);
+  const std::string text = out.takeBuffer();
+  EXPECT_EQ(text, "7856341201000000009007");
+
+  oIMemoryStream in(text);
+  EXPECT_EQ(in.readHex32Pair(), std::pair(0x12345678u, 1u));
+  std::vector<std::uint8_t> read(block.size());
+  in.readHexBlock(read);
+  EXPECT_EQ(read, block);
+}
+
 TEST(Scrambling, IsUndoneAcrossAPushBackAndKeepsItsStoredForm) {
   std::string text = "a b\nc";
   for (int i = 0; i < 10000; ++i) text += static_cast<char>(' ' + i % 95);
@@ -115,6 +129,7 @@ TEST_F(FileStream, ReplacesOnlyAtCloseAndSparesItsNeighbours) {
   oOFileStream(path, false).writeLine("new").close();
   EXPECT_EQ(oReadFile(path), "new\r\n");
   EXPECT_EQ(oIFileStream(path).read(100), "new\n");
+  EXPECT_EQ(oIFileStream(path).readAll(), "new\r\n");
   EXPECT_EQ(oReadFile(folder / "notes.0"), "neighbour");
   EXPECT_EQ(filesInFolder(), 2);
 }

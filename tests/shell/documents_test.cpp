@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/terms/payload.h"
+#include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "platform/bitmap.h"
 #include "platform/clipboard.h"
@@ -73,6 +74,9 @@ TEST_F(Documents, AReopenedNotebookIsTheSameToThePixel) {
   program.menu(MenuCommand::Bold);
   program.menu(MenuCommand::FirstTextColour + 5);
   program.type("bold and red");
+  program.driver.answerColor(platform::MakeRgb(250, 240, 200));
+  program.menu(MenuCommand::OtherBackColour);
+  EXPECT_EQ(CommentRecordOf(ShownStatementAt(2))->text->background, (PortColor{250, 240, 200}));
   program.menu(MenuCommand::FirstBackColour + 7);
   program.menu(MenuCommand::NewAssumption);
   program.type("(x+1)^2/\\(y_1-'p)");

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/numeric/table.h"
+#include "engine/terms/build.h"
+#include "engine/terms/owned.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
@@ -12,6 +14,7 @@
 #include "tests/driver/temporary_folder.h"
 #include "view/highlight.h"
 #include "view/layout/metrics.h"
+#include "view/layout/term_layout.h"
 #include "view/print.h"
 #include "view/refresh.h"
 
@@ -70,6 +73,15 @@ TEST_F(OpenTable, CellsAreTypedIntoAndUndone) {
   EXPECT_EQ(TableOf(table()).step, 4);
   program_.type("2,");
   EXPECT_THAT(values(), ElementsAre(1, 4));
+}
+
+TEST_F(OpenTable, TheEditedCellHasTheMinusOfTheOthers) {
+  clickCell(1);
+  program_.type("-7");
+  const DrawScope scope(ScreenLayoutPort(), gCurrentNotebook);
+  const OwnedTerm other(MakeNegation(NewNumeralTerm("7")));
+  LayoutTerm(other, 0);
+  EXPECT_EQ(Node(TableEditNumeral(table())).box.width(), Node(other).box.width());
 }
 
 TEST_F(OpenTable, ValuesTravelThroughFilesAndTheClipboard) {

@@ -247,6 +247,15 @@ TEST_F(DialogTest, MessageBoxesCarryTheirTexts) {
   EXPECT_EQ(ErrorDetail(), nullptr);
 }
 
+TEST_F(DialogTest, OnlyAKnownFailureOfASystemDialogIsShown) {
+  EXPECT_FALSE(oReportCommonDialogError(CommonDialogError::None));
+  EXPECT_TRUE(oReportCommonDialogError(CommonDialogError::Other));
+  EXPECT_TRUE(oReportCommonDialogError(CommonDialogError::NoDefaultPrinter));
+  const auto boxes = driver.takeMessages();
+  ASSERT_EQ(boxes.size(), 1u);
+  EXPECT_EQ(boxes[0].text, oBuildErrorText(Message::NoDefaultPrinter));
+}
+
 TEST(TransparentCopy, LeavesTheDestinationUnderTheKeyColour) {
   constexpr platform::Rgb kRed = platform::MakeRgb(255, 0, 0);
   platform::Bitmap source({3, 1}), destination({6, 2});

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 
@@ -53,6 +54,10 @@ TEST(FileKinds, PathsArePutTogether) {
   EXPECT_EQ(oBuildPath("/a/b", "x.txt"), "/a/x.txt");
   EXPECT_EQ(oBuildPath("a", "/c/x.txt", "eps"), "a/x.eps");
   EXPECT_EQ(oBuildPath("", "/c/x", ".eps"), "/c/x.eps");
+  const ScopedSet folder(gProgramPaths.programFolder, "/a/bin/");
+  std::string sibling = oProgramFilePath("program");
+  MakeSiblingFolderPath(sibling, "help");
+  EXPECT_EQ(sibling, "/a/bin/help/");
 }
 
 TEST(FileKinds, FiltersEndWithAllFiles) {
@@ -109,6 +114,13 @@ TEST(Language, CodesAreMatchedInPairs) {
   const std::pair<const char*, char> cases[] = {{"gb", 'r'}, {"ng", 'w'}, {"ja", 'j'},
                                                 {"jp", 'w'}, {"zh", 'a'}, {"ru", 'x'}};
   for (const auto& [code, group] : cases) EXPECT_EQ(DetectLanguageGroup(code), group) << code;
+  EXPECT_EQ(oLanguageGroup(), LanguageGroup::PlainLatin);
+}
+
+TEST(Language, OnlyVowelsLoseTheirAccents) {
+  std::string text = "\xC5\xEB\xCB\xDD\xFD\xD1x";
+  std::ranges::transform(text, text.begin(), oStripAccent);
+  EXPECT_EQ(text, "AeEY\xFD\xD1x");
 }
 
 }  // namespace

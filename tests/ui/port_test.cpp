@@ -53,6 +53,31 @@ TEST(NativePort, LinesIncludeBothEndsAndGrowDownAndRight) {
   EXPECT_EQ(Dots(*forth)[18][12], '#');
 }
 
+TEST(NativePort, TheTestGridHasTicksAtBothEdgesEvery25Units) {
+  const auto paper = Paper({0, 10, 200, 60});
+  paper->drawTestGrid();
+  const std::vector<std::string> rows = Dots(*paper);
+  for (int y = 10; y < 60; ++y)
+    EXPECT_EQ(rows[y - 10].starts_with("#####") && rows[y - 10].ends_with("#####"), y % 25 == 0);
+}
+
+TEST(NativePort, APenAndARegionAreMovedWithoutDrawing) {
+  const auto paper = Paper({0, 0, 6, 2});
+  paper->beginLineSimple(1);
+  paper->moveTo(0, 0);
+  paper->moveBy(3, 0);
+  paper->lineBy(1, 0);
+  paper->endLine();
+  const BoxRect box{0, 0, 2, 1};
+  oRegion region = NewRegion(&box);
+  const oRegion shared = DuplicateRegion(region);
+  OffsetRegion(region, 1, 1);
+  paper->invertRegion(&shared);
+  EXPECT_THAT(Dots(*paper), ElementsAre("...##.", ".##..."));
+  EXPECT_TRUE(RegionsEqual(region, shared));
+  EXPECT_FALSE(RegionsEqual(NewRegion(&box), NewRegion(&box)));
+}
+
 TEST(NativePort, ShapesKeepToTheClipWhichAScopeGivesBack) {
   const auto paper = Paper({0, 0, 6, 3});
   {
@@ -76,6 +101,7 @@ TEST(NativePort, FeedbackDrawnTwiceLeavesNoTrace) {
   const std::function<void()> feedback[] = {
       [&] { paper.invertBox(box); },
       [&] { paper.xorFrameBox(box, 2); },
+      [&] { paper.invertPolyline({{{15, 15}, {60, 20}, {20, 50}}}); },
       [&] { paper.invertRegion(&region); },
       [&] { paper.xorFrameRegion(&region, 1); },
       [&] { paper.drawStringColored("over", kDefaultFont, 14, 12, kRed, DrawMode::Xor); },
@@ -175,6 +201,21 @@ TEST(Fonts, TheBoxOfATextHoldsItsInk) {
   const BoxRect x = port.stringBox("x", italic);
   EXPECT_EQ(x.bottom, x.descent);
   EXPECT_EQ(x.descent - x.ascent, 8);
+
+  const BoxRect extent = TextExtentBox("x", italic, kScreen);
+  EXPECT_EQ(extent.right, port.stringWidth("x", italic));
+  EXPECT_GT(extent.bottom - extent.descent, x.bottom - x.descent);
+}
+
+TEST(Fonts, TheLastLetterDecidesOnTheOverhang) {
+  const auto metrics = [](const char* text, bool italic) {
+    return ScreenMeasurePort().stringMetrics(
+        text, FindFontForSpec({"Times New Roman", 48, false, italic}));
+  };
+  EXPECT_GT(metrics("LT", false).overhang, 0);
+  EXPECT_LT(metrics("TL", false).overhang, 0);
+  EXPECT_EQ(metrics("LT", false).italicOverhang, 0);
+  EXPECT_GT(metrics("LT", true).italicOverhang, metrics("LT", false).overhang);
 }
 
 TEST(WrappedText, BreaksAtBlanksAndLineEndsOrElseInsideAWord) {
@@ -227,6 +268,10 @@ TEST(PixMap, IsTurnedMaskedAndCopied) {
   const auto twin = Paper({0, 0, 3, 2});
   twin->writePixels(corner->readPixels());
   EXPECT_THAT(twin->hexRows(), ElementsAre("FFFFFFFF0000FFFFFF", "FF0000FF0000FFFFFF"));
+  EXPECT_TRUE(twin->allocateScreenBitmap());
+  EXPECT_THAT(Dots(*twin), ElementsAre("...", "..."));
+  EXPECT_TRUE(twin->isBoxVisible(1, 0, {2, 2}));
+  EXPECT_FALSE(twin->isBoxVisible(2, 0, {2, 2}));
 }
 
 TEST(PixMap, ATwoColourImageTakesTheColoursAskedFor) {

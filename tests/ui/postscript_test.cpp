@@ -163,6 +163,17 @@ TEST(PostScript, AnUnderlineLiesBelowItsText) {
   EXPECT_NEAR(ink[1], 35, 0.5);
 }
 
+TEST(PostScript, TextSetAsAnImageLiesWhereTheTextWould) {
+  const FontId font = FindFontForSpec({"Arial", 48});
+  const std::vector<double> text =
+      InkOf(Written([&](oPostScriptPort& port) { port.drawString("H", font, 10, 60); }));
+  const std::vector<double> image = InkOf(Written(
+      [&](oPostScriptPort& port) { port.drawStringAsImage("H", font, 10, 60, kPortBlack, 0); }));
+  ASSERT_EQ(text.size(), 4u);
+  constexpr double kSideBearing = 5;  // the image brings the background beside the letter
+  EXPECT_THAT(image, testing::Pointwise(testing::DoubleNear(kSideBearing), text));
+}
+
 TEST(PostScript, AnOutputPortHandsOverThePieceThatWasDrawnForIt) {
   const auto picture = NewPictPort(kEps.box, 0, 0, 0);
   picture->openPostScript(kEps.box, {}, 2 * kPointScale, 0).fillRect({1, 2, 3, 4}, kRed);

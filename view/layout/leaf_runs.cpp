@@ -73,7 +73,11 @@ LeafRunList NameRuns(Term name, std::string_view text, int level) {
 LeafRunList NumberRuns(std::string_view text, int level) {
   const RunFonts fonts = UprightFonts(level);
   const std::size_t mark = text.find(kExponentMark);
-  LeafRunList list = TextRunsOf(text.substr(0, mark), fonts);
+  LeafRunList list;
+  // Only the edited cell of a table has its sign in its text.
+  const int signs = text.starts_with('-');
+  if (signs) Append(list, {.text = "-", .font = fonts.symbol, .count = 1});
+  AppendText(list, text.substr(0, mark).substr(signs), fonts, {.first = signs});
   if (mark == std::string_view::npos) return list;
 
   const int position = static_cast<int>(mark);
