@@ -85,9 +85,10 @@ void Type(EditSession& session, ExprPtr character) {
   session.change(step, [&] { InsertBoxes(session, std::move(character)); });
 }
 
-void ApplyStyle(std::vector<ExprRange> ranges, const ExprStyle& style) {
+void ApplyStyleToSelection(const ExprStyle& style) {
   EditSession* session = gSession.get();
   if (!session) return;
+  const std::vector<ExprRange> ranges(session->ranges().begin(), session->ranges().end());
   if (ranges.front().isCaret()) {
     InheritStyle(gTypingStyle, style);
     session->holdTypingStyle();
@@ -98,10 +99,6 @@ void ApplyStyle(std::vector<ExprRange> ranges, const ExprStyle& style) {
     session->collectTypingStyle();
   }
   gBoxCalls.updateVisibleToolbars();
-}
-
-void ApplyStyleToSelection(const ExprStyle& style) {
-  if (gSession) ApplyStyle({gSession->ranges().begin(), gSession->ranges().end()}, style);
 }
 
 // Bold, italic and underlined switch off where the selection has them throughout.
@@ -202,10 +199,6 @@ void EndSuppressedEdit() {
 
 void CollectTypingStyle() {
   if (gSession) gSession->collectTypingStyle();
-}
-
-void ApplyStyleToRange(const ExprRange& range, const ExprStyle& style) {
-  if (range.box) ApplyStyle({range}, style);
 }
 
 void SetExprBackground(const PortColor& colour) {

@@ -49,8 +49,6 @@ void EndSuppressedEdit();
 
 // Sets gTypingStyle to what the selection has in common. A style just chosen at the caret stays.
 void CollectTypingStyle();
-// At a caret the style is laid on gTypingStyle.
-void ApplyStyleToRange(const ExprRange& range, const ExprStyle& style);
 void SetExprBackground(const PortColor& colour);
 
 // Points are in the document's coordinates.

@@ -84,7 +84,8 @@ void TickAnimatedObjects() {
   std::erase_if(gLastTickErrors, [](const auto& entry) { return !gPaneList.find(entry.first); });
   // A tick may close windows.
   for (oWindow* window : std::vector(gPaneList.objects()))
-    if (gPaneList.find(window) && window->shown && window->wantsTicks()) TickShowingNewErrors(*window);
+    if (gPaneList.find(window) && window->shown && window->wantsTicks())
+      TickShowingNewErrors(*window);
 }
 
 bool TickPane(oWindow& window) {

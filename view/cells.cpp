@@ -110,10 +110,6 @@ bool TrackButtonBox(oWidget& widget, const BoxRect& box) {
   return releasedInside;
 }
 
-void TrackRectButton(const BoxRect& box, oWidget& view, void (*action)(Term, oWidget&), Term term) {
-  if (TrackButtonBox(view, box)) action(term, view);
-}
-
 void TrackPortButton(const std::function<bool(int)>& exists, oWidget& widget, int index) {
   if (exists(index) && TrackButtonBox(widget, widget.bounds)) gDialogResult = index + 1;
 }

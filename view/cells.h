@@ -20,7 +20,6 @@ void DrawTermCenteredInBox(oGraphPort& port, Term term, const BoxRect& box);
 
 // A push button over a box of the widget: true when the mouse is released inside.
 bool TrackButtonBox(oWidget& widget, const BoxRect& box);
-void TrackRectButton(const BoxRect& box, oWidget& view, void (*action)(Term, oWidget&), Term term);
 // The whole widget as a button that ends its dialog with index + 1.
 void TrackPortButton(const std::function<bool(int)>& exists, oWidget& widget, int index);
 

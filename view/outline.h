@@ -5,9 +5,6 @@
 
 #include "engine/terms/term.h"
 
-// A group begins with the statement that owns it.
-inline Term OutlineGroupHead(Term statement) { return statement; }
-
 // Moves the group at `start` behind the statement at `position`, or behind that one's group, and
 // to that statement's level. The caller lays the container out again.
 void MoveOutlineGroup(Term container, int start, int position, bool afterGroup, bool oneDeeper,

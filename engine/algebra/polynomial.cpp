@@ -159,10 +159,6 @@ Polynomial Polynomial::copy() const {
   return twin;
 }
 
-bool Polynomial::isZero() const {
-  return std::all_of(coefficients_.rbegin(), coefficients_.rend(), ExpandsToZero);
-}
-
 void Polynomial::addTerm(Term coefficient, int power) {
   OwnedTerm added(coefficient);
   while (degree() < power) coefficients_.push_back(Int(0));
@@ -272,8 +268,4 @@ Term PolynomialFromCoefficients(Term list) {
     monomials.push_back(Monomial(Take(entry, 0), Take(Child(entry, 1), 0), k));
   }
   return Descending(std::move(monomials)).release();
-}
-
-bool IsZeroPolynomial(Term term) {
-  return Polynomial::of(SimplifyTermTwice(CopyTerm(term))).isZero();
 }

@@ -41,8 +41,6 @@ class Polynomial {
   // Still owned by the polynomial.
   Term coefficient(int degree) const { return coefficients_[degree].get(); }
   Term leadingCoefficient() const { return coefficient(degree()); }
-  // True when every coefficient expands to 0.
-  bool isZero() const;
 
   // Adds coefficient x^degree; consumes the coefficient.
   void addTerm(Term coefficient, int degree);
@@ -75,8 +73,6 @@ PolynomialDivision PolynomialDivide(const Polynomial& numerator, const Polynomia
 // The coefficient list of a term, and the descending sum of such a list. Both consume.
 Term PolynomialCoefficients(Term term);
 Term PolynomialFromCoefficients(Term list);
-// True when every coefficient of the term expands to 0. The term stays the caller's.
-bool IsZeroPolynomial(Term term);
 
 // numerator / denominator as a sum of partial fractions, or null. Both stay the caller's.
 Term PartialFractions(Term numerator, Term denominator);

@@ -33,11 +33,3 @@ int DekryptStream::readChar() {
   if (pending_ != kEnd) return std::exchange(pending_, kEnd);
   return Shift(source_.readChar(), +1, state_);
 }
-
-std::unique_ptr<EnkryptStream> NewEnkryptStream(oOStream& target, std::uint32_t seed) {
-  return std::make_unique<EnkryptStream>(target, seed);
-}
-
-std::unique_ptr<DekryptStream> NewDekryptStream(oIStream& source, std::uint32_t seed) {
-  return std::make_unique<DekryptStream>(source, seed);
-}

@@ -29,6 +29,3 @@ class DekryptStream : public oIStream {
   std::uint32_t state_;
   int pending_ = kEnd;
 };
-
-std::unique_ptr<EnkryptStream> NewEnkryptStream(oOStream& target, std::uint32_t seed);
-std::unique_ptr<DekryptStream> NewDekryptStream(oIStream& source, std::uint32_t seed);

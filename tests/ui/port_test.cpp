@@ -101,7 +101,9 @@ TEST(NativePort, FeedbackDrawnTwiceLeavesNoTrace) {
   const std::function<void()> feedback[] = {
       [&] { paper.invertBox(box); },
       [&] { paper.xorFrameBox(box, 2); },
-      [&] { paper.invertPolyline({{{15, 15}, {60, 20}, {20, 50}}}); },
+      [&] {
+        paper.invertPolyline({{{15, 15}, {60, 20}, {20, 50}}});
+      },
       [&] { paper.invertRegion(&region); },
       [&] { paper.xorFrameRegion(&region, 1); },
       [&] { paper.drawStringColored("over", kDefaultFont, 14, 12, kRed, DrawMode::Xor); },

@@ -43,9 +43,6 @@ platform::PrintSetup& oPrinterSetup() {
   return setup;
 }
 
-void oInitPrinterSetup() { oFreePrinterSetup(); }
-void oExitPrinterSetup() { oFreePrinterSetup(); }
-void oOnPrinterChange() { oFreePrinterSetup(); }
 void oFreePrinterSetup() { oPrinterSetup() = {}; }
 
 void oPrintSetupDialog() { oRunPrintDlg(PrintQuestion::PageSetup); }

@@ -10,11 +10,8 @@
 
 // What the user chose in the print dialogs.
 platform::PrintSetup& oPrinterSetup();
-void oInitPrinterSetup();
-void oExitPrinterSetup();
 // Goes back to the system's default printer.
 void oFreePrinterSetup();
-void oOnPrinterChange();
 
 void oPrintSetupDialog();
 bool oPrintDialog();  // true when the user wants to print
