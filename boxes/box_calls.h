@@ -2,12 +2,15 @@
 #pragma once
 
 #include "boxes/picture.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/upcall.h"
 
 struct FontRuleDialogRecord;
 
 struct BoxCalls {
-  Upcall<PicturePtr(oIStream& in)> readPictureRecords = ReadStoredPicture;
+  Upcall<PicturePtr(oIStream& in)> readPictureRecords = [](oIStream&) -> PicturePtr {
+    RaiseUnimplementedError();
+  };
   // The resolution at which expressions are recorded into pictures.
   Upcall<int()> pictureDpi = [] { return 72; };
   // True for OK.

@@ -16,9 +16,8 @@ namespace {
 ExprDrawOptions gDrawOptions;
 
 void LayOutPicture(eUFO& box) {
-  const PictureSize size = box.picture->size();
-  const int factor = UnitsPerPoint(box.setting.scale) * (box.setting.doubled ? 2 : 1);
-  SetMeasures(box, size.width * factor, size.baseline * factor, size.height * factor);
+  const PictureSize size = box.picture->sizeAt(box.setting.scale, box.setting.doubled);
+  SetMeasures(box, size.width, size.baseline, size.height);
 }
 
 void LayOutRoot(eExpr& root, const oMeasurePort& port) {

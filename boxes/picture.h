@@ -31,10 +31,10 @@ class ExprPicture {
   virtual void draw(oGraphPort& /*port*/, int /*x*/, int /*y*/) const {}
   // Whether the picture used the click.
   virtual bool handleClick(int /*x*/, int /*y*/, bool /*isDouble*/) { return false; }
+
+  // Its room on a port of this scale. It keeps its proportion to the text, so that what fits a page
+  // on the screen fits it on paper.
+  PictureSize sizeAt(int scale, bool doubled) const;
 };
 
 using PicturePtr = std::unique_ptr<ExprPicture>;
-
-// Reads a picture's records without decoding them. The picture takes its room, shows nothing and
-// writes all its records back.
-PicturePtr ReadStoredPicture(oIStream& in);

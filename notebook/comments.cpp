@@ -76,6 +76,12 @@ Term NewCommentFromExpr(ExprPtr box, int style) {
   return NewComment(DocumentFromExpr(std::move(box)), style, 0);
 }
 
+Term NewPictureStatement(PicturePtr picture) {
+  const Term statement = NewStatementNode(Kind::Picture);
+  PictureOf(statement) = picture.release();
+  return statement;
+}
+
 CommentRecord* CopyCommentRecord(const CommentRecord* record) {
   return new CommentRecord{record->text->clone(), record->style, record->width};
 }

@@ -18,6 +18,7 @@ struct CommentRecord {
 // Width 0 is the current notebook's width for new comments.
 Term NewCommentFromText(std::string_view text, int width = 0, int style = kCommentStyle);
 Term NewCommentFromExpr(ExprPtr box, int style = kCommentStyle);
+Term NewPictureStatement(PicturePtr picture);
 // For the copying and freeing of terms.
 CommentRecord* CopyCommentRecord(const CommentRecord* record);
 void FreeCommentRecord(CommentRecord* record);

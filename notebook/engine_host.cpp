@@ -48,4 +48,6 @@ void ConnectNotebooksToEngine() {
   host.forgetStatement = ForgetStatement;
   host.copyComment = CopyCommentRecord;
   host.freeComment = FreeCommentRecord;
+  host.copyPicture = [](const ExprPicture* picture) { return picture->clone().release(); };
+  host.freePicture = [](ExprPicture* picture) { delete picture; };
 }

@@ -144,6 +144,11 @@ std::span<uint8_t> Bitmap::row(int y) {
   return {impl_->image.scanLine(y), size_t(image().width()) * kBgrBytes};
 }
 
+std::span<const uint8_t> Bitmap::row(int y) const {
+  if (kind() != Kind::Bgr24 || y < 0 || y >= image().height()) return {};
+  return {image().constScanLine(y), size_t(image().width()) * kBgrBytes};
+}
+
 Bitmap Bitmap::twoColored(Rgb ink, Rgb paper) const {
   Bitmap result(size(), Kind::Screen, ratio());
   QImage mask = image()

@@ -58,6 +58,7 @@ class Bitmap {
   void setPixel(Point point, Rgb color);
   // The three bytes a pixel of one row of a Bgr24 bitmap.
   std::span<uint8_t> row(int y);
+  std::span<const uint8_t> row(int y) const;
 
   // A copy of the screen's kind in which white has become `paper` and all else `ink`.
   Bitmap twoColored(Rgb ink, Rgb paper) const;

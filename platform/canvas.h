@@ -26,6 +26,8 @@ struct Brush {
 
 enum class PenStyle { Solid, Dashed, Dotted };
 
+enum class FillRule { NonZero, EvenOdd };
+
 // The points of an outline count these parts of a unit.
 inline constexpr int kOutlineUnit = 64;
 
@@ -61,7 +63,8 @@ class Canvas {
 
   // A single point gives a dot.
   virtual void strokeSmooth(std::span<const FinePoint> points, const Stroke& stroke) = 0;
-  virtual void fillSmooth(std::span<const FinePoint> corners, Rgb color) = 0;
+  virtual void fillSmooth(std::span<const FinePoint> corners, Rgb color,
+                          FillRule rule = FillRule::NonZero) = 0;
   // Leaves no seam toward cells that share its edges. A mesh without width is not drawn.
   virtual void fillCell(const CellCorners& corners, Rgb fill, const Stroke& mesh) = 0;
 

@@ -222,11 +222,12 @@ void PainterCanvas::strokeSmooth(std::span<const FinePoint> points, const Stroke
   });
 }
 
-void PainterCanvas::fillSmooth(std::span<const FinePoint> corners, Rgb color) {
+void PainterCanvas::fillSmooth(std::span<const FinePoint> corners, Rgb color, FillRule rule) {
   paint(ReachOf(corners, 0), kAntialiased, [&] {
     painter_.setPen(Qt::NoPen);
     painter_.setBrush(ToQt(color));
-    painter_.drawPolygon(Scaled(corners, ratio_), Qt::WindingFill);
+    painter_.drawPolygon(Scaled(corners, ratio_),
+                         rule == FillRule::NonZero ? Qt::WindingFill : Qt::OddEvenFill);
   });
 }
 

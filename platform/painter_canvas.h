@@ -20,7 +20,7 @@ class PainterCanvas : public Canvas {
   void strokeBezier(std::span<const Point> path, Rgb color) override;
   void fillOutline(std::span<const Point> path, Rgb color) override;
   void strokeSmooth(std::span<const FinePoint> points, const Stroke& stroke) override;
-  void fillSmooth(std::span<const FinePoint> corners, Rgb color) override;
+  void fillSmooth(std::span<const FinePoint> corners, Rgb color, FillRule rule) override;
   void fillCell(const CellCorners& corners, Rgb fill, const Stroke& mesh) override;
   void text(const Font& font, std::string_view text, Point start, Rgb color, int angle) override;
   void stretch(const Rect& to, const Bitmap& source, const Rect& from, bool smooth) override;

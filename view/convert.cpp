@@ -270,10 +270,7 @@ ExprPtr OfComment(Term comment) {
   return DocumentFromExpr(CommentRecordOf(comment)->text->clone());
 }
 
-ExprPtr OfPicture(Term statement) {
-  PicturePtr picture = gViewCalls.copyPictureOfStatement(statement);
-  return picture ? NewPictureBox(std::move(picture)) : NewRowBox();
-}
+ExprPtr OfPicture(Term statement) { return NewPictureBox(PictureOf(statement)->clone()); }
 
 ExprPtr CannotBeShown(Term) { oRaiseError(Message::CannotTypeset); }
 

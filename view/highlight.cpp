@@ -120,7 +120,9 @@ void LightUp() {
 
 // Such a statement is inverted afterwards. All else is drawn on the highlight, which leaves the
 // smoothed edges of its letters clean.
-bool CoversItsGround(Term term) { return Is(term, Kind::Comment) || HandlersOf(term); }
+bool CoversItsGround(Term term) {
+  return Is(term, Kind::Comment) || Is(term, Kind::Picture) || HandlersOf(term);
+}
 
 void NoteLit(const BoxRect& box) {
   if (std::ranges::find(gLitBoxes, box) == gLitBoxes.end()) gLitBoxes.push_back(box);

@@ -85,6 +85,8 @@ std::optional<Hit> HitStatement(Term statement, BoxPoint point) {
   if (std::optional<Hit> hit = HitChild(children, point)) return hit;
 
   if (HandlersOf(statement)) return HitForeign(statement, point);
+  if (Is(statement, Kind::Picture))
+    return Hit{{statement}, HitPart::Icon, {CursorKind::Arrow, Help::Icon, OwnBox(statement)}};
   if (Is(statement, Kind::Comment) && point.x >= gIconSize) {
     BoxRect text = OwnBox(statement);
     text.left = gIconSize;

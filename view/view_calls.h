@@ -1,11 +1,10 @@
 // What the statement view asks of the rooms above it. Their owners fill the struct at start-up;
-// with the defaults, commands do nothing and a graph, table or picture shows as one plain line.
+// with the defaults, commands do nothing and a graph or table shows as one plain line.
 #pragma once
 
 #include <optional>
 #include <string>
 
-#include "boxes/picture.h"
 #include "engine/terms/term.h"
 #include "portable/runtime/upcall.h"
 #include "portable/ui/cursor.h"
@@ -60,8 +59,6 @@ struct ViewCalls {
   StatementHandlers graphs;
   StatementHandlers tags;
   StatementHandlers tables;
-  StatementHandlers pictures;
-  Upcall<PicturePtr(Term)> copyPictureOfStatement;
   // On a transparent white ground.
   Upcall<WinUfo*(eExpr&)> newPictureOfExpr;
   Upcall<void(GraphMode, GraphType)> graphSelectedExpressions;

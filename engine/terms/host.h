@@ -63,7 +63,7 @@ struct EngineHost {
   Upcall<void(Term statement)> forgetStatement;
   Upcall<CommentRecord*(const CommentRecord* record)> copyComment;
   Upcall<void(CommentRecord* record)> freeComment;
-  Upcall<WinUfo*(const WinUfo* picture)> copyPicture;
-  Upcall<void(WinUfo* picture)> freePicture;
+  Upcall<ExprPicture*(const ExprPicture* picture)> copyPicture;
+  Upcall<void(ExprPicture* picture)> freePicture;
 };
 inline EngineHost gEngineHost;

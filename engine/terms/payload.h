@@ -13,7 +13,7 @@
 #include "portable/runtime/message.h"
 
 class Notebook;
-class WinUfo;
+class ExprPicture;
 struct CommentRecord;
 struct DerivationChain;
 struct VarTable;
@@ -178,7 +178,7 @@ inline std::span<const Term> BodyStatements(Term container) {
 inline CommentRecord*& CommentRecordOf(Term comment) {
   return PayloadAt<CommentRecord*>(comment, 0);
 }
-inline WinUfo*& PictureOf(Term picture) { return PayloadAt<WinUfo*>(picture, 0); }
+inline ExprPicture*& PictureOf(Term picture) { return PayloadAt<ExprPicture*>(picture, 0); }
 
 // ---- Tables: a label, the numeral being edited, these bits, then the numeric room's record
 

@@ -40,7 +40,7 @@ void CopyComment(Term comment) {
 }
 
 void CopyPicture(Term statement) {
-  WinUfo*& picture = PictureOf(statement);
+  ExprPicture*& picture = PictureOf(statement);
   picture = picture && gEngineHost.copyPicture ? gEngineHost.copyPicture(picture) : nullptr;
 }
 

@@ -14,8 +14,7 @@ namespace {
 
 template <class Write>
 void ExportNearbyGraph(GraphString title, GraphString proposal, Write write) {
-  const Term graph = FindNearbyGraph();
-  if (!graph) oRaiseError(Message::NoGraphToExport);
+  const Term graph = GraphToExport();
   const std::optional<std::string> path =
       oAskSaveFileName(oLoadResString(title), oLoadResString(proposal));
   if (!path) return;
@@ -34,15 +33,25 @@ BoxRect PlaceForFrameAtOrigin(Term graph) {
 BoxRect FrameAtScale(Term graph, int scale) {
   oGraphPort measure(scale, true);
   const DrawScope scope(measure, NotebookOfTerm(graph));
-  const ScopedSet place(gTermRect, PlaceForFrameAtOrigin(graph));
-  SetGraphViewRect(graph);
   PSFreeUsedFonts();
   for (const FontRole role : {FontRole::Text, FontRole::Italic, FontRole::Symbol})
     PSRecordUsedFont(TermFont(role, 0));
-  return gGraphView.frame;
+  return FrameForExport(graph);
 }
 
 }  // namespace
+
+Term GraphToExport() {
+  const Term graph = FindNearbyGraph();
+  if (!graph) oRaiseError(Message::NoGraphToExport);
+  return graph;
+}
+
+BoxRect FrameForExport(Term graph) {
+  const ScopedSet place(gTermRect, PlaceForFrameAtOrigin(graph));
+  SetGraphViewRect(graph);
+  return gGraphView.frame;
+}
 
 void DrawGraphForExport(Term graph) {
   const ScopedSet drawing(graphBeingDrawn, true);

@@ -15,6 +15,10 @@ void WriteGraphEps(Term graph, oOStream& out, PSVariant variant);
 // The surfaces as they were last drawn.
 void WriteVrmlFile(Term graph, oOStream& out);
 
+// The one nearest to the selection; raises when there is none.
+Term GraphToExport();
+// What DrawGraphForExport covers of `gDrawPort`.
+BoxRect FrameForExport(Term graph);
 // Draws into `gDrawPort` with the graph's frame at the origin, and shows no progress.
 void DrawGraphForExport(Term graph);
 

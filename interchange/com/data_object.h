@@ -9,7 +9,7 @@
 #include "interchange/com/storage.h"
 #include "interchange/com/unknown.h"
 #include "platform/bitmap.h"
-#include "platform/metafile.h"
+#include "platform/metafile/metafile.h"
 
 enum : uint32_t {
   DVASPECT_CONTENT = 1,

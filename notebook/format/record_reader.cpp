@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "boxes/box_calls.h"
 #include "boxes/code.h"
 #include "engine/names/declarations.h"
 #include "engine/numeric/table.h"
@@ -187,6 +188,15 @@ Term ReadComment(Record& record) {
   return comment;
 }
 
+Term ReadPicture(Record& record) {
+  record.require(0, 0);
+  record.openBlock("%p").expectEnd();
+  oIMemoryStream text(record.block);
+  const Term statement = NewPictureStatement(gBoxCalls.readPictureRecords(text));
+  record.block.remove_prefix(text.tell());
+  return statement;
+}
+
 Term WithTerms(OwnedTerm statement, Record& record) {
   const int first = FirstBodyChild(statement);
   if (std::ssize(record.terms) != ChildCount(statement) - first) RaiseDamaged();
@@ -208,9 +218,6 @@ Term ReadPlot(Record& record) {
 
 Term RefuseUnknown(Record&) { RaiseDamaged(); }
 
-// Opening the notebook without it would lose it at the next Save.
-Term RefuseUnsupported(Record&) { RaiseUnimplementedError(); }
-
 constexpr auto kReadRecordTable = KindTable<Term (*)(Record&)>(RefuseUnknown)
                                       .with(Kind::Assumption, ReadAssumption)
                                       .with(Kind::Conclusion, ReadConclusion)
@@ -221,7 +228,7 @@ constexpr auto kReadRecordTable = KindTable<Term (*)(Record&)>(RefuseUnknown)
                                       .with(Kind::PageBreak, ReadPageBreak)
                                       .with(Kind::Table, ReadTable)
                                       .with(Kind::Comment, ReadComment)
-                                      .with(Kind::Picture, RefuseUnsupported)
+                                      .with(Kind::Picture, ReadPicture)
                                       .with(kGraphKinds, ReadGraph)
                                       .with(kPlotKinds, ReadPlot);
 
@@ -278,8 +285,7 @@ class RecordReader {
     const Message error = oCatchError([&] { addStatement(text, line); });
     if (error == Message::None) return;
     if (error == Message::UserBreak || error == Message::OutOfMemory) oRaiseError(error);
-    if (!settings_.force)
-      RaiseAtLine(error == Message::Unimplemented ? error : Message::DamagedNotebook, line);
+    if (!settings_.force) RaiseAtLine(Message::DamagedNotebook, line);
     ClearErrorDetail();
     addDamaged(text);
   }

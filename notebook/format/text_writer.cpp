@@ -90,7 +90,6 @@ class RecordWriter {
   }
 
   void write(Term statement) {
-    if (Is(statement, Kind::Picture)) RaiseUnimplementedError();
     if (Is(statement, Kind::Table)) CommitTableCellEdit(statement);
     WriteBroken(out_, headLine(statement));
     out_.writeChar('\n');
@@ -149,6 +148,10 @@ class RecordWriter {
       const eExpr& text = *CommentRecordOf(statement)->text;
       out_.writeLine("%e");
       WriteExprCode(&out_, text, {kRawLineBreak, text.background, {.png = settings_.webImages}});
+      out_.writeChar('\n');
+    } else if (Is(statement, Kind::Picture)) {
+      out_.writeLine("%p");
+      PictureOf(statement)->write(out_, kRawLineBreak, {.png = settings_.webImages});
       out_.writeChar('\n');
     } else if (Is(statement, Kind::Table)) {
       out_.printLine("%%t %d", TableOf(statement).count);

@@ -26,6 +26,7 @@ enum class Message : int {
   Unimplemented = 621,
   DamagedNotebook = 623,
   FatalOutOfMemory = 626,
+  PngError = 641,
   CannotTypeset = 642,
   DamagedExpressionText = 644,
   ForeignExpression = 649,

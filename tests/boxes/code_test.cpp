@@ -2,11 +2,13 @@
 
 #include <random>
 
+#include "boxes/box_calls.h"
 #include "boxes/document.h"
 #include "boxes/draw.h"
 #include "boxes/layout.h"
 #include "code_of.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/streams.h"
 #include "portable/ui/ports/pixmap.h"
 
 namespace {
@@ -14,6 +16,26 @@ namespace {
 const std::string kComment = R"(Be ____P"!(wArea;pswof;psX [wr;][][w2;].)(H! wcentred;).)";
 // A picture of 9 by 7 pixels whose data look like the code's own punctuation.
 const std::string kPicture = R"(U||M*(||.]9;!![(\B||1%%||)'___||9.)";
+
+// Keeps its text as it stands.
+struct StandInPicture : ExprPicture {
+  explicit StandInPicture(oIStream& in) {
+    while (!text.ends_with("|9")) {
+      const int c = in.readChar();
+      if (c < ' ') oRaiseError(Message::DamagedNotebook);
+      text += char(c);
+    }
+  }
+  PicturePtr clone() const override { return std::make_unique<StandInPicture>(*this); }
+  PictureSize size() const override { return {9, 7, 7}; }
+  void write(oOStream& out, std::string_view, PictureEncoding) const override { out.write(text); }
+
+  std::string text;
+};
+
+const bool kReadsPictures{gBoxCalls.readPictureRecords = [](oIStream& in) -> PicturePtr {
+  return std::make_unique<StandInPicture>(in);
+}};
 
 const std::string kExamples[] = {"",
                                  "wx;",
@@ -93,12 +115,12 @@ TEST(ByteCode, IsFoundBehindOtherTextAndLeavesTheRest) {
   EXPECT_EQ(ReadExprCodeFromBytes('\0' + text), nullptr);
 }
 
-TEST(ByteCode, AStoredPictureTakesItsRoom) {
+TEST(ByteCode, APictureTakesItsRoomAndItsErrorsPass) {
   const ExprPtr row = Expr(kPicture);
   LayoutExpr(*row);
   EXPECT_EQ(row->width(), 9);
   EXPECT_EQ(row->height(), 7);
-  EXPECT_EQ(ErrorOf(Framed("U||1%%||)'___||9.")), Message::DamagedNotebook);
+  EXPECT_EQ(ErrorOf(Framed("U||1%%||)'___.")), Message::DamagedNotebook);
 }
 
 TEST(ByteCode, RefusesWhatIsMalformed) {

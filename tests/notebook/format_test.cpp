@@ -134,10 +134,6 @@ TEST_F(Format, SettingsOutOfRangeAreMended) {
   EXPECT_EQ(shown_, (std::vector{Message::NotebookTooNew, Message::NotebookTooOld}));
 }
 
-TEST_F(Format, PicturesAreRefusedRatherThanLost) {
-  EXPECT_RAISES(ReadNotebook(FileOf("~P\n%p\nxyz\n")), Unimplemented);
-}
-
 TEST_F(Format, AbsurdSettingsOfGraphsAndPlotsBecomeUsable) {
   const NotebookData data =
       ReadNotebook(FileOf("~G (0 0 1e99 -5 3 77 99 0 0) : ? ; ? ; ? ; ? ; ?\n"

@@ -1,4 +1,4 @@
-#include "platform/metafile.h"
+#include "platform/metafile/metafile.h"
 
 #include <gtest/gtest.h>
 

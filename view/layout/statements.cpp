@@ -20,7 +20,6 @@
 namespace {
 
 constexpr PortColor kErrorColour{207, 0, 32};
-constexpr int kPictureNameId = 283;
 constexpr int kTagNameId = 284;
 
 // What takes room in a statement and changes without an edit. A statement keeps the marks that it
@@ -80,9 +79,7 @@ void DrawOwnIcon(Term statement) {
 }
 
 Figure KindName(Term statement) {
-  const int id = Is(statement, Kind::Picture)   ? kPictureNameId
-                 : Is(statement, Kind::TagPlot) ? kTagNameId
-                                                : KindNameId(KindOf(statement));
+  const int id = Is(statement, Kind::TagPlot) ? kTagNameId : KindNameId(KindOf(statement));
   const char* name = oLoadResString(id);
   return Figure::ofText(name ? name : "", gTextFontId, gTextSize);
 }
@@ -137,7 +134,7 @@ void DrawFormulaStatement(Term statement) {
   if (const Term formula = StatementBody(statement)) DrawTermNode(formula);
 }
 
-// ---- Comments, sentences and page breaks
+// ---- Comments, pictures, sentences and page breaks
 
 eExpr& TextOf(Term comment) { return *CommentRecordOf(comment)->text; }
 
@@ -160,6 +157,21 @@ void DrawCommentStatement(Term comment) {
     gDrawPort->fillRect({x, y, x + text.width(), y + text.height()}, text.background);
   DrawExprAt(text, *gDrawPort, false, x, y);
   if (HasRuler(comment) && !gRootBeingPrinted) DrawExprRuler(*gDrawPort, x, y);
+}
+
+// The icon stands beside its top.
+BoxRect LayoutPictureStatement(Term statement) {
+  const PictureSize size =
+      PictureOf(statement)->sizeAt(gDrawPort->scale, GetExprDrawOptions().doubleSize);
+  Figure content = Space(size.width);
+  content.ascent = gIconSize / 2;
+  content.descent = size.height - content.ascent;
+  return BesideIcon(content);
+}
+
+void DrawPictureStatement(Term statement) {
+  DrawOwnIcon(statement);
+  PictureOf(statement)->draw(*gDrawPort, gTermRect.left + ContentLeft(), gTermRect.top);
 }
 
 BoxRect LayoutSentenceStatement(Term statement) { return StatementSentence(statement).box(); }
@@ -217,10 +229,11 @@ constexpr auto kLookKindTable =
     KindTable<StatementLook>({LayoutSentenceStatement, DrawSentenceStatement})
         .with({Kind::Assumption, Kind::Conclusion}, {LayoutFormulaStatement, DrawFormulaStatement})
         .with(Kind::Comment, {LayoutCommentStatement, DrawCommentStatement})
+        .with(Kind::Picture, {LayoutPictureStatement, DrawPictureStatement})
         .with(Kind::PageBreak, {LayoutPageBreak, DrawPageBreak})
         .with(Kind::MainTheory, {LayoutMainTheory, DrawStatementBody})
         .with(Kind::CaseTheory, {LayoutCaseTheory, DrawCaseTheory})
-        .with({Kind::Graph2D, Kind::Graph3D, Kind::TagPlot, Kind::Table, Kind::Picture},
+        .with({Kind::Graph2D, Kind::Graph3D, Kind::TagPlot, Kind::Table},
               {LayoutForeign, DrawForeign});
 
 }  // namespace
@@ -231,8 +244,7 @@ int IndentStep() { return 3 * gIconSize / 2; }
 const StatementHandlers* HandlersOf(Term statement) {
   if (IsGraphTerm(statement)) return &gViewCalls.graphs;
   if (Is(statement, Kind::TagPlot)) return &gViewCalls.tags;
-  if (Is(statement, Kind::Table)) return &gViewCalls.tables;
-  return Is(statement, Kind::Picture) ? &gViewCalls.pictures : nullptr;
+  return Is(statement, Kind::Table) ? &gViewCalls.tables : nullptr;
 }
 
 BoxPoint CommentTextOrigin(Term comment) {

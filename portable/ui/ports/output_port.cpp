@@ -10,7 +10,6 @@ bool gOmitPictureViewport = false;
 namespace {
 
 constexpr std::string_view kHeaderMagic = "QVKF";
-constexpr int kHundredthMillimetresInInch = 2540;
 constexpr int kValueBytes = 4;
 // Below this scale a unit is too coarse for the thin strokes of mathematics.
 constexpr int kFineScale = 64;
@@ -21,19 +20,14 @@ std::array<int*, 5> ValuesOf(PictureHeader& header) {
           &header.resolution};
 }
 
-std::string Encode(PictureHeader header) {
-  std::string bytes(kHeaderMagic);
-  for (const int* value : ValuesOf(header))
-    for (int i = 0; i < kValueBytes; ++i) bytes += char(*value >> 8 * i);
-  return bytes;
-}
-
 std::optional<PictureHeader> Decode(std::string_view bytes) {
   PictureHeader header;
-  if (!bytes.starts_with(kHeaderMagic) || bytes.size() != Encode(header).size()) return {};
+  if (!bytes.starts_with(kHeaderMagic) || bytes.size() != EncodePictureHeader(header).size())
+    return {};
   const char* next = bytes.data() + kHeaderMagic.size();
   for (int* value : ValuesOf(header))
     for (int i = 0; i < kValueBytes; ++i) *value |= uint8_t(*next++) << 8 * i;
+  if (header.size.width <= 0 || header.size.height <= 0 || header.resolution < 0) return {};
   return header;
 }
 
@@ -68,6 +62,13 @@ std::string oOutputPort::closePostScript() {
   return closed->stream.takeBuffer();
 }
 
+std::string EncodePictureHeader(PictureHeader header) {
+  std::string bytes(kHeaderMagic);
+  for (const int* value : ValuesOf(header))
+    for (int i = 0; i < kValueBytes; ++i) bytes += char(*value >> 8 * i);
+  return bytes;
+}
+
 std::optional<PictureHeader> FindPictureHeader(const platform::Metafile& metafile) {
   std::optional<PictureHeader> last;
   for (const std::string_view comment : metafile.comments())
@@ -85,7 +86,7 @@ oPictPort::oPictPort(const BoxRect& box, int kind, int ascent, int resolution)
 
   const platform::Size size = ToRect(box).size();
   const PictureHeader header{Rescaled(size, gDisplayMetrics.physDpi, resolution), size, resolution};
-  escape(Encode(header));
+  escape(EncodePictureHeader(header));
   recorder_.setMapping(ToRect(box),
                        gOmitPictureViewport ? std::nullopt : std::optional(header.viewport));
 }
@@ -96,7 +97,7 @@ MetafilePicture oPictPort::closePicture() {
   platform::Metafile metafile = recorder_.finish();
   const PictureHeader header = FindPictureHeader(metafile).value_or(PictureHeader{});
   return {std::move(metafile),
-          Rescaled(header.size, kHundredthMillimetresInInch, std::max(1, header.resolution))};
+          Rescaled(header.size, platform::kHimetricInInch, std::max(1, header.resolution))};
 }
 
 std::unique_ptr<oPictPort> NewPictPort(const BoxRect& box, int kind, int ascent, int resolution) {

@@ -4,7 +4,7 @@
 #include <memory>
 #include <optional>
 
-#include "platform/metafile.h"
+#include "platform/metafile/metafile.h"
 #include "portable/ui/ports/native_port.h"
 
 class oPostScriptPort;
@@ -31,12 +31,11 @@ struct PictureHeader {
   int resolution = 0;       // of those units, to the inch
 };
 
+// The last one that makes sense.
 std::optional<PictureHeader> FindPictureHeader(const platform::Metafile& metafile);
+std::string EncodePictureHeader(PictureHeader header);
 
-struct MetafilePicture {
-  platform::Metafile metafile;
-  platform::Size extent;  // in hundredths of a millimetre
-};
+using platform::MetafilePicture;
 
 // Set while pictures are made that must not ask for a size of their own.
 extern bool gOmitPictureViewport;

@@ -59,6 +59,10 @@ bool oPixMap::allocateScreenBitmap() {
   return bitmap_.valid();
 }
 
+size_t oPixMap::monochromeLength(platform::Size size) {
+  return size_t(CharactersInRow(size.width)) * size.height;
+}
+
 std::string oPixMap::toMonochromeBits() const {
   const size_t rowLength = CharactersInRow(width);
   std::string text(rowLength * height, kAllWhite);
@@ -82,12 +86,16 @@ void oPixMap::fromMonochromeBits(std::string_view text) {
 }
 
 std::vector<uint8_t> oPixMap::readPixels() const {
-  std::vector<uint8_t> pixels;
-  pixels.reserve(size_t(width) * height * kPixelBytes);
+  std::vector<uint8_t> pixels(size_t(width) * height * kPixelBytes);
+  uint8_t* next = pixels.data();
   for (int y = 0; y < height; ++y) {
-    for (int x = 0; x < width; ++x) {
-      const PortColor color = PortColor::of(bitmap_.pixel({x, y}));
-      pixels.insert(pixels.end(), {0, color.red, color.green, color.blue});
+    const std::span<const uint8_t> bgr = bitmap_.row(y);
+    for (int x = 0; x < width; ++x, next += kPixelBytes) {
+      const Rgb color = bgr.empty() ? bitmap_.pixel({x, y})
+                                    : platform::MakeRgb(bgr[3 * x + 2], bgr[3 * x + 1], bgr[3 * x]);
+      next[1] = uint8_t(platform::RedOf(color));
+      next[2] = uint8_t(platform::GreenOf(color));
+      next[3] = uint8_t(platform::BlueOf(color));
     }
   }
   return pixels;
@@ -95,8 +103,12 @@ std::vector<uint8_t> oPixMap::readPixels() const {
 
 void oPixMap::writePixels(std::span<const uint8_t> pixels) {
   for (int y = 0; y < height; ++y) {
+    const std::span<uint8_t> bgr = bitmap_.row(y);
     for (int x = 0; x < width && pixels.size() >= kPixelBytes; ++x) {
-      bitmap_.setPixel({x, y}, platform::MakeRgb(pixels[1], pixels[2], pixels[3]));
+      if (bgr.empty())
+        bitmap_.setPixel({x, y}, platform::MakeRgb(pixels[1], pixels[2], pixels[3]));
+      else
+        std::reverse_copy(&pixels[1], &pixels[1] + 3, &bgr[3 * x]);
       pixels = pixels.subspan(kPixelBytes);
     }
   }

@@ -29,6 +29,7 @@ class oPixMap : public oNativePort {
   // The image as printable text, six pixels a character; whatever is not white counts as dark.
   std::string toMonochromeBits() const;
   void fromMonochromeBits(std::string_view text);  // pixels beyond the text's end are white
+  static size_t monochromeLength(platform::Size size);
 
   // Rows from the top, four bytes a pixel: 0, red, green, blue.
   static constexpr int kPixelBytes = 4;

@@ -1,11 +1,13 @@
-// The published layout of Windows metafiles, shared by the recorder and the player.
+// The published layout of Windows metafiles, shared by all that reads or writes them.
 #pragma once
 
 #include <cstdint>
 #include <functional>
+#include <string>
 #include <string_view>
+#include <vector>
 
-#include "platform/types.h"
+#include "platform/metafile/metafile.h"
 
 namespace platform::wmf {
 
@@ -23,6 +25,7 @@ enum class Record : uint16_t {
   CreateDibBrush = 0x0142,
   DeleteObject = 0x01F0,
   CreateBitmapBrush = 0x01F9,
+  SetBackgroundColor = 0x0201,
   SetTextColor = 0x0209,
   SetWindowOrigin = 0x020B,
   SetWindowExtent = 0x020C,
@@ -34,14 +37,22 @@ enum class Record : uint16_t {
   CreateBrush = 0x02FC,
   Polygon = 0x0324,
   Polyline = 0x0325,
+  IntersectClip = 0x0416,
   Ellipse = 0x0418,
   Rectangle = 0x041B,
   SetPixel = 0x041F,
   TextOut = 0x0521,
   PolyPolygon = 0x0538,
+  RoundRectangle = 0x061C,
+  PatternBlit = 0x061D,
   Escape = 0x0626,
   CreateRegion = 0x06FF,
+  Arc = 0x0817,
+  Pie = 0x081A,
+  Chord = 0x0830,
+  CopyBlit = 0x0940,
   ExtTextOut = 0x0A32,
+  StretchBlit = 0x0B41,
   StretchDib = 0x0F43,
 };
 
@@ -49,6 +60,7 @@ enum class Record : uint16_t {
 inline constexpr size_t kWord = 2;
 inline constexpr size_t kHeaderWords = 9;
 inline constexpr size_t kRecordHeadWords = 3;
+inline constexpr int kLargestWord = INT16_MAX;
 inline constexpr int kInMemory = 1;
 inline constexpr int kOnDisk = 2;
 inline constexpr int kVersion = 0x0300;
@@ -56,17 +68,19 @@ inline constexpr uint32_t kPlaceableKey = 0x9AC6CDD7;
 inline constexpr size_t kPlaceableBytes = 22;
 
 inline constexpr int kCommentEscape = 15;
-inline constexpr int kAnisotropic = 8;
 inline constexpr int kTransparent = 1;
 inline constexpr int kEvenOdd = 1;
 inline constexpr int kWinding = 2;
+inline constexpr int kPenStyleBits = 0xF;
 inline constexpr int kNoPen = 5;  // the styles before it begin like PenStyle
 inline constexpr int kSolidBrush = 0;
 inline constexpr int kNoBrush = 1;
 inline constexpr int kDibBrush = 5;
 inline constexpr int kRegularWeight = 400;
 inline constexpr int kBoldWeight = 700;
-inline constexpr size_t kFaceBytes = 32;
+inline constexpr size_t kFaceLength = 32;
+inline constexpr char kSymbolFace[] = "Symbol";
+inline constexpr int kSymbolPage = 0xF000;  // where wide text has the bytes of a symbol font
 
 inline constexpr int kAlignRight = 2;
 inline constexpr int kAlignCentre = 6;
@@ -74,11 +88,6 @@ inline constexpr int kAlignBottom = 8;
 inline constexpr int kAlignBaseline = 24;
 inline constexpr int kTextOpaque = 2;
 inline constexpr int kTextClipped = 4;
-
-inline constexpr int kDibHeaderBytes = 40;
-inline constexpr size_t DibRowBytes(int width, int bitsPerPixel) {
-  return (size_t(width) * bitsPerPixel + 31) / 32 * 4;
-}
 
 // Each raster operation has one code for pens and brushes and one for images.
 struct RopCodes {
@@ -90,6 +99,12 @@ inline constexpr RopCodes kRopCodes[] = {
     {Rop::Copy, 13, 0x00CC0020}, {Rop::Xor, 7, 0x00660046}, {Rop::Invert, 6, 0x00550009},
     {Rop::And, 9, 0x008800C6},   {Rop::Or, 15, 0x00EE0086},
 };
+
+template <class Code>
+Rop RopOf(Code RopCodes::*column, Code code) {
+  const auto* found = std::ranges::find(kRopCodes, code, column);
+  return found == std::end(kRopCodes) ? Rop::Copy : found->rop;
+}
 
 // Reads little-endian values. Past the end it gives zeros and is no longer ok().
 class Reader {
@@ -108,16 +123,24 @@ class Reader {
     rest_.remove_prefix(count);
     return taken;
   }
+  std::string_view rest() { return bytes(left()); }
   uint8_t byte() { return uint8_t(number(1)); }
   uint16_t word() { return uint16_t(number(kWord)); }
   int signedWord() { return int16_t(word()); }
   uint32_t doubleWord() { return number(2 * kWord); }
+  int signedDoubleWord() { return int32_t(doubleWord()); }
   Rgb color() { return doubleWord() & kWhite; }
   Point xy() { return {signedWord(), signedWord()}; }
   Point yx() {
     const auto [y, x] = xy();
     return {x, y};
   }
+  Rect backwardRect() {
+    const Point end = yx();
+    const Point start = yx();
+    return {start.x, start.y, end.x, end.y};
+  }
+  std::vector<Point> points(size_t count);
 
  private:
   uint32_t number(size_t count) {
@@ -134,7 +157,66 @@ class Reader {
   bool ok_ = true;
 };
 
-// Visits the records after the header. False when they do not lead to an end record.
-bool ForEachRecord(std::string_view metafile, const std::function<void(Record, Reader&)>& visit);
+// Builds little-endian bytes.
+struct Fields {
+  Fields& byte(int value) {
+    bytes += char(value);
+    return *this;
+  }
+  Fields& word(int value) { return byte(value).byte(value >> 8); }
+  Fields& doubleWord(uint32_t value) { return word(int(value & 0xFFFF)).word(int(value >> 16)); }
+  // What lies too far out stays far out, instead of wrapping around into the picture.
+  Fields& coordinate(int value) { return word(std::clamp(value, -kLargestWord, kLargestWord)); }
+  Fields& xy(Point p) { return coordinate(p.x).coordinate(p.y); }
+  Fields& yx(Point p) { return coordinate(p.y).coordinate(p.x); }
+  Fields& yx(Size size) { return yx(Point{size.width, size.height}); }
+  Fields& raw(std::string_view more) {
+    bytes += more;
+    return *this;
+  }
+  Fields& padded(std::string_view more) {
+    return more.size() % kWord ? raw(more).byte(0) : raw(more);
+  }
+
+  std::string bytes;
+};
+
+// Visits the records after the header. Answers the length up to and with the end record, or 0 when
+// they lead to none.
+size_t ForEachRecord(std::string_view metafile, const std::function<void(Record, Reader&)>& visit);
+
+struct LogicalFont {
+  int height = 0;  // of the cell; when negative, of the em
+  int angle = 0;
+  int weight = 0;
+  bool italic = false;
+  bool underline = false;
+  int charset = 0;
+  int pitchAndFamily = 0;
+  std::string face;
+};
+LogicalFont ReadFont(Reader& in);
+// The eight bytes before the face, which are alike in both kinds of metafile.
+void ReadFontStyle(Reader& in, LogicalFont& font);
+
+struct TextRecord {
+  Point place;
+  int options = 0;
+  Rect box;
+  std::string_view text;
+  std::vector<int> advances;
+};
+TextRecord ReadText(Record record, Reader& in);
+std::u16string Widened(std::string_view text, bool isSymbol);
+
+struct ImageRecord {
+  uint32_t ropCode = 0;
+  Rect from;  // counted from the top row
+  Rect to;
+  std::string_view dib;
+};
+ImageRecord ReadImage(Record record, Reader& in);
+// Some records count a part of a DIB from its bottom row.
+Rect OtherWayUp(const Rect& part, std::string_view dib);
 
 }  // namespace platform::wmf

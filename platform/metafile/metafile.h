@@ -14,16 +14,25 @@ namespace platform {
 
 class Canvas;
 
+// How a picture's units relate to the device's.
+inline constexpr int kMapText = 1;
+inline constexpr int kAnisotropic = 8;
+
+inline constexpr int kHimetricInInch = 2540;  // hundredths of a millimetre
+
+// It never changes, so that copies share their bytes.
 class Metafile {
  public:
   // Takes a metafile with or without the "placeable" header in front. None when the header is
   // wrong, a record's length is a lie or the end is missing.
   static std::optional<Metafile> fromBytes(std::string_view bytes);
 
-  const std::string& bytes() const { return bytes_; }  // without a placeable header
+  const std::string& bytes() const { return *bytes_; }  // without a placeable header
 
   // The payloads of the comment records, in order.
   std::vector<std::string_view> comments() const;
+  // With one more comment at the end, unless that does not fit a record.
+  Metafile withComment(std::string_view payload) const;
 
   // Draws the picture stretched over the area and clipped to it. Records that are unknown or
   // damaged are passed over.
@@ -31,19 +40,29 @@ class Metafile {
 
  private:
   friend class MetafileRecorder;
-  explicit Metafile(std::string bytes) : bytes_(std::move(bytes)) {}
+  explicit Metafile(std::string bytes) : bytes_(std::make_shared<std::string>(std::move(bytes))) {}
 
-  std::string bytes_;
+  std::shared_ptr<const std::string> bytes_;
 };
+
+// A metafile does not know how large it wants to be.
+struct MetafilePicture {
+  Metafile metafile;
+  Size extent;  // in hundredths of a millimetre
+  int mapMode = kAnisotropic;
+};
+
+// As files hold them, with the size in a "placeable" header. Without one, a unit counts as a pixel.
+std::optional<MetafilePicture> PictureFromWmfFile(std::string_view bytes);
+std::string WmfFileOfPicture(const MetafilePicture& picture);
 
 class MetafileRecorder {
  public:
-  // A metafile has only whole units. With `edgeOutlines`, the outlines of thin shapes are also
-  // drawn with a pen, so that they do not fall apart where units are coarse.
-  explicit MetafileRecorder(bool edgeOutlines = false);
+  // A metafile has only whole units. Where the canvas's are too coarse for smooth shapes,
+  // `divideUnits` records in as small parts of them as the picture's area leaves room for.
+  explicit MetafileRecorder(bool divideUnits = false);
   ~MetafileRecorder();
 
-  // Only text is clipped to the canvas's clip.
   Canvas& canvas();
 
   // False when the payload does not fit a record.
@@ -51,7 +70,7 @@ class MetafileRecorder {
   // The picture's area in its own units and, if given, the pixels that it would like to cover.
   void setMapping(const Rect& window, std::optional<Size> viewport);
 
-  Metafile finish() const;
+  Metafile finish();
 
  private:
   class Impl;

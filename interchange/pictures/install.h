@@ -1,0 +1,4 @@
+// Gives the rooms below their pictures.
+#pragma once
+
+void InstallPictures();

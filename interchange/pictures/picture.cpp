@@ -1,0 +1,170 @@
+#include "interchange/pictures/picture.h"
+
+#include <algorithm>
+
+#include "boxes/layout.h"
+#include "interchange/pictures/codec.h"
+#include "interchange/pictures/conversions.h"
+#include "interchange/pictures/expressions.h"
+#include "platform/metafile/dib.h"
+#include "portable/runtime/streams.h"
+#include "portable/ui/ports/pixmap.h"
+
+using platform::Bitmap;
+using platform::kHimetricInInch;
+using platform::Rect;
+using platform::Size;
+
+namespace {
+
+// A few bytes of a metafile can ask for any size.
+constexpr int kLongestSide = 32000;  // screen pixels
+constexpr int64_t kMostRenderedPixels = 1 << 25;
+constexpr double kInchesInMetre = 39.37;
+constexpr int kRenderedBits = 32;
+
+int Rescaled(int value, int64_t times, int over) {
+  return int(std::clamp<int64_t>(value * times / over, 0, INT32_MAX));
+}
+
+Size Rescaled(Size size, int64_t times, int over) {
+  return {Rescaled(size.width, times, over), Rescaled(size.height, times, over)};
+}
+
+}  // namespace
+
+struct WinUfo::Contents {
+  PictureSizeRecord record;
+  int descent = 0;
+  std::optional<Bitmap> bitmap;
+  // That of a bitmap doubles the memory and is seldom wanted, so it waits until then.
+  mutable std::optional<MetafilePicture> metafile;
+};
+
+void WinUfo::clear() { contents_.reset(); }
+
+void WinUfo::copyFrom(const WinUfo* source) { contents_ = source ? source->contents_ : nullptr; }
+
+void WinUfo::setMetafile(std::optional<MetafilePicture> picture) {
+  if (!picture) return clear();
+  std::optional<PictureSizeRecord> record = FindPictureHeader(picture->metafile);
+  if (!record) {
+    record = SizeRecordOfExtent(picture->extent);
+    picture->metafile = picture->metafile.withComment(EncodePictureHeader(*record));
+  }
+  const int descent = std::min(FindDescent(picture->metafile), record->size.height);
+  contents_ = std::make_shared<Contents>(*record, descent, std::nullopt, std::move(picture));
+}
+
+bool WinUfo::setPicture(std::optional<MetafilePicture> picture) {
+  setMetafile(std::move(picture));
+  return !isEmpty();
+}
+
+void WinUfo::setBitmap(Bitmap bitmap, int resolution) {
+  if (!bitmap.valid() || bitmap.bounds().empty()) return clear();
+  const Size size = bitmap.size();
+  const PictureSizeRecord record{Rescaled(size, gDisplayMetrics.physDpi, resolution), size,
+                                 resolution};
+  contents_ = std::make_shared<Contents>(record, 0, std::move(bitmap));
+}
+
+bool WinUfo::loadDib(std::string_view dib) {
+  clear();
+  if (auto pixels = platform::BitmapFromDib(dib))
+    setBitmap(std::move(*pixels), gDisplayMetrics.physDpi);
+  return !isEmpty();
+}
+
+void WinUfo::loadPixMap(const oPixMap& pixMap) {
+  setBitmap(pixMap.bitmap(), (pixMap.scale * 9 + 1) / 2);
+}
+
+const MetafilePicture* WinUfo::metafile() const {
+  if (isEmpty()) return nullptr;
+  if (!contents_->metafile) contents_->metafile = RecordBitmap(*bitmap(), resolution());
+  return &*contents_->metafile;
+}
+
+const Bitmap* WinUfo::bitmap() const {
+  return contents_ && contents_->bitmap ? &*contents_->bitmap : nullptr;
+}
+
+PictureSizeRecord WinUfo::sizeRecord() const {
+  return isEmpty() ? PictureSizeRecord{} : contents_->record;
+}
+
+int WinUfo::baseline() const { return isEmpty() ? 0 : bounds().height() - contents_->descent; }
+
+int WinUfo::resolution() const {
+  const int named = sizeRecord().resolution;
+  return named != 0 ? named : gCopyPictureDpi;
+}
+
+Size WinUfo::himetricSize() const {
+  if (isEmpty()) return {};
+  Size size = Rescaled(bounds().size(), kHimetricInInch, resolution());
+  if (size.width == 0) size.width = metafile()->extent.width;
+  if (size.height == 0) size.height = metafile()->extent.height;
+  return size;
+}
+
+int WinUfo::himetricBaseline() const { return Rescaled(baseline(), kHimetricInInch, resolution()); }
+
+PictureSize WinUfo::size() const {
+  const auto pixels = [](int himetric) {
+    return std::min(Rescaled(himetric, gDisplayMetrics.physDpi, kHimetricInInch), kLongestSide);
+  };
+  const auto [width, height] = himetricSize();
+  return {pixels(width), pixels(height), pixels(himetricBaseline())};
+}
+
+void WinUfo::drawOn(platform::Canvas& canvas, const Rect& area) const {
+  if (bitmap())
+    canvas.stretch(area, *bitmap(), bitmap()->bounds());
+  else if (!isEmpty())
+    metafile()->metafile.play(canvas, area);
+}
+
+void WinUfo::draw(oGraphPort& port, int x, int y) const {
+  auto* native = dynamic_cast<oNativePort*>(&port);
+  if (!native) return;
+  const PictureSize room = sizeAt(port.scale, GetExprDrawOptions().doubleSize);
+  if (const PortDc canvas{*native})
+    drawOn(canvas.dc(), Rect::at(native->toDevice(x, y), {room.width, room.height}));
+}
+
+Bitmap WinUfo::render(Size size) const {
+  const bool isAbsurd = !bitmap() && int64_t{size.width} * size.height > kMostRenderedPixels;
+  // Smooth shapes and text are drawn well on the screen's kind of pixels only.
+  Bitmap pixels(isAbsurd ? Size{-1, -1} : size,
+                bitmap() ? Bitmap::Kind::Bgr24 : Bitmap::Kind::Screen, 1);
+  if (pixels.valid()) drawOn(pixels.canvas(), pixels.bounds());
+  return pixels;
+}
+
+std::string WinUfo::renderDib() const {
+  if (bitmap()) return platform::DibFromBitmap(*bitmap(), kRenderedBits);
+  const int dpi = gScreenPictureDpi != 0 ? gScreenPictureDpi : gDisplayMetrics.physDpi;
+  const Bitmap pixels = render(Rescaled(sizeRecord().viewport, dpi, gDisplayMetrics.physDpi));
+  if (!pixels.valid() || pixels.bounds().empty()) return {};
+  const int inMetre = int(dpi * kInchesInMetre);
+  return platform::DibFromBitmap(pixels, kRenderedBits, {inMetre, inMetre});
+}
+
+void WinUfo::saveEnhMetafile(const std::string& path) const {
+  if (isEmpty()) return;
+  oOFileStream file(path, true);
+  file.writeRaw(MetafilePictToEnhMetafile(*metafile()));
+  file.close();
+}
+
+void WinUfo::write(oOStream& out, std::string_view lineBreak, PictureEncoding encoding) const {
+  WritePictureRecords(out, lineBreak, *this, encoding);
+}
+
+OwnedPicture NewWinUfoFromPixMap(const oPixMap& pixMap) {
+  auto picture = std::make_unique<WinUfo>();
+  picture->loadPixMap(pixMap);
+  return picture;
+}
