@@ -86,6 +86,8 @@ void Canvas::frameRect(const Rect& rect, int width, Rgb color) {
 
 bool PainterCanvas::open(QPaintDevice& device, const Rect& area, int ratio) {
   if (!painter_.begin(&device)) return false;
+  // A PDF file would otherwise hold its images as blurred photographs.
+  painter_.setRenderHint(QPainter::LosslessImageRendering);
   area_ = area;
   ratio_ = ratio;
   onPixels_ = painter_.paintEngine()->type() == QPaintEngine::Raster;

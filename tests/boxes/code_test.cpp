@@ -22,6 +22,7 @@ struct StandInPicture : ExprPicture {
   explicit StandInPicture(oIStream& in) {
     while (!text.ends_with("|9")) {
       const int c = in.readChar();
+      if (c == oIStream::kEnd) oRaiseError(Message::DamagedExpressionText);
       if (c < ' ') oRaiseError(Message::DamagedNotebook);
       text += char(c);
     }
@@ -120,7 +121,7 @@ TEST(ByteCode, APictureTakesItsRoomAndItsErrorsPass) {
   LayoutExpr(*row);
   EXPECT_EQ(row->width(), 9);
   EXPECT_EQ(row->height(), 7);
-  EXPECT_EQ(ErrorOf(Framed("U||1%%||)'___.")), Message::DamagedNotebook);
+  EXPECT_EQ(ErrorOf(Framed("U\t||9.")), Message::DamagedNotebook);
 }
 
 TEST(ByteCode, RefusesWhatIsMalformed) {
