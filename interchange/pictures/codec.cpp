@@ -178,6 +178,8 @@ std::string ReadRaw(oIStream& in, size_t count) {
 
 std::string ReadBase85(oIStream& in, size_t count, bool swapped) {
   std::string data;
+  if (const auto* text = dynamic_cast<const oIMemoryStream*>(&in))
+    data.reserve(std::min(count + kWordBytes, text->bytesLeft()));
   while (data.size() < count) {
     int first = 0;
     while (first < kZeroDigit || first > kLastGroupStart) first = Needed(NextCharacter(in));

@@ -55,8 +55,9 @@ std::string NumberText(double value) {
 std::string WithLineFeeds(std::string_view text) {
   std::string result;
   result.reserve(text.size());
-  for (std::size_t i = 0; i < text.size(); ++i)
-    if (text[i] != '\r' || !text.substr(i + 1).starts_with('\n')) result += text[i];
+  for (std::size_t at; (at = text.find("\r\n")) != text.npos; text.remove_prefix(at + 1))
+    result += text.substr(0, at);
+  result += text;
   return result;
 }
 

@@ -45,9 +45,11 @@ std::string oReadFile(const std::string& path) {
   if (file < 0) oRaiseFileError(path, Message::CannotReadFile);
   const ScopeExit closer([file] { close(file); });
   // A device or a pipe may never end.
-  if (struct stat status; fstat(file, &status) != 0 || !S_ISREG(status.st_mode))
+  struct stat status;
+  if (fstat(file, &status) != 0 || !S_ISREG(status.st_mode))
     oRaiseError(Message::CannotReadFile, path);
   std::string contents;
+  contents.reserve(status.st_size);
   std::string chunk(kChunkBytes, '\0');
   while (const ssize_t count = read(file, chunk.data(), chunk.size())) {
     if (count > 0)
