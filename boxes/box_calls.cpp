@@ -7,7 +7,6 @@
 void InitExprState() {
   BuildSizeLadder();
   gExprMeasurePort = &ScreenMeasurePort();
-  gBoxCalls.newDefaultCatalog();
 }
 
 void FreeExprState() { EndExprEdit(); }

@@ -16,7 +16,6 @@ struct BoxCalls {
   // True for OK.
   Upcall<bool(FontRuleDialogRecord&)> runFontSizeStyleDialog;
   Upcall<void()> updateVisibleToolbars;
-  Upcall<void()> newDefaultCatalog;
 };
 
 inline BoxCalls gBoxCalls;

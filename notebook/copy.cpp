@@ -1,9 +1,6 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "boxes/code.h"
-#include "boxes/editor.h"
-#include "boxes/plain_text.h"
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
 #include "notebook/cascade.h"
@@ -14,7 +11,6 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
 #include "notebook/tree.h"
-#include "platform/text_encoding.h"
 
 namespace {
 
@@ -114,18 +110,10 @@ std::string SelectionAsNotebookText() {
   return NotebookTextOfTerm(row);
 }
 
-void CopySelectionAsNotebookText() {
+bool CopySelectionAsNotebookText() {
   const std::string text = SelectionAsNotebookText();
-  if (text.empty()) return;
+  if (text.empty()) return false;
   const bool isFormula = !text.starts_with(kRecordMark);
-  gNotebookCalls.setClipboardText(
-      isFormula ? UnicodeTextOfNotation(WithoutContinuations(text)) : text, {});
-}
-
-void CopyCommentSelection() {
-  const ExprPtr row = CopyExprSelection();
-  if (!row || row->childCount() == 0) return;
-  RequireUnlockedNotebook();
-  gNotebookCalls.setClipboardText(platform::ToUtf8(PlainTextOfExpr(*row)),
-                                  ExprCodeText(*row, {.lineBreak = "\n"}));
+  return gNotebookCalls.setClipboardText(
+      isFormula ? UnicodeTextOfNotation(WithoutContinuations(text)) : text);
 }

@@ -1,12 +1,10 @@
-// The windows, questions and clipboard that notebooks have in the running program.
+// The windows and questions that notebooks have in the running program.
 #include <algorithm>
 
 #include "engine/terms/host.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/strings.h"
-#include "platform/clipboard.h"
-#include "platform/text_encoding.h"
 #include "portable/runtime/poll.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"
@@ -17,7 +15,6 @@
 namespace {
 
 constexpr std::string_view kPasswordDialog = "dialogs/4400-password.txt";
-constexpr char kExpressionFormat[] = "Quorvane Forge Expression";
 constexpr int kPasswordRowHeight = 18;
 
 struct PasswordRow {
@@ -76,17 +73,6 @@ SaveAnswer AskSaveChanges(const std::string& name) {
   return answer == SaveChanges::Yes ? SaveAnswer::Yes : SaveAnswer::No;
 }
 
-std::optional<std::string> ClipboardText() {
-  const std::optional<std::string> code = platform::ClipboardBytes(kExpressionFormat);
-  return code ? platform::ToUtf8(*code) : platform::ClipboardUtf8();
-}
-
-void SetClipboardText(std::string_view utf8, std::string_view expressionCode) {
-  std::vector<platform::ClipboardData> data{{"text/plain", std::string(utf8)}};
-  if (!expressionCode.empty()) data.push_back({kExpressionFormat, std::string(expressionCode)});
-  platform::SetClipboard(std::nullopt, data);
-}
-
 }  // namespace
 
 void ConnectNotebooksToDesktop() {
@@ -108,7 +94,5 @@ void ConnectNotebooksToDesktop() {
   calls.askPasswords = AskPasswords;
   calls.chooseColour = oChooseColor;
   calls.openInShell = [](const std::string& path) { oShellOpen(path); };
-  calls.clipboardText = ClipboardText;
-  calls.setClipboardText = SetClipboardText;
   gEngineHost.showInformation = [](Message id) { oShowInfoMessage(id); };
 }

@@ -84,7 +84,10 @@ struct NotebookCalls {
   Upcall<bool(Notebook&)> animationStep;
   Upcall<void(Notebook&)> stopAnimationOf;
   Upcall<void(Term root)> releaseGraphCaches;
-  Upcall<bool()> pastePictureIntoComment;
+  // UTF-8; expression code, when the clipboard has some beside its text.
+  Upcall<std::optional<std::string>()> clipboardText;
+  Upcall<bool(std::string_view utf8)> setClipboardText;  // whether the clipboard took it
+  Upcall<bool()> pastePictureIntoComment;                // false when there is none
   Upcall<void(Notebook&)> copyPluginObjectTag;
   Upcall<std::string(Notebook&, const std::string& notebookFile)> webPageHtml;
 
@@ -99,16 +102,13 @@ struct NotebookCalls {
   Upcall<std::optional<Passwords>(PasswordRequest)> askPasswords;
   Upcall<std::optional<platform::Rgb>(platform::Rgb initial)> chooseColour;
   Upcall<void(const std::string& path)> openInShell;
-  // Expression code, unless it is empty, is offered beside the text, and is then what comes back.
-  Upcall<std::optional<std::string>()> clipboardText;  // UTF-8
-  Upcall<void(std::string_view utf8, std::string_view expressionCode)> setClipboardText;
 };
 
 extern NotebookCalls gNotebookCalls;
 
 // At start-up, with or without windows: fills the notebook's rows of the engine's host.
 void ConnectNotebooksToEngine();
-// At start-up of the program: notebooks get windows, message boxes, file dialogs and the clipboard.
+// At start-up of the program: notebooks get windows, message boxes and file dialogs.
 void ConnectNotebooksToDesktop();
 
 // The highlight is drawn by inverting, so it is off while the selection or its terms change.

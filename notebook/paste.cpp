@@ -92,12 +92,18 @@ bool IsProse(std::string_view text) {
   return onlyWords && count > 1 && unknownCount > 0;
 }
 
+// Expression code comes before a picture, and that before other text.
 void PasteIntoComment(std::string_view utf8) {
-  const std::string text = platform::FromUtf8(utf8);
-  if (!HasExprCode(text)) return TypeCharactersAtCarets(platform::CodePointsOf(utf8));
-  const ExprPtr expression = ReadExprCodeFromBytes(text);
-  if (!expression) oRaiseError(Message::DamagedExpressionText);
-  InsertExprAtCarets(*expression);
+  if (HasExprCode(utf8)) {
+    const ExprPtr expression = ReadExprCodeFromBytes(platform::FromUtf8(utf8));
+    if (!expression) oRaiseError(Message::DamagedExpressionText);
+    BeginCommentForPaste();
+    InsertExprAtCarets(*expression);
+  } else if (!gNotebookCalls.pastePictureIntoComment() &&
+             (gEditedComment || !Trimmed(utf8).empty())) {
+    BeginCommentForPaste();
+    TypeCharactersAtCarets(platform::CodePointsOf(utf8));
+  }
 }
 
 void PasteStatements(std::string_view text) {
@@ -170,28 +176,18 @@ void PasteTable(std::string_view data) {
   AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(std::string(data) + '\n'))));
 }
 
-// It takes the place of a formula that has only just been begun.
-void PasteComment(std::string_view utf8) {
-  const Term selected = FirstSelectedTerm();
-  const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
-  const Term comment = InsertNewStatement(NewCommentFromText({}));
-  if (Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1) DeleteStatement(begun);
-  BeginCommentEdit(comment);
-  PasteIntoComment(utf8);
-}
-
 void PasteText(std::string_view utf8) {
   const std::string text = platform::FromUtf8(utf8);
   const std::string math(Trimmed(MathTextOf(utf8)));  // empty when it cannot be mathematics
   const std::string_view trimmed = Trimmed(text);
-  if (trimmed.empty()) return;
+  if (trimmed.empty()) return PasteIntoComment(utf8);
   if (trimmed.starts_with(kRootRecord)) return PasteStatements(std::string(trimmed) + '\n');
   if (IsTableData(math)) return PasteTable(math);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(trimmed);
   OwnedTerm formula(ParseTermText(LinearNotationOf(WithoutContinuations(math))).term);
   if (formula && !IsProse(math)) return PasteFormula(std::move(formula));
-  PasteComment(utf8);
+  PasteIntoComment(utf8);
 }
 
 }  // namespace
@@ -200,11 +196,21 @@ void PasteClipboard() {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
   const std::string utf8 = WithLineFeeds(gNotebookCalls.clipboardText().value_or(""));
-  if (!gEditedComment)
-    PasteText(utf8);
-  else if (HasExprCode(utf8) || !gNotebookCalls.pastePictureIntoComment())
+  if (gEditedComment)
     PasteIntoComment(utf8);
+  else
+    PasteText(utf8);
   ShowSelection();
+}
+
+// It takes the place of a formula that has only just been begun.
+void BeginCommentForPaste() {
+  if (gEditedComment) return;
+  const Term selected = FirstSelectedTerm();
+  const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
+  const Term comment = InsertNewStatement(NewCommentFromText({}));
+  if (Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1) DeleteStatement(begun);
+  BeginCommentEdit(comment);
 }
 
 void TypeTextAtCarets(std::string_view text) {

@@ -6,10 +6,11 @@
 
 #include "engine/terms/term.h"
 
-void CopySelectionAsNotebookText();
-// Copy and Cut inside a comment: plain text for other programs, and expression code for Paste.
-void CopyCommentSelection();
+// Whether the clipboard took anything.
+bool CopySelectionAsNotebookText();
 void PasteClipboard();
+// Unless a comment is being edited, begins a new one for what is about to be pasted.
+void BeginCommentForPaste();
 
 // What Copy would put on the clipboard; empty when that is nothing.
 std::string SelectionAsNotebookText();

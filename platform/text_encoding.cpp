@@ -59,6 +59,12 @@ std::string ToUtf8(std::string_view programText) {
 
 std::string Utf8Of(char32_t code) { return QString::fromUcs4(&code, 1).toStdString(); }
 
+std::string Utf8Of(std::u16string_view utf16) { return QStringView(utf16).toUtf8().toStdString(); }
+
+std::u16string Utf16Of(std::string_view utf8) {
+  return QString::fromUtf8(utf8.data(), utf8.size()).toStdU16String();
+}
+
 std::string FromUtf8(std::string_view utf8) {
   std::string result;
   for (const char32_t code : CodePointsOf(utf8)) result += ByteOf(code);

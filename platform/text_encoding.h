@@ -13,6 +13,8 @@ char16_t UnicodeOfSymbol(uint8_t byte);  // 0 where the encoding has no characte
 
 std::string ToUtf8(std::string_view programText);
 std::string Utf8Of(char32_t code);
+std::string Utf8Of(std::u16string_view utf16);
+std::u16string Utf16Of(std::string_view utf8);
 // A character that Windows-1252 lacks becomes a question mark.
 std::string FromUtf8(std::string_view utf8);
 // With accents joined to their letters where Unicode has such a character.

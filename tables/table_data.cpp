@@ -43,7 +43,7 @@ void LoadTableData(Term table) {
 void CopyTableData(Term table) {
   oOMemoryStream text;
   WriteTableValuesText(table, text);
-  gNotebookCalls.setClipboardText(platform::ToUtf8(text.takeBuffer()), {});
+  gNotebookCalls.setClipboardText(platform::ToUtf8(text.takeBuffer()));
 }
 
 void PasteIntoTable(Term table) {

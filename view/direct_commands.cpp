@@ -174,17 +174,14 @@ void RedrawGraphs() {
 
 // ---- Editing and files
 
-void CopyAsText() {
-  if (gEditedComment)
-    CopyCommentSelection();
-  else
-    CopySelectionAsNotebookText();
+// Whether the clipboard took anything.
+bool CopyAsText(bool cut) {
+  return gEditedComment ? gViewCalls.copyCommentSelection(cut) : CopySelectionAsNotebookText();
 }
 
 constexpr Direct kNotebookCommands[] = {
     {Command::Undo, UndoLastChange},
-    {Command::Cut, CopyAsText},
-    {Command::Copy, CopyAsText},
+    {Command::Copy, [] { CopyAsText(false); }},
     {Command::CopyAsPicture, [] { gViewCalls.copySelectionAsPicture(); }},
     {Command::CopyAsExpressionCode, [] { gViewCalls.copySelectionAsExpressionCode(); }},
     {Command::Paste, PasteClipboard},
@@ -218,9 +215,11 @@ bool RunProgramCommand(int code) {
 }
 
 bool RunNotebookCommand(int code) {
+  // Cut goes on to delete what it has copied, and nothing else.
+  if (code == Command::Cut) return !CopyAsText(true);
   if (const Direct* row = FindRow(kNotebookCommands, code)) {
     row->run();
-    return code != Command::Cut;  // which goes on to delete what it has copied
+    return true;
   }
   const Direct* statementCommand = FindRow(kStatementCommands, code);
   const GraphCommand* graphCommand = FindRow(kGraphCommands, code);

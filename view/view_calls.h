@@ -51,7 +51,8 @@ struct ViewCalls {
   Upcall<void()> generateTable;
   Upcall<bool(InsertIndexParams&)> runInsertIndexDialog;
 
-  // Other programs.
+  // Other programs. The first answers whether the clipboard took anything.
+  Upcall<bool(bool cut)> copyCommentSelection;
   Upcall<void()> copySelectionAsPicture;
   Upcall<void()> copySelectionAsExpressionCode;
 

@@ -26,7 +26,7 @@ std::string ReadTag(oIStream& in) {
 void SkipRecord(oIStream& in) {
   int next = ' ';
   while (next == ' ' || next == '\t') {
-    in.skipPast('\n');
+    in.readUntil('\n');
     next = in.readChar();
   }
   in.unreadChar(next);
@@ -44,6 +44,7 @@ bool oAddRecordHandler(std::string_view tag, RecordHandler handler) {
 
 void oReadTaggedRecords(oIStream& in) {
   for (std::string tag; (tag = ReadTag(in)).size() == kTagLength;) {
+    if (tag.ends_with('\n')) continue;  // a line of one character
     const auto found = std::ranges::find(gRecordHandlers, tag, &TaggedHandler::tag);
     (found == gRecordHandlers.end() ? SkipRecord : found->handler)(in);
   }

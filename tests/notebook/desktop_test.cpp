@@ -1,5 +1,4 @@
 // Notebooks with real, if invisible, windows and dialogs.
-#include "boxes/code.h"
 #include "boxes/editor.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
@@ -27,6 +26,10 @@ class Desktop : public NotebookTest {
     oInitLibrary();
     NotebookTest::SetUp();
     ConnectNotebooksToDesktop();
+    gNotebookCalls.clipboardText = platform::ClipboardUtf8;
+    gNotebookCalls.setClipboardText = [](std::string_view utf8) {
+      return platform::SetClipboard(std::nullopt, {{"text/plain", std::string(utf8)}});
+    };
     gNotebookCalls.newView = [](Notebook& notebook, const WindowLayout& layout) {
       return new TallView(notebook, layout);
     };
@@ -54,24 +57,6 @@ TEST_F(Desktop, AWindowShowsChangesAndComesBackWhereItWasScrolled) {
   EXPECT_EQ(view->getTitle(), "three.vdn");
   EXPECT_GT(scrolled.y, 0);
   EXPECT_EQ(view->scrollPosition(), scrolled);
-}
-
-TEST_F(Desktop, ACommentGoesToOtherProgramsAsWordsAndToPasteWithItsStyles) {
-  Open("");
-  platform::SetClipboard("Area, roughly: r");
-  PasteClipboard();
-  for (const int code :
-       std::vector<int>{Command::Power, '2', Command::SelectExpression, Command::StyleBold})
-    TypeKeyAtCarets(code);
-  const Term first = gEditedComment;
-  CopyCommentSelection();
-  EXPECT_EQ(platform::ClipboardText(), "Area, roughly: r^2");
-
-  EndCommentEdit();
-  PasteClipboard();
-  ASSERT_NE(gEditedComment, first);
-  EXPECT_EQ(ExprCodeText(*CommentRecordOf(gEditedComment)->text),
-            ExprCodeText(*CommentRecordOf(first)->text));
 }
 
 TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
@@ -129,15 +114,6 @@ TEST_F(Desktop, PastedProseIsAComment) {
   platform::SetClipboard("Find x");
   PasteClipboard();
   EXPECT_EQ(At(0), gEditedComment);
-}
-
-TEST_F(Desktop, GreekLettersAndSignsArePastedIntoACommentAsSymbols) {
-  Open("");
-  platform::SetClipboard(std::nullopt, {{"text/plain", "Let é, α ≤ ∞"}});
-  PasteClipboard();
-  TypeKeyAtCarets(Command::SelectExpression);
-  CopyCommentSelection();
-  EXPECT_EQ(platform::ClipboardUtf8(), "Let é, alpha <= infinity");
 }
 
 TEST_F(Desktop, AFormulaGoesToOtherProgramsOnOneLineWithGreekLetters) {

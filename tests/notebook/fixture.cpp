@@ -57,8 +57,9 @@ void NotebookTest::SetUp() {
   gEngineHost.showError = [this](Message id) { shown_.push_back(id); };
   gNotebookCalls.beep = [this] { ++beeps_; };
   gNotebookCalls.clipboardText = [this] { return platform::ToUtf8(clipboard_); };
-  gNotebookCalls.setClipboardText = [this](std::string_view text, std::string_view code) {
-    clipboard_ = code.empty() ? text : code;
+  gNotebookCalls.setClipboardText = [this](std::string_view text) {
+    clipboard_ = text;
+    return true;
   };
   gNotebookCalls.runStep = [this](DerivationCode code, Term part, StepWords, Term) {
     ++stepsRun_;

@@ -1,5 +1,6 @@
 #include "notebook/paste.h"
 
+#include "boxes/code.h"
 #include "boxes/document.h"
 #include "boxes/editor.h"
 #include "fixture.h"
@@ -90,7 +91,7 @@ TEST_F(Paste, TravelsWithinComments) {
   clipboard_ = "One,\r\n\ttwo. ";
   PasteClipboard();
   TypeKeyAtCarets(Command::SelectExpression);
-  CopyCommentSelection();
+  clipboard_ = ExprCodeText(*CopyExprSelection());
   TypeKeyAtCarets(Command::CaretRight);
   PasteClipboard();
   EXPECT_EQ(TextRuns(*CommentRecordOf(gEditedComment)->text),

@@ -128,7 +128,7 @@ TEST_F(Undo, RandomCommandsLeaveASoundNotebook) {
         switch (random() % 12) {
           case 0: return ResetUndoList(), DeleteStatement(chosen);
           case 1: return InsertCaseTheory();
-          case 2: return CopySelectionAsNotebookText();
+          case 2: return void(CopySelectionAsNotebookText());
           case 3: return PasteClipboard();
           case 4: return AddToSelection(pick()), DivertCascade();
           case 5: return random() % 2 ? BreakCascadeBelow() : SetSelectionWorking(true);

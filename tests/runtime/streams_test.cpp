@@ -93,8 +93,8 @@ TEST(TaggedRecords, ReachTheirHandlersAndUnknownOnesAreSkipped) {
   static std::string seen;
   oClearRecordHandlers();
   oAddRecordHandler("Cb", [](oIStream& in) { seen += in.readUntil('\n') + ";"; });
-  oIMemoryStream in("\nCbone\nZz other\n\tCbindented\n%%Cbtwo\nZz cut");
-  EXPECT_EQ(oCatchError([&] { oReadTaggedRecords(in); }), Message::DamagedNotebook);
+  oIMemoryStream in("\nCbone\nZz other\n\tCbindented\n#\n%%Cbtwo\nZz cut");
+  oReadTaggedRecords(in);
   EXPECT_EQ(seen, "one;two;");
 }
 

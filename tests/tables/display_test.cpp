@@ -90,7 +90,7 @@ TEST_F(OpenTable, ValuesTravelThroughFilesAndTheClipboard) {
   press(Copy);
   EXPECT_EQ(gNotebookCalls.clipboardText(), "1\n4\n9\n");
 
-  gNotebookCalls.setClipboardText("2 7\n4 8\n", {});
+  gNotebookCalls.setClipboardText("2 7\n4 8\n");
   press(Paste);
   EXPECT_THAT(values(), ElementsAre(7, 8));
   EXPECT_EQ(TableOf(table()).end(), 4);
@@ -113,7 +113,7 @@ TEST_F(OpenTable, PagesBeginBetweenItsRows) {
 }
 
 TEST_F(OpenTable, DamagedDataIsNamedAndCanBeUndone) {
-  gNotebookCalls.setClipboardText("1 2 3\n", {});
+  gNotebookCalls.setClipboardText("1 2 3\n");
   press(Paste);
   EXPECT_THAT(program_.takeMessages(), ElementsAre(781));
   program_.menu(MenuCommand::Undo);
