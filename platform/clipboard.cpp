@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QClipboard>
+#include <QCursor>
 #include <QDrag>
 #include <QGuiApplication>
 #include <QImage>
@@ -169,6 +170,8 @@ bool DragOffer(const Offer& offer, const std::function<bool(bool)>& goOn) {
   ForgetMouseButton();
   return action != Qt::IgnoreAction;
 }
+
+Point PointerInDrag() { return AsPoint(QCursor::pos()); }
 
 void ExitKeepingClipboard(int status) {
   if (!qGuiApp || !QGuiApplication::clipboard()->ownsClipboard()) std::exit(status);

@@ -9,6 +9,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/types.h"
+
 namespace platform {
 
 struct ClipboardData {
@@ -46,6 +48,8 @@ std::optional<std::string> ClipboardDib();
 // Drags the offer while a mouse button is held; true when somebody took it. `goOn` hears from time
 // to time whether a button is down, and cancels the drag by answering false.
 bool DragOffer(const Offer& offer, const std::function<bool(bool buttonDown)>& goOn);
+// On the screen. The queue, which tells it otherwise, hears nothing of the mouse in a drag.
+Point PointerInDrag();
 
 // Ends the process, after giving what was copied here to the desktop's clipboard manager.
 [[noreturn]] void ExitKeepingClipboard(int status);

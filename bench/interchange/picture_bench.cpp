@@ -4,12 +4,15 @@
 #include <random>
 
 #include "boxes/editor.h"
+#include "engine/terms/payload.h"
 #include "interchange/pictures/picture.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/files.h"
 #include "notebook/notebook.h"
+#include "platform/clipboard.h"
 #include "platform/metafile/dib.h"
+#include "portable/runtime/files.h"
 #include "portable/ui/window.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
@@ -56,6 +59,20 @@ void PlaceScreenshot(benchmark::State& state) {
   }
 }
 
+// From the PNG that another program offers until it is painted.
+void PasteScreenshot(benchmark::State& state) {
+  const TemporaryFolder folder;
+  Desk desk;
+  platform::BitmapFromDib(Screenshot())->savePng(folder / "shot.png");
+  platform::SetClipboard(std::nullopt, {{"image/png", oReadFile(folder / "shot.png")}});
+  for (auto _ : state) {
+    desk.program->key("Ctrl+v");
+    desk.program->idle();
+    if (CommentRecordOf(gEditedComment)->text->height() < 1000) state.SkipWithError("not pasted");
+    desk.program->key("Backspace");
+  }
+}
+
 // With the picture in sight (1) and without one (0); the whole window is painted.
 void KeyBesideScreenshot(benchmark::State& state) {
   Desk desk;
@@ -93,6 +110,7 @@ void SaveAndReopenScreenshot(benchmark::State& state) {
 }
 
 BENCHMARK(PlaceScreenshot)->Unit(benchmark::kMillisecond);
+BENCHMARK(PasteScreenshot)->Unit(benchmark::kMillisecond);
 BENCHMARK(KeyBesideScreenshot)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(ScrollOverScreenshot)->Unit(benchmark::kMillisecond);
 BENCHMARK(SaveAndReopenScreenshot)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);

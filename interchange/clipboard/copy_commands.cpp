@@ -4,15 +4,21 @@
 #include "boxes/command_codes.h"
 #include "boxes/document.h"
 #include "boxes/editor.h"
+#include "boxes/layout.h"
 #include "engine/terms/owned.h"
 #include "interchange/catalogs/catalog.h"
 #include "interchange/catalogs/catalog_writer.h"
 #include "interchange/clipboard/clipboard.h"
+#include "interchange/clipboard/picture_transfer.h"
 #include "interchange/clipboard/reading.h"
+#include "interchange/pictures/expressions.h"
+#include "interchange/pictures/graph_picture.h"
 #include "notebook/files.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/paste.h"
 #include "notebook/selection.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "view/convert.h"
 #include "view/view_calls.h"
@@ -26,6 +32,27 @@ enum class CommentCopy { Cut, Copy, Picture, ForFormix };
 constexpr std::string_view kLineBreak = "\n";
 
 // ---- In a comment
+
+// Other programs get pixels; what we paste ourselves keeps its lines and its size.
+void AddLonePicture(const eUFO& box, CommentCopy purpose) {
+  const auto* picture = dynamic_cast<const WinUfo*>(box.picture.get());
+  AddWinUfoToClipboard(picture);
+  const bool isForPaste = purpose == CommentCopy::Cut || purpose == CommentCopy::Copy;
+  if (isForPaste && !(picture && picture->bitmap()))
+    AddClipboardTextRendering(ExprCodeText(box), cfExpression);
+}
+
+// No wider than it needs to be, nor than the comment is.
+void AddPictureOfText(ExprPtr text) {
+  const int width = gExprEditor->document->wrap;
+  LayoutComment(text, ScreenMeasurePort(), 0);
+  if (text->width() > UnitsInPoints(width, ScreenMeasurePort().scale))
+    LayoutComment(text, ScreenMeasurePort(), width);
+  oPollUserBreak();
+  const OwnedPicture picture = NewPictureOnEditorsGround(*text);
+  oPollUserBreak();
+  AddWinUfoToClipboard(picture.get());
+}
 
 void AddTextRenderings(ExprPtr row, CommentCopy purpose) {
   const PortColor background = gExprEditor->background;
@@ -45,8 +72,24 @@ bool CopySelectionAsCatalogText(CommentCopy purpose) {
   RequireUnlockedNotebook();
   CreateClipboardDataObject();
   const ScopeExit unfinished(DropClipboardDataObject);
-  AddTextRenderings(std::move(row), purpose);
+  if (row->childCount() == 1 && row->child(0)->isPicture())
+    AddLonePicture(*BoxAs<eUFO>(row->child(0)), purpose);
+  else if (purpose == CommentCopy::Picture)
+    AddPictureOfText(std::move(row));
+  else
+    AddTextRenderings(std::move(row), purpose);
   return PutDataObjectOnClipboard();
+}
+
+// A picture that carries an expression is pasted as that.
+bool PastePictureIntoComment() {
+  OwnedPicture picture = NewWinUfoFromClipboard();
+  if (picture->isEmpty()) return false;
+  ExprPtr pasted = ExprOfWinUfo(picture.get());
+  if (pasted->childCount() == 0) pasted = NewPictureBox(std::move(picture));
+  BeginCommentForPaste();
+  InsertExprAtCarets(*pasted);
+  return true;
 }
 
 // ---- Among statements
@@ -56,6 +99,19 @@ std::optional<SelectionEntry> SoleEntryToCopy() {
   RequireUnlockedNotebook();
   if (SelectedEntries().size() > 1) oRaiseError(Message::CopyOfMultipleSelection);
   return MeantEntry(SelectedEntries().front());
+}
+
+void CopySelectionAsPicture() {
+  if (gExprEditor) return void(CopySelectionAsCatalogText(CommentCopy::Picture));
+  const std::optional<SelectionEntry> entry = SoleEntryToCopy();
+  if (!entry) return;
+  const OwnedPicture picture = IsGraphTerm(entry->term)
+                                   ? RenderGraphToPicture(entry->term)
+                                   : OwnedPicture(TermToPicture(entry->term, entry->code));
+  if (!picture) oRaiseError(Message::CannotTypeset);
+  CreateClipboardDataObject();
+  AddWinUfoToClipboard(picture.get());
+  PutDataObjectOnClipboard();
 }
 
 void CopySelectionAsExpressionCode() {
@@ -71,15 +127,18 @@ void CopySelectionAsExpressionCode() {
 }  // namespace
 
 MenuActions ClipboardMenuActions() {
-  return {CodeAction(CopyForFormixItem, Command::CopyAsExpressionCode)};
+  return {CodeAction(CopyAsPictureItem, Command::CopyAsPicture),
+          CodeAction(CopyForFormixItem, Command::CopyAsExpressionCode)};
 }
 
 void InstallClipboard() {
   gCatalog = NewCatalog();
   gNotebookCalls.clipboardText = TextToPaste;
   gNotebookCalls.setClipboardText = CopyUtf8ToClipboard;
+  gNotebookCalls.pastePictureIntoComment = PastePictureIntoComment;
   gViewCalls.copyCommentSelection = [](bool cut) {
     return CopySelectionAsCatalogText(cut ? CommentCopy::Cut : CommentCopy::Copy);
   };
+  gViewCalls.copySelectionAsPicture = CopySelectionAsPicture;
   gViewCalls.copySelectionAsExpressionCode = CopySelectionAsExpressionCode;
 }

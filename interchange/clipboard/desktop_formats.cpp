@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <climits>
 #include <span>
 
 #include "interchange/clipboard/clipboard_object.h"
@@ -18,35 +17,6 @@ constexpr const char* kMetafileTypes[] = {
     "image/wmf", "image/x-wmf", R"(application/x-openoffice-wmf;windows_formatname="Image WMF")"};
 constexpr const char* kEnhMetafileTypes[] = {
     "image/emf", "image/x-emf", R"(application/x-openoffice-emf;windows_formatname="Image EMF")"};
-
-// ---- A metafile outside the program tells its size in a "placeable" header.
-
-constexpr uint32_t kPlaceableKey = 0x9AC6CDD7;
-
-std::string PlaceableMetafile(const METAFILEPICT& picture) {
-  // The sides must fit sixteen bits.
-  const int divisor = std::max(picture.xExt, picture.yExt) / INT16_MAX + 1;
-  const int perInch = std::max(1, kHimetricPerInch / divisor);
-  std::string header = LowFirst(kPlaceableKey) + LowFirst(uint16_t{0}) + LowFirst(uint32_t{0});
-  for (const int64_t side : {picture.xExt, picture.yExt})
-    header += LowFirst(int16_t(side * perInch / kHimetricPerInch));
-  header += LowFirst(uint16_t(perInch)) + LowFirst(uint32_t{0});
-  uint16_t checksum = 0;
-  for (std::string_view words = header; !words.empty();) checksum ^= TakeLowFirst<uint16_t>(words);
-  return header + LowFirst(checksum) + picture.hMF.bytes();
-}
-
-STGMEDIUM MediumOfPlaceableMetafile(std::string_view bytes) {
-  const std::optional<platform::Metafile> metafile = platform::Metafile::fromBytes(bytes);
-  if (!metafile || TakeLowFirst<uint32_t>(bytes) != kPlaceableKey) return {};
-  TakeLowFirst<uint16_t>(bytes);
-  const int left = TakeLowFirst<int16_t>(bytes), top = TakeLowFirst<int16_t>(bytes);
-  const int right = TakeLowFirst<int16_t>(bytes), bottom = TakeLowFirst<int16_t>(bytes);
-  const int perInch = TakeLowFirst<uint16_t>(bytes);
-  if (perInch == 0 || left == right || top == bottom) return {};
-  return MetafileMedium({MM_ANISOTROPIC, std::abs(right - left) * kHimetricPerInch / perInch,
-                         std::abs(bottom - top) * kHimetricPerInch / perInch, *metafile});
-}
 
 // ---- Going out
 
@@ -84,6 +54,11 @@ std::optional<std::string> BytesOfAny(std::span<const char* const> types) {
   return type == types.end() ? std::nullopt : platform::ClipboardBytes(*type);
 }
 
+STGMEDIUM MediumOfWmfFile(std::string_view bytes) {
+  const std::optional<platform::MetafilePicture> picture = platform::PictureFromWmfFile(bytes);
+  return picture ? MetafileMedium(*picture) : STGMEDIUM{};
+}
+
 template <class Convert>
 STGMEDIUM MediumOf(std::optional<std::string> bytes, Convert convert) {
   return bytes ? convert(std::move(*bytes)) : STGMEDIUM{};
@@ -115,7 +90,7 @@ constexpr IncomingFormat kIncomingFormats[] = {
      [] { return MediumOf(platform::ClipboardBytes(kRichTextType), GlobalMedium); }},
     {CF_METAFILEPICT, TYMED_MFPICT,
      [] { return std::ranges::any_of(kMetafileTypes, platform::ClipboardHas); },
-     [] { return MediumOf(BytesOfAny(kMetafileTypes), MediumOfPlaceableMetafile); }},
+     [] { return MediumOf(BytesOfAny(kMetafileTypes), MediumOfWmfFile); }},
     {CF_ENHMETAFILE, TYMED_ENHMF,
      [] { return std::ranges::any_of(kEnhMetafileTypes, platform::ClipboardHas); },
      [] { return MediumOf(BytesOfAny(kEnhMetafileTypes), EnhMetafileMedium); }},
@@ -164,7 +139,7 @@ platform::Offer OfferOf(IDataObject& data) {
     if (medium.hGlobal) AddBlock(offer, format.cfFormat, *medium.hGlobal);
     if (medium.hMetaFilePict)
       for (const char* type : kMetafileTypes)
-        offer.data.push_back({type, PlaceableMetafile(*medium.hMetaFilePict)});
+        offer.data.push_back({type, platform::WmfFileOfPicture(*medium.hMetaFilePict)});
     if (medium.hEnhMetaFile)
       for (const char* type : kEnhMetafileTypes) offer.data.push_back({type, *medium.hEnhMetaFile});
   }

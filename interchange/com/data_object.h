@@ -39,14 +39,8 @@ inline HGLOBAL NewGlobalBlock(std::string bytes) {
 }
 
 inline constexpr int kHimetricPerInch = 2540;
-enum : int { MM_TEXT = 1, MM_ANISOTROPIC = 8 };
 
-struct METAFILEPICT {
-  int mm;    // the mapping mode
-  int xExt;  // the picture's size in hundredths of a millimetre
-  int yExt;
-  platform::Metafile hMF;
-};
+using METAFILEPICT = platform::MetafilePicture;
 
 struct FORMATETC {
   CLIPFORMAT cfFormat = 0;

@@ -6,9 +6,11 @@
 #include <string>
 
 #include "boxes/picture.h"
+#include "interchange/com/results.h"
 #include "platform/bitmap.h"
 #include "portable/ui/ports/output_port.h"
 
+class IDataObject;
 class eExpr;
 class oPixMap;
 
@@ -18,6 +20,15 @@ inline int gScreenPictureDpi = 0;  // of pixels for other programs; 0 is gDispla
 inline int gCopyPictureDpi = 600;  // of NewWinUfoFromExpr, and of a picture that names none
 
 using PictureSizeRecord = PictureHeader;
+
+// What a picture can offer beside its pixels. No command asks for any of it.
+struct FurtherRenderings {
+  bool metafile = false;
+  bool enhMetafile = false;
+  bool code = false;
+  bool object = false;
+  bool richText = false;
+};
 
 // Copies share their contents, so that undo and the clipboard cost nothing for a large picture.
 class WinUfo final : public ExprPicture {
@@ -56,6 +67,12 @@ class WinUfo final : public ExprPicture {
   std::string renderDib() const;
   // Raises when the file cannot be written.
   void saveEnhMetafile(const std::string& path) const;
+
+  // These three are defined beside the clipboard.
+  void addRenderings(IDataObject& data, const FurtherRenderings& further) const;
+  void loadFromClipboard();
+  // The picture as an embedded object that holds the code, by default that of its own expression.
+  HRESULT writeRtf(std::string& rtf, std::string_view code = {}) const;
 
   PicturePtr clone() const override { return std::make_unique<WinUfo>(*this); }
   PictureSize size() const override;
