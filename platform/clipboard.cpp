@@ -11,6 +11,7 @@
 #include <QPainter>
 #include <QPointer>
 #include <QTimer>
+#include <QtEndian>
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -63,12 +64,24 @@ OfferedData* NewOfferedData(const Offer& offer) {
   return contents;
 }
 
+// The decoder takes room for a chunk before it notices that the chunk's length is a lie.
+bool PngChunksAreWhole(QByteArrayView png) {
+  constexpr qsizetype kSignatureSize = 8, kLengthSize = 4, kFrameSize = 12;
+  for (qsizetype at = kSignatureSize; at + kFrameSize <= png.size();) {
+    if (png.sliced(at + kLengthSize).startsWith("IEND"))
+      return qFromBigEndian<quint32>(png.data() + at) == 0;
+    at += kFrameSize + qFromBigEndian<quint32>(png.data() + at);
+  }
+  return false;
+}
+
 // The size is judged before any room is taken for the pixels.
 QImage DecodeImage(QByteArray bytes) {
   QBuffer buffer(&bytes);
   QImageReader reader(&buffer);
   const std::string type = "image/" + reader.format().toStdString();
   if (std::ranges::find(kImageTypes, type) == std::end(kImageTypes)) return {};
+  if (type == "image/png" && !PngChunksAreWhole(bytes)) return {};
   const int64_t width = reader.size().width(), height = reader.size().height();
   if (std::min(width, height) <= 0 || std::max(width, height) > kLongestSide ||
       width * height > std::min<int64_t>(kMostPixels, kMostPixelsInAByte * bytes.size()))

@@ -31,7 +31,7 @@ saved() { grep -qF -- "$1" "$notebook"; }
 xdotool type "y='p*x^2"
 xdotool key ctrl+a ctrl+c
 await holds 'y = π\*x^2'
-xdotool key alt+e f
+xdotool key F10 Right x
 await holds '\]|Expr|\[*wy;*'
 xdotool key ctrl+f
 await offers image/png

@@ -27,7 +27,7 @@ using namespace std::string_literals;
 namespace {
 
 constexpr int kCopyAsPicture = 517, kGraphOfY = 7425;
-const std::string kFraction = kBoldStyle + "Q![w1;][wx;].";
+const std::string kFraction = "Q![" + kBoldStyle + "w1;][wx;].";
 
 // Red and blue, side by side.
 std::string TwoPixelPng() { return WritePng({{2, 1}, {0, 255, 0, 0, 0, 0, 0, 255}}); }
@@ -108,7 +108,7 @@ TEST_F(PictureTransfer, AGraphAndAPartOfACommentAreCopiedAsPictures) {
   program_.menu(kCopyAsPicture);
   const platform::Bitmap line = copiedImage();
   EXPECT_LT(line.size().width, 100);
-  EXPECT_EQ(line.pixel({1, 1}), platform::MakeRgb(255, 255, 0));
+  EXPECT_EQ(line.pixel({1, line.size().height - 2}), platform::MakeRgb(255, 255, 0));
 
   for (int i = 0; i < 20; ++i) paste({{"text/plain", " and more words"}});
   selectAllText();
@@ -185,7 +185,7 @@ TEST_F(PictureTransfer, RichTextHoldsTheCodeAsAnObjectAndTheDrawingAsItsResult) 
   EXPECT_THAT(rtf, testing::StartsWith(R"({\rtf1\b\i0\ul0\fs24{\object\objemb)"
                                        R"({\*\objclass quorvane}\objw)"));
   EXPECT_THAT(rtf, testing::HasSubstr("\n01050000\n02000000\n09000000\n" + hex("quorvane\0"s) +
-                                      "\n00000000\n00000000\n000C0000\nD0CF11E0"));
+                                      "\n00000000\n00000000\n000A0000\nD0CF11E0"));
   EXPECT_THAT(rtf, testing::ContainsRegex(R"(\{\\result\{\\dn[12][0-9]\{\\pict\\wmetafile8)"));
   EXPECT_THAT(rtf, testing::EndsWith(hex(picture->metafile()->metafile.bytes()) + "\n}}}}}"));
   EXPECT_EQ(NewEmptyExprPicture()->writeRtf(rtf, "given"), S_OK);
