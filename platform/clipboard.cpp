@@ -16,6 +16,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "platform/metafile/dib.h"
 #include "platform/text_encoding.h"
 #include "platform/toolkit.h"
 
@@ -27,6 +28,7 @@ constexpr const char* kImageTypes[] = {"image/png",  "image/bmp",  "image/tiff",
                                        "image/webp", "image/jpeg", "image/gif"};
 // The toolkit's name for a bitmap file without its file header.
 constexpr char kDibFormat[] = "dib";
+constexpr int kDibBits = 24;
 constexpr int64_t kLongestSide = 32767;
 constexpr int64_t kMostPixels = int64_t{1} << 26;
 // A bit for each pixel, packed as tightly as deflate can.
@@ -162,9 +164,9 @@ bool ClipboardHasImage() {
 
 std::optional<std::string> ClipboardDib() {
   const QMimeData* contents = Contents();
-  QBuffer dib;
-  if (!contents || !OnWhite(ImageIn(*contents)).save(&dib, kDibFormat)) return std::nullopt;
-  return dib.data().toStdString();
+  const QImage image = contents ? OnWhite(ImageIn(*contents)) : QImage();
+  if (image.isNull()) return std::nullopt;
+  return DibOfImage(image, kDibBits, {image.dotsPerMeterX(), image.dotsPerMeterY()});
 }
 
 bool DragOffer(const Offer& offer, const std::function<bool(bool)>& goOn) {

@@ -5,6 +5,7 @@
 #include "interchange/clipboard/clipboard_object.h"
 #include "interchange/clipboard/desktop_formats.h"
 #include "interchange/com/bytes.h"
+#include "notebook/format/record_text.h"
 #include "platform/text_encoding.h"
 
 namespace {
@@ -55,7 +56,8 @@ std::optional<std::string> GetClipboardText() {
 }
 
 std::optional<std::string> TextToPaste() {
-  return FirstText({cfExpression, CF_UNICODETEXT, CF_TEXT});
+  const std::optional<std::string> utf8 = FirstText({cfExpression, CF_UNICODETEXT, CF_TEXT});
+  return utf8 ? std::optional(WithLineFeeds(*utf8)) : std::nullopt;
 }
 
 ExprPtr ExprObjectFromClipboard(IDataObject& data, std::string* code) {

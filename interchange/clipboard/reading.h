@@ -23,7 +23,7 @@ ClipboardContents QueryClipboardContents();
 
 // In the program's own characters: an expression object's code, else text, else our private format.
 std::optional<std::string> GetClipboardText();
-// For Paste, in UTF-8. Here expression code comes before the text that stands for it elsewhere.
+// In UTF-8 with line feeds. Expression code comes before the text that stands for it elsewhere.
 std::optional<std::string> TextToPaste();
 
 // Null unless the data are an object of the equation editor; only then is `code` set.

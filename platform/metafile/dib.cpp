@@ -31,23 +31,6 @@ Fields Header(Size size, int bitsPerPixel, Size pixelsInMetre = {}) {
   return header;
 }
 
-std::string DibOfImage(const QImage& source, int bitsPerPixel, Size pixelsInMetre) {
-  const QImage image = source.convertToFormat(QImage::Format_BGR888);
-  const size_t rowBytes = DibRowBytes(image.width(), bitsPerPixel);
-  std::string dib = Header({image.width(), image.height()}, bitsPerPixel, pixelsInMetre).bytes;
-  dib.resize(dib.size() + rowBytes * image.height());
-  char* row = dib.data() + kDibHeaderBytes;
-  for (int y = image.height() - 1; y >= 0; --y, row += rowBytes) {
-    const uchar* bgr = image.constScanLine(y);
-    if (bitsPerPixel == kBgrBits)
-      std::copy_n(bgr, image.width() * kBgrBytes, row);
-    else
-      for (int x = 0; x < image.width(); ++x)
-        std::copy_n(bgr + x * kBgrBytes, kBgrBytes, row + x * sizeof(uint32_t));
-  }
-  return dib;
-}
-
 void DecodeIndexed(const DibParts& dib, std::string_view row, std::span<uint8_t> out) {
   const size_t bits = dib.bitsPerPixel;
   for (size_t x = 0; x < size_t(dib.size.width); ++x) {
@@ -127,6 +110,23 @@ std::optional<Bitmap> BitmapFromDib(std::string_view dib) {
     DecodeRow(*parts, parts->pixels.substr(y * rowBytes, rowBytes),
               bitmap.row(parts->topDown ? y : height - 1 - y));
   return bitmap;
+}
+
+std::string DibOfImage(const QImage& source, int bitsPerPixel, Size pixelsInMetre) {
+  const QImage image = source.convertToFormat(QImage::Format_BGR888);
+  const size_t rowBytes = DibRowBytes(image.width(), bitsPerPixel);
+  std::string dib = Header({image.width(), image.height()}, bitsPerPixel, pixelsInMetre).bytes;
+  dib.resize(dib.size() + rowBytes * image.height());
+  char* row = dib.data() + kDibHeaderBytes;
+  for (int y = image.height() - 1; y >= 0; --y, row += rowBytes) {
+    const uchar* bgr = image.constScanLine(y);
+    if (bitsPerPixel == kBgrBits)
+      std::copy_n(bgr, image.width() * kBgrBytes, row);
+    else
+      for (int x = 0; x < image.width(); ++x)
+        std::copy_n(bgr + x * kBgrBytes, kBgrBytes, row + x * sizeof(uint32_t));
+  }
+  return dib;
 }
 
 std::string DibFromBitmap(const Bitmap& bitmap, int bitsPerPixel, Size pixelsInMetre) {

@@ -36,6 +36,8 @@ std::optional<Bitmap> BitmapFromDib(std::string_view dib);
 
 // With 24 or 32 bits for each pixel of the image, from the bottom row up.
 std::string DibFromBitmap(const Bitmap& bitmap, int bitsPerPixel = 24, Size pixelsInMetre = {});
+// For this layer only.
+std::string DibOfImage(const QImage& source, int bitsPerPixel, Size pixelsInMetre);
 std::string DibOfPart(const Bitmap& bitmap, const Rect& part);
 // In two colours, with white for the cells whose bit is clear.
 std::string DibOfPattern(const Pattern8& pattern, Rgb color);
