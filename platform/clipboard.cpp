@@ -108,7 +108,6 @@ QImage OnWhite(QImage image) {
     painter.setCompositionMode(QPainter::CompositionMode_DestinationOver);
     painter.fillRect(image.rect(), Qt::white);
   }
-  image.convertTo(QImage::Format_RGB32);
   return image;
 }
 

@@ -57,6 +57,12 @@ void ViewTest::SetUp() {
   handlesBefore_ = LiveHandleCount();
   ConnectNotebooksToEngine();
   ConnectNotebooksToDesktop();
+  const auto clipboard = std::make_shared<std::string>();
+  gNotebookCalls.clipboardText = [clipboard] { return *clipboard; };
+  gNotebookCalls.setClipboardText = [clipboard](std::string_view text) {
+    *clipboard = text;
+    return true;
+  };
   InstallStatementView();
   gViewCalls = {};
   shown_.clear();

@@ -281,12 +281,6 @@ TEST_F(TypingTest, BackspaceKeepsToItsStatement) {
   EXPECT_EQ(Selection(), "c@0");
   Keys("«Up»«Up»«Expression»«Back»«Back»z");
   EXPECT_EQ(Outline(), "A0:z A1:b A0:c");
-  std::string clipboard;
-  const ScopedSet copy(gNotebookCalls.setClipboardText, [&](std::string_view text) {
-    clipboard = text;
-    return true;
-  });
-  const ScopedSet paste(gNotebookCalls.clipboardText, [&] { return clipboard; });
   Keys("«Undo»«Expression»«6113»«Down»«Out»«6115»");
   EXPECT_EQ(Outline(), "A0:? A1:a A0:c");
 }
