@@ -349,14 +349,18 @@ std::string HtmlEscapeText(std::string_view text) {
   return escaped;
 }
 
+std::string MadeWithParameter() {
+  const std::string host = platform::ReadSetting("Web/FormixHost").value_or("www.formix.invalid");
+  return "MadeWith=\"Formix " + HtmlEscapeText(host) + '"';
+}
+
 void WriteEquationTagParameters(oOStream& out, eExpr& box) {
   LayOutInPoints(box, false);
   // The tag is centred on the line, so the baseline must lie in its middle.
   const int half = std::max(box.up(), box.down());
   const PortColor ground =
       gExprEditor && !gExprEditor->noBackground ? gExprEditor->background : kNoBackground;
-  const std::string host = platform::ReadSetting("Web/FormixHost").value_or("www.formix.invalid");
-  out.printf("\nMadeWith=\"Formix %s\"", HtmlEscapeText(host).c_str());
+  out.write('\n' + MadeWithParameter());
   out.printf("\nwidth=%d height=%d align=center ", box.width(), 2 * half);
   if (ground.set)
     out.printf("bgcolor=#%02x%02x%02x ", ground.red, ground.green, ground.blue);

@@ -17,5 +17,6 @@ std::string DecodeCatalogString(int table, int index);
 
 // Fit to stand between the quotation marks of an attribute.
 std::string HtmlEscapeText(std::string_view text);
+std::string MadeWithParameter();
 // The maker, size and background of a plug-in tag for one equation. Lays the box out in points.
 void WriteEquationTagParameters(oOStream& out, eExpr& box);

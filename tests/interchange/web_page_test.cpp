@@ -1,0 +1,67 @@
+#include "interchange/desktop/web_page.h"
+
+#include <gmock/gmock.h>
+
+#include "boxes/command_codes.h"
+#include "interchange/clipboard/clipboard.h"
+#include "interchange/clipboard/clipboard_object.h"
+#include "interchange/clipboard/desktop_formats.h"
+#include "notebook/files.h"
+#include "notebook/notebook.h"
+#include "platform/clipboard.h"
+#include "portable/runtime/files.h"
+#include "tests/driver/program.h"
+#include "tests/driver/temporary_folder.h"
+
+using namespace testing;
+
+namespace {
+
+constexpr int kSaveAsPlugIn = 265, kCopyHtmlTag = 519;
+
+TEST(WebPage, TheTagHasTheEscapedNameAndRoomForTheNotebook) {
+  const Program program;
+  const Term root = gCurrentNotebook->root;
+  Node(root).box = {.right = 300, .bottom = 100};
+  EXPECT_THAT(WritePluginObjectTag("My \xE9~\"#.vdp", root),
+              AllOf(HasSubstr(R"(<param name="src" value="My%20%e9%7e%22#.vdp">)"),
+                    HasSubstr(R"(<embed src="My%20%e9%7e%22#.vdp" height="127" width="430" )"),
+                    HasSubstr("#Version=3,0,0\"")));
+  Node(root).box.right = 500;
+  EXPECT_THAT(WritePluginObjectTag("a", root), HasSubstr(R"(width="516" height="127" >)"));
+}
+
+TEST(WebPage, TheMenuItemsCopyTheTagAndAdviseTheExtension) {
+  const TemporaryFolder folder;
+  Program program;
+  program.menu(kCopyHtmlTag);
+  EXPECT_THAT(program.takeMessages(), ElementsAre(819));
+
+  program.driver.answerFile(folder / "Page.VDP");
+  program.menu(kSaveAsPlugIn);
+  EXPECT_THAT(program.takeMessages(), IsEmpty());
+  EXPECT_THAT(*platform::ClipboardText(), HasSubstr(R"(<embed src="Page.VDP")"));
+
+  ASSERT_TRUE(SaveWebPage(folder / "R&é"));
+  EXPECT_THAT(oReadFile(folder / "R&é.html"),
+              AllOf(HasSubstr("<H1>R&amp;&eacute;</H1>"), HasSubstr(R"(src="R&%c3%a9.vdp")")));
+}
+
+TEST(WebPage, AnEquationsFragmentLiesWhereItsHeaderSays) {
+  Program program;
+  program.code(Command::NewComment);
+  program.type("a<b");
+  program.key("Ctrl+A");
+  CopyEquationHtmlFragment();
+  const std::string text =
+      *FetchRendering(*OleGetClipboard(), RegisterClipboardFormat(kHtmlFormatName)).hGlobal;
+  const auto offset = [&](const std::string& key) {
+    return std::stoul(text.substr(text.find(key) + key.size()));
+  };
+  EXPECT_THAT(text.substr(offset("StartHTML:")), StartsWith("<!DOCTYPE"));
+  EXPECT_THAT(text.substr(0, offset("EndHTML:")), EndsWith("</HTML>"));
+  EXPECT_THAT(text.substr(0, offset("EndFragment:")).substr(offset("StartFragment:")),
+              AllOf(StartsWith("<object "), HasSubstr("a&lt;b"), EndsWith("</object>\n")));
+}
+
+}  // namespace
