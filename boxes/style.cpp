@@ -196,5 +196,3 @@ int KnownFunctionIndex(std::string_view text) {
 }
 
 bool IsKnownFunctionName(std::string_view text) { return KnownFunctionIndex(text) >= 0; }
-
-int CountKnownFunctionNames() { return static_cast<int>(kKnownFunctions.size()); }

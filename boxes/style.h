@@ -100,4 +100,3 @@ int FontOfStyle(const ExprStyle& style, int points);
 // Names such as sin and log, which stay upright among italic letters. The index is -1 for others.
 int KnownFunctionIndex(std::string_view text);
 bool IsKnownFunctionName(std::string_view text);
-int CountKnownFunctionNames();

@@ -159,8 +159,6 @@ void TogglePreference(bool NotebookPrefs::*option) {
   ChangePreferences([&](NotebookPrefs& prefs) { prefs.*option = !(prefs.*option); });
 }
 
-void ToggleAutoSave() { TogglePreference(&NotebookPrefs::autoSave); }
-
 void ToggleShowRulers() { TogglePreference(&NotebookPrefs::showRulers); }
 
 void SetDisplayDigits(int digits) {

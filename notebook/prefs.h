@@ -93,7 +93,6 @@ void CheckNotebookPrefs(NotebookPrefs& prefs);
 void ApplyNotebookPreferences();
 void UpdateNotebookMenus();
 void TogglePreference(bool NotebookPrefs::*option);
-void ToggleAutoSave();
 void ToggleShowRulers();
 void SetDisplayDigits(int digits);
 void SetShowIconsMode(int mode);

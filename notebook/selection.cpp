@@ -262,10 +262,6 @@ Term CopySelectedPart(Term term, int code, bool strict) {
                           : CopyMatrixBlock(term, block);
 }
 
-Term ReplaceSelectedPart(Term term, int code, Term replacement) {
-  return Replace(term, code, OwnedTerm(replacement)).term;
-}
-
 SelectionEntry ReplaceSelectedPartInPlace(const SelectionEntry& entry, Term replacement) {
   OwnedTerm fresh(replacement);
   RequireRoomToNest(entry.term, fresh);

@@ -20,7 +20,6 @@ struct SelectionEntry {
   bool operator==(const SelectionEntry&) const = default;
 };
 
-inline void SetSelectionEntry(SelectionEntry& entry, Term term, int code) { entry = {term, code}; }
 // `length` is the term's number of children or characters.
 int SelectionRangeStart(const SelectionEntry& entry, int length);
 int SelectionRangeEnd(const SelectionEntry& entry, int length);
@@ -66,9 +65,6 @@ Term CopySelectedPart(Term term, int code, bool strict);
 inline Term CopySelectedPart(const SelectionEntry& entry, bool strict) {
   return CopySelectedPart(entry.term, entry.code, strict);
 }
-// Takes over a detached term and the replacement; returns what belongs into the term's slot.
-// The replacement may have been dissolved into it.
-Term ReplaceSelectedPart(Term term, int code, Term replacement);
-// The same for a term that stands in its parent's slot; returns where the replacement now is, which
-// is a range when it was spliced into a sum or product.
+// Takes the replacement over, and returns where it now is, which is a range when it was spliced
+// into a sum or product.
 SelectionEntry ReplaceSelectedPartInPlace(const SelectionEntry& entry, Term replacement);

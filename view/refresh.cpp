@@ -109,12 +109,6 @@ void InvalidateTermDisplay(Term term) {
     InvalidateNotebookBox(notebook, *box);
 }
 
-void NotifyTermChanged(Term term) {
-  if (gCascadeSuspended > 0) return;
-  SetNotebookDirty();
-  RecordUndoReplace(term);
-}
-
 void TermChanged(Term term) {
   NoteStatementEdited(term);
   RelayoutTerm(term);

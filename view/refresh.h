@@ -18,8 +18,6 @@ void RelayoutAndRedrawTerm(Term term);
 void RelayoutBody(Term container);
 void InvalidateTermDisplay(Term term);
 
-// Before a change: marks the notebook changed and saves the term's statement for Undo.
-void NotifyTermChanged(Term term);
 // After a change: tells the dependents of the term's statement.
 void TermChanged(Term term);
 void TermChangedNoRedraw(Term term);

@@ -83,6 +83,11 @@ BigExpandReply RunBigExpandDialog(Term term, bool allowsNumeric) {
   return reply;
 }
 
+bool RunLoadIntegrationTablesDialog(bool again) {
+  const DialogId id = again ? DialogId::ReloadIntegrationTables : DialogId::LoadIntegrationTables;
+  return oRunModalDialog(id, {}) == kDialogAccepted;
+}
+
 int RunPleaseChooseDialog(Term shown) {
   return RunChoice(DialogId::PleaseChoose, PagedSource, shown, FirstPagedCandidate, kChoicesOnPage);
 }

@@ -36,15 +36,6 @@ bool EndsInImaginaryUnit(Term summand) {
   return IsImaginaryUnit(summand);
 }
 
-void MoveFactors(Term product, Term flat) {
-  for (int i = 0; i < ChildCount(product); ++i) {
-    if (Is(Child(product, i), Kind::Product))
-      MoveFactors(Child(product, i), flat);
-    else
-      AppendChild(flat, UnwrapTrivialTermSimplified(DetachChild(product, i)));
-  }
-}
-
 }  // namespace
 
 Term NewMainTheory(Notebook* notebook) {
@@ -181,12 +172,4 @@ void OrderLastTwoSummands(Term sum, int end) {
   Term imaginary = DetachChild(sum, end - 2);
   SetChild(sum, end - 2, DetachChild(sum, end - 1));
   SetChild(sum, end - 1, imaginary);
-}
-
-Term FlattenProductCopy(Term product) {
-  if (!Is(product, Kind::Product)) return product;
-  const OwnedTerm nested(product);
-  OwnedTerm flat(NewNaryTerm(Kind::Product, 0));
-  MoveFactors(nested, flat);
-  return flat.release();
 }

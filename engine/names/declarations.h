@@ -61,5 +61,3 @@ Term FindVariableInTerm(Term term, const VariableSearch& search = {});
 
 // When the summand at end - 2 is imaginary it changes places with the one after it.
 void OrderLastTwoSummands(Term sum, int end);
-// Takes the product over and opens the products inside it; any other term comes back as it is.
-Term FlattenProductCopy(Term product);

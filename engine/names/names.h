@@ -151,10 +151,7 @@ Term ResolveNamesInTerm(Term term);
 void ResolveNamesWalk(Term tree, bool full);
 // New tables and a full walk, until no declaration is added; then the declarations are checked.
 void ResolveNames(Term tree);
-void ResolveNamesQuietly(Term tree);  // without laying anything out; clears both marks
 void CheckDeclarations(Term tree);
 
 // These work on the current notebook.
 void ResolvePendingNames();
-void ResolvePendingNamesWithHilite();
-void ResolveNamesAndRelayout();

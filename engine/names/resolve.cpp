@@ -179,12 +179,6 @@ void ResolveNames(Term tree) {
   unfinished.dismiss();
 }
 
-void ResolveNamesQuietly(Term tree) {
-  const ScopedSet quiet(gResolvingQuietly, true);
-  ResolveNames(tree);
-  ClearResolutionMarks();
-}
-
 void CheckDeclarations(Term tree) {
   if (!gDeclarationCheckOn || !IsTheoryTerm(tree)) return;
   for (Term statement : BodyStatements(tree)) {
@@ -200,21 +194,4 @@ void ResolvePendingNames() {
   else if (gNamesDirty)
     ResolveNamesWalk(gCurrentNotebookRoot, false);
   ClearResolutionMarks();
-}
-
-void ResolvePendingNamesWithHilite() {
-  if (!gCurrentNotebookRoot || !gNamesDirty) return;
-  const ScopeExit restore(
-      [was = gEngineHost.setSelectionHilite(false)] { gEngineHost.setSelectionHilite(was); });
-  ResolveNamesWalk(gCurrentNotebookRoot, false);
-  gNamesDirty = false;
-}
-
-void ResolveNamesAndRelayout() {
-  if (!gCurrentNotebookRoot) return;
-  ScopeExit hiliteOn([] { gEngineHost.setSelectionHilite(true); });
-  ResolveNamesQuietly(gCurrentNotebookRoot);
-  if (Notebook* notebook = NotebookOfTerm(gCurrentNotebookRoot))
-    gEngineHost.relayoutNotebook(*notebook);
-  hiliteOn.dismiss();
 }

@@ -22,8 +22,6 @@ void SetNameValueFromStack(Term variable) {
   Lend(variable, type, PopComplex());
 }
 
-void ForgetNameValue(Term variable) { LookupVarRecord(variable).temporary = {}; }
-
 NameValueScope::NameValueScope(Term variable)
     : variable_(variable), before_(LookupVarRecord(variable).temporary) {}
 

@@ -18,7 +18,6 @@ inline VarRecord* ListedRecordOf(Term name) {
 // These raise when the term is not a user-defined variable.
 void SetNameRealValue(Term variable, double x);
 void SetNameValueFromStack(Term variable);  // pops a scalar
-void ForgetNameValue(Term variable);
 
 // Lends a variable temporary values; at the end it has again what it had before, so iterations over
 // the same name nest. The term must outlive the scope.

@@ -82,11 +82,6 @@ void StackValue::setElement(int index, Complex value) const {
 
 void RaiseEvaluationError(Message id) { RaiseErrorAtTerm(id, gTermInEvaluation); }
 
-void ResetValueStack(EvalMode mode) {
-  gValueStack.top = gValueStack.bottom;
-  gEvalMode = mode;
-}
-
 StackValue PushMatrix(ValueType type, int rows, int columns) {
   if (rows > kMaxMatrixSide || columns > kMaxMatrixSide)
     RaiseEvaluationError(Message::MatrixTooLarge);
@@ -135,15 +130,9 @@ void ScalarizeTopValue() {
 }
 
 bool IsTop2Vector() { return IsTopVectorOf(2); }
-bool IsTop3Vector() { return IsTopVectorOf(3); }
 
 bool AreTopTwoRealScalars() {
   return TopEntry().shape().isRealScalar() && ValueAtDepth(1).shape().isRealScalar();
-}
-
-bool AreTopTwoIntegers() {
-  return AreTopTwoRealScalars() && TopValueType() == ValueType::Integer &&
-         ValueAtDepth(1).shape().type == ValueType::Integer;
 }
 
 int32_t PopInteger() {

@@ -90,9 +90,6 @@ inline Term gTermInEvaluation = nullptr;
 // Raises at that term.
 [[noreturn]] void RaiseEvaluationError(Message id);
 
-// Empties the stack down to the innermost EvalScope.
-void ResetValueStack(EvalMode mode);
-
 // Pushes raise "out of calculation space" when the stack is full.
 inline StackValue PushRawValue(ValueShape shape);              // the caller fills in the elements
 StackValue PushMatrix(ValueType type, int rows, int columns);  // likewise
@@ -119,10 +116,8 @@ void ScalarizeTopValue();
 
 inline ValueType TopValueType();
 inline bool IsTopScalar();
-bool AreTopTwoIntegers();
 bool AreTopTwoRealScalars();
 bool IsTop2Vector();
-bool IsTop3Vector();
 
 // A matrix pops as NaN where a scalar is wanted, and so does a complex number where a real is.
 inline StackValue PopRawValue();

@@ -136,10 +136,6 @@ Term MakeConditional2(Term x1, Term when1, Term x2, Term when2) {
   return NewUnaryTerm(Kind::Conditional, NewMatrixTerm(2, 2, {x1, when1, x2, when2}));
 }
 
-Term MakeConditional3(Term x1, Term when1, Term x2, Term when2, Term x3, Term when3) {
-  return NewUnaryTerm(Kind::Conditional, NewMatrixTerm(3, 2, {x1, when1, x2, when2, x3, when3}));
-}
-
 Term MakeLimit(Term variable, Term value, Term expression, LimitDirection direction) {
   Term limit = NewTermOf(Kind::Limit, {variable, value, expression});
   SetLimitDirection(limit, direction);

@@ -77,19 +77,14 @@ Term NewMatrixTerm(int rows, int columns, std::initializer_list<Term> elements);
 
 inline Term MakeSum(Term a, Term b) { return NewBinaryTerm(Kind::Sum, a, b); }
 inline Term MakeSum3(Term a, Term b, Term c) { return NewTermOf(Kind::Sum, {a, b, c}); }
-inline Term MakeSum4(Term a, Term b, Term c, Term d) { return NewTermOf(Kind::Sum, {a, b, c, d}); }
 inline Term MakeProduct(Term a, Term b) { return NewBinaryTerm(Kind::Product, a, b); }
 inline Term MakeProduct3(Term a, Term b, Term c) { return NewTermOf(Kind::Product, {a, b, c}); }
-inline Term MakeProduct4(Term a, Term b, Term c, Term d) {
-  return NewTermOf(Kind::Product, {a, b, c, d});
-}
 inline Term MakeNegation(Term x) { return NewUnaryTerm(Kind::Negation, x); }
 inline Term MakeDifference(Term a, Term b) { return MakeSum(a, MakeNegation(b)); }
 inline Term MakeQuotient(Term a, Term b) { return NewBinaryTerm(Kind::Quotient, a, b); }
 inline Term MakePower(Term base, Term power) { return NewBinaryTerm(Kind::Power, base, power); }
 inline Term MakeSquareRoot(Term x) { return NewUnaryTerm(Kind::SquareRoot, x); }
 inline Term MakeRoot(Term x, Term index) { return NewBinaryTerm(Kind::Root, x, index); }
-inline Term MakeAbsoluteValue(Term x) { return NewUnaryTerm(Kind::AbsoluteValue, x); }
 inline Term MakeSubscript(Term x, Term index) { return NewBinaryTerm(Kind::Subscript, x, index); }
 inline Term MakeRange(Term from, Term to) { return NewBinaryTerm(Kind::Range, from, to); }
 inline Term MakeEquation(Term left, Term right) { return NewBinaryTerm(Kind::Equal, left, right); }
@@ -103,7 +98,6 @@ Term MakeSquare(Term x);
 Term MakeCubeRoot(Term x);  // x^(1/3)
 Term MakeReciprocal(Term x);
 Term MakeConditional2(Term x1, Term when1, Term x2, Term when2);
-Term MakeConditional3(Term x1, Term when1, Term x2, Term when2, Term x3, Term when3);
 Term MakeLimit(Term variable, Term value, Term expression, LimitDirection direction);
 // May ask the user to introduce the function; on Cancel it frees the argument and raises.
 Term MakePredefinedCall(Predefined function, Term argument);

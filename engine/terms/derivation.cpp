@@ -95,16 +95,6 @@ void RecordPathDown(Term body, Term subterm) {
   AppendPathWord(TermShapeWord(subterm));
 }
 
-// The bytes of a matrix block's code, from the highest: first row and column, end row and column.
-int FirstColumnOfBlock(int code) { return code >> 16 & 0xFF; }
-int EndColumnOfBlock(int code) { return code & 0xFF; }
-
-int LengthOfItem(Term term) {
-  if (Is(term, Kind::DeclaredName)) return static_cast<int>(NameText(term).size());
-  if (HasTextPayload(term)) return static_cast<int>(LeafText(term).size());
-  return IsNaryTerm(term) ? ChildCount(term) : 1;
-}
-
 // ---- Files
 
 constexpr int kEndOfChain = -1;
@@ -241,19 +231,6 @@ std::int32_t NormalizeSelectionPosition(Term term, std::int32_t position) {
   if (!term || !IsNaryTerm(term)) return kSelectWhole;
   const bool all = FirstOfRangeCode(position) == 0 && EndOfRangeCode(position) == ChildCount(term);
   return all ? kSelectWhole : position;
-}
-
-CaretEdge CaretEdgeInItem(Term term, std::int32_t position) {
-  if (position == kCaretBefore) return CaretEdge::Start;
-  if (position == kCaretAfter) return CaretEdge::End;
-  if (!IsPackedCode(position)) return CaretEdge::None;
-  if (Is(term, Kind::Matrix)) {
-    if (EndColumnOfBlock(position) == 0) return CaretEdge::Start;
-    const bool afterLast = FirstColumnOfBlock(position) == GetMatrixDims(term).columns;
-    return afterLast ? CaretEdge::End : CaretEdge::None;
-  }
-  if (FirstOfRangeCode(position) >= LengthOfItem(term)) return CaretEdge::End;
-  return EndOfRangeCode(position) == 0 ? CaretEdge::Start : CaretEdge::None;
 }
 
 void WriteDerivationSteps(oOStream& stream, Term conclusion) {

@@ -121,9 +121,6 @@ inline constexpr std::int32_t kUnknownShape = -1;  // in the paths of old files
 // A range that covers the whole term becomes the code for the whole term.
 std::int32_t NormalizeSelectionPosition(Term term, std::int32_t position);
 
-enum class CaretEdge { Start = -1, None = 0, End = 1 };
-CaretEdge CaretEdgeInItem(Term term, std::int32_t position);
-
 // ---- In a notebook's file; with the steps go the marks "stale" and "failed"
 
 void WriteDerivationSteps(oOStream& stream, Term conclusion);

@@ -188,7 +188,6 @@ inline constexpr auto kFirstBodyChildTable = KindTable<std::uint8_t>(0)
                                                  .with(Kind::Graph2D, 71)
                                                  .with(Kind::Graph3D, 96);
 
-constexpr bool IsUnaryKind(Kind kind) { return kKindClassTable[kind] == KindShape::Unary; }
 // Whether a character from outside names a kind.
 bool IsKindCharacter(char character);
 

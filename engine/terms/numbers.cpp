@@ -116,10 +116,6 @@ bool IsAllNinesMantissa(std::string_view text) {
   return text.substr(0, text.find('e')).find_first_of("012345678") == std::string_view::npos;
 }
 
-void IntegerTermToNumeral(Term integer) {
-  RetypeTermAsText(Kind::Numeral, integer, FormatIntegerText(IntegerValue(integer)));
-}
-
 std::int32_t RealTermToNumeral(Term real, std::int32_t selection) {
   std::string edited = FormatRealText(RealValue(real), RealDigits::Editing);
   if (IsPackedCode(selection)) {
@@ -180,10 +176,6 @@ bool ProductFitsInt(std::int32_t a, std::int32_t b) {
 
 std::optional<std::int32_t> CheckedMultiply(std::int32_t a, std::int32_t b) {
   return ProductFitsInt(a, b) ? std::optional(a * b) : std::nullopt;
-}
-
-std::int32_t IntegerGcd(std::int32_t a, std::int32_t b) {
-  return b == 0 ? 0 : static_cast<std::int32_t>(std::gcd(std::int64_t{a}, std::int64_t{b}));
 }
 
 Fraction ReduceFraction(Fraction f) {

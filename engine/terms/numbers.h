@@ -37,9 +37,8 @@ std::string FormatRealText(double x, RealDigits digits = RealDigits::Display,
                            ExponentStyle style = ExponentStyle::Mark);
 bool IsAllNinesMantissa(std::string_view text);
 
-// For editing: the number becomes a numeral in place.
-void IntegerTermToNumeral(Term integer);
-// Returns the selection code, whose character positions are carried over to the new text.
+// For editing: the number becomes a numeral in place. Returns the selection code, whose character
+// positions are carried over to the new text.
 std::int32_t RealTermToNumeral(Term real, std::int32_t selection = -1);
 
 // ---- Tests. They expect resolved numbers unless they say otherwise.
@@ -94,8 +93,6 @@ struct Fraction {
 std::optional<std::int32_t> CheckedAdd(std::int32_t a, std::int32_t b);
 std::optional<std::int32_t> CheckedMultiply(std::int32_t a, std::int32_t b);
 bool ProductFitsInt(std::int32_t a, std::int32_t b);
-// Of the magnitudes; 0 when b is 0.
-std::int32_t IntegerGcd(std::int32_t a, std::int32_t b);
 
 // Lowest terms with a positive denominator; n/0 becomes 1/0, -1/0 or 0/0.
 [[nodiscard]] Fraction ReduceFraction(Fraction f);

@@ -24,6 +24,3 @@ int NextRecordedAnswer();
 
 // `standing` is the calling place's memory of "Don't Ask Again".
 BigExpandAnswer AskBigExpand(Term term, BigExpandAnswer& standing, bool allowsNumeric);
-inline bool WouldAskBigExpand(BigExpandAnswer standing) {
-  return !gReplayingDerivation && standing == BigExpandAnswer::No;
-}

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
@@ -91,7 +90,6 @@ constexpr SpecialNameEntry kSpecialNames[] = {
 };
 
 constexpr std::string_view kUserNameWord = "normal";
-constexpr std::size_t kMostNumberDigits = 4;
 constexpr std::size_t kNumberLimit = static_cast<std::size_t>(Arccoth) + 1;
 
 bool Declares(Term statement, Predefined number) {
@@ -145,15 +143,6 @@ const SpecialNameEntry* FindSpecialName(Predefined number) {
   const SpecialNameEntry* entry =
       std::ranges::find(kSpecialNames, number, &SpecialNameEntry::number);
   return entry == std::end(kSpecialNames) ? nullptr : entry;
-}
-
-std::optional<Predefined> PredefinedNumberFromText(std::string_view text) {
-  const std::string_view digits = text.substr(0, kMostNumberDigits);
-  if (unsigned number = 0; std::from_chars(digits.begin(), digits.end(), number).ec == std::errc{})
-    return static_cast<Predefined>(number);
-  if (text == kUserNameWord) return None;
-  const std::vector<Predefined> numbers = PredefinedNumbersOfText(text);
-  return numbers.empty() ? std::nullopt : std::optional(numbers.front());
 }
 
 std::vector<Predefined> PredefinedNumbersOfText(std::string_view text) {

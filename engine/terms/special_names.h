@@ -20,8 +20,6 @@ std::span<const SpecialNameEntry> SpecialNames();
 // Null when the number is no predefined name.
 const SpecialNameEntry* FindSpecialName(Predefined number);
 
-// From the name's text, the word "normal", or digits.
-std::optional<Predefined> PredefinedNumberFromText(std::string_view text);
 // The meanings that a name of this text may have: three at most.
 std::vector<Predefined> PredefinedNumbersOfText(std::string_view text);
 // "normal" for a user's name.

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-void ClearBoxRect(BoxRect& box) { box = {}; }
-
 void SetBoxRect(BoxRect& box, int left, int top, int right, int bottom, int ascent, int descent) {
   box = {left,
          top,

@@ -24,7 +24,6 @@ struct BoxRect {
   bool operator==(const BoxRect&) const = default;
 };
 
-void ClearBoxRect(BoxRect& box);
 // An ascent or descent that is not positive leaves the stored one.
 void SetBoxRect(BoxRect& box, int left, int top, int right, int bottom, int ascent = 0,
                 int descent = 0);

@@ -158,10 +158,6 @@ std::string oIFileStream::readAll() {
   return rest;
 }
 
-std::unique_ptr<oOFileStream> NewOFileStream(const std::string& path, bool binary) {
-  return std::make_unique<oOFileStream>(path, binary);
-}
-
 std::unique_ptr<oIFileStream> NewIFileStream(const std::string& path) {
   return std::make_unique<oIFileStream>(path);
 }

@@ -209,13 +209,3 @@ void oIMemoryStream::seek(int position) {
   position_ = std::min<std::size_t>(std::max(position, 0), bytes_.size());
   pushedBack_ = kEnd;
 }
-
-std::unique_ptr<oOMemoryStream> NewOMemoryStream(std::size_t capacity) {
-  auto stream = std::make_unique<oOMemoryStream>();
-  stream->grow(capacity);
-  return stream;
-}
-
-std::unique_ptr<oIMemoryStream> NewIMemoryStream(std::string_view bytes) {
-  return std::make_unique<oIMemoryStream>(bytes);
-}

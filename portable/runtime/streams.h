@@ -44,7 +44,6 @@ class oOStream : public oObject {
 // Stores every line feed as carriage return and line feed.
 class oOMemoryStream : public oOStream {
  public:
-  void grow(std::size_t bytes) { buffer_.reserve(buffer_.size() + bytes); }
   std::string takeBuffer() { return std::move(buffer_); }
 
  private:
@@ -148,9 +147,6 @@ class oIFileStream : public oIMemoryStream {
   std::string contents_;
 };
 
-std::unique_ptr<oOMemoryStream> NewOMemoryStream(std::size_t capacity = 0);
-std::unique_ptr<oOFileStream> NewOFileStream(const std::string& path, bool binary);
-std::unique_ptr<oIMemoryStream> NewIMemoryStream(std::string_view bytes);
 std::unique_ptr<oIFileStream> NewIFileStream(const std::string& path);
 
 // Text formatted as by printf, of any length.

@@ -37,7 +37,6 @@ class oWidget : public oNativePort {
   // Drawn twice, each leaves no trace.
   void beginXorLine(int lineWidth);
   void drawXorString(std::string_view text, FontId font, int x, int y);
-  void xorPolyline(std::span<const BoxPoint> points) { invertPolyline(points); }
 
   // Moves the pixels within the box; what is uncovered will be painted.
   void scrollBox(const BoxRect& box, int dx, int dy);

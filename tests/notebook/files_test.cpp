@@ -137,7 +137,7 @@ TEST_F(Files, AutoSaveComesAMinuteAfterTheFirstChange) {
   EXPECT_FALSE(HoldsEdit("work.vdn"));
 
   notebook.autoSaveTick = due;
-  ToggleAutoSave();
+  TogglePreference(&NotebookPrefs::autoSave);
   Idle();
   EXPECT_FALSE(HoldsEdit("work.vdn"));
   notebook.autoSaveTick = 1;

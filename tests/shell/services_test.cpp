@@ -4,6 +4,7 @@
 
 #include "boxes/code.h"
 #include "boxes/editor.h"
+#include "commands/dialogs/choices.h"
 #include "commands/driver.h"
 #include "engine/names/declarations.h"
 #include "engine/steps/commute.h"
@@ -106,6 +107,16 @@ TEST_F(Services, AClickChoosesAmongResultsOnTheirPages) {
   program.driver.answerDialog(int(DialogId::PleaseChooseOfTwo),
                               [&](Dialog& dialog) { click(dialog, kSecondOfPair); });
   EXPECT_EQ(ChooseResultOfTwo(term, term, "which"), 2);
+}
+
+TEST_F(Services, IntegrationTablesAreLoadedOnlyAfterYes) {
+  constexpr int kLoad = 5477, kReload = 5733;
+  program.driver.answerDialog(int(DialogId::LoadIntegrationTables), kLoad);
+  EXPECT_TRUE(RunLoadIntegrationTablesDialog(false));
+  for (const int button : {kReload, platform::kCancelButton}) {
+    program.driver.answerDialog(int(DialogId::ReloadIntegrationTables), button);
+    EXPECT_EQ(RunLoadIntegrationTablesDialog(true), button == kReload);
+  }
 }
 
 TEST_F(Services, TheStepsOfMacrosAreRunAgain) {

@@ -22,6 +22,8 @@ enum class DialogId : int {
   NewTable = 4115,
   OdeSolver = 4116,
   InitialValue = 4117,
+  LoadIntegrationTables = 4118,
+  ReloadIntegrationTables = 4119,
   Acknowledgements = 4120,
   NotebookFont = 4121,
   GetInfo = 4122,

@@ -43,8 +43,6 @@ using platform::SysColor;
 void oCopySystemColors();
 PortColor oSystemColor(SysColor which);
 
-constexpr platform::Rgb oRgbPart(uint32_t color) { return color & platform::kWhite; }
-
 // Drawing's share of the library's start-up (colours, display, fonts) and of its shutdown.
 void oInitDrawing();
 void oShutdownDrawing();

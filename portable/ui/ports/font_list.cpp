@@ -56,11 +56,6 @@ void BuildFontList() {
   std::ranges::transform(kCandidates, gFontList->standard.begin(), FirstInstalled);
 }
 
-void FreeFontList() {
-  ReleaseDeviceFonts();
-  gFontList.reset();
-}
-
 FamilyId FamilyOfName(std::string_view face) {
   const auto found = List().byName.find(face);
   return found == List().byName.end() ? kNoFamily : found->second;
@@ -117,8 +112,6 @@ std::string GetFontFaceName(int position) {
   const Family* family = FamilyAtNameOrder(position);
   return family ? family->face : "???";
 }
-
-Charset SystemCharset() { return Charset::Ansi; }
 
 TextKind FontKindOfName(std::string_view face) {
   if (face.starts_with('?')) return TextKind::Unknown;

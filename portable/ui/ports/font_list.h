@@ -19,7 +19,6 @@ inline constexpr std::string_view kOwnSymbolFace = "Glyfon";
 extern bool gUseOwnSymbolFont;
 
 void BuildFontList();
-void FreeFontList();
 
 FamilyId FamilyOfName(std::string_view face);  // kNoFamily unless installed
 const platform::Family* FamilyRecord(FamilyId family);
@@ -37,8 +36,6 @@ int FamilyCount();
 const platform::Family* FamilyAtNameOrder(int position);
 int NameOrderOfFace(std::string_view face);  // -1 unless installed
 std::string GetFontFaceName(int position);
-
-platform::Charset SystemCharset();
 
 // How the bytes of a text in this face are to be read.
 enum class TextKind : char { Unknown = '?', Symbol = 's', Latin = 'i' };
