@@ -29,7 +29,6 @@ struct ShellCalls {
   Upcall<void()> closeFrame;
   // Opens a file that another instance handed over.
   Upcall<void(const std::string& path, char kind)> openFile;
-  Upcall<void()> lastDocumentClosed;
   Upcall<void()> documentActivated;
 
   // Hover tips; times are the rest before the next tip, in milliseconds.

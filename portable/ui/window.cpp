@@ -149,10 +149,7 @@ void oWindow::destroy() {
 
   oActivateFrontDocument();
   if (!oAnyDocumentWindowVisible()) oShowFloatingWindows(false);
-  if (gDocumentWindowCount == 0)
-    gShellCalls.lastDocumentClosed();
-  else if (gApplication.embedding)
-    HideFrameUnlessServing();
+  if (gDocumentWindowCount > 0 && gApplication.embedding) HideFrameUnlessServing();
 }
 
 bool oWindow::deadKey(int accent, bool pending) {

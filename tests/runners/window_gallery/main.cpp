@@ -184,13 +184,12 @@ int main() {
   gShellCalls.claimsKey = [](const platform::KeyPress& press) {
     return press.character == 'f' || press.character == 'w';
   };
-  gShellCalls.lastDocumentClosed = [] { gQuitRequested = true; };
   gMainMenu = oParseMenus(kMenus);
   gMainMenu->items.back().popup->painter = &kOwnerDrawnMenu;
   oMainFrame().setMenuBar(gMainMenu);
   OpenDocument();
 
-  while (!gQuitRequested) {
+  while (!gQuitRequested && gDocumentWindowCount > 0) {
     if (const auto event = platform::TakeEvent())
       platform::Dispatch(*event);
     else
