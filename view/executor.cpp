@@ -74,7 +74,3 @@ int KeystrokeCommandOf(int keyCode) {
   const int command = gViewCalls.keystrokeEntry(keyCode);
   return command == Command::DeleteKey ? Command::DeleteBack : command;
 }
-
-int KeyCodeOfChar(char character) {
-  return KeystrokeCommandOf(static_cast<unsigned char>(character));
-}

@@ -10,9 +10,8 @@ void ExecuteCommand(int code);
 // The same as a part of another command: Apply mode does not see it, and errors are raised.
 void RunCommandCode(int code);
 
-// The command of a key code, or of a character's key; 0 when it has none.
+// The command of a key code; 0 when it has none.
 int KeystrokeCommandOf(int keyCode);
-int KeyCodeOfChar(char character);
 
 // The next key begins a new step of Undo.
 void EndTypingRun();
