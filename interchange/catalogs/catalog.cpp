@@ -102,7 +102,7 @@ void LoadCatalogFile(std::string_view name) {
   const Message error = oCatchError([&] { LoadCatalog(*gCatalog, *NewIFileStream(path)); });
   // The streams' own message would advise to force a notebook open.
   if (error == Message::DamagedNotebook || error == Message::DamagedExpressionText)
-    oRaiseError(CatalogMessage::Damaged, path);
+    oRaiseError(Message::DamagedCatalog, path);
   RaiseIfError(error);
 }
 
@@ -112,7 +112,7 @@ void LoadMathMLCatalog() {
   if (error == Message::None) return;
   gCatalog = NewCatalog();
   oShowErrorMessage(error);
-  oShowInfoMessage(CatalogMessage::DefaultsInForce);
+  oShowInfoMessage(Message::CatalogDefaultsInForce);
 }
 
 std::string EscapeCatalogText(std::string_view text) {

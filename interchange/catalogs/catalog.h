@@ -13,10 +13,6 @@
 
 class oIStream;
 
-namespace CatalogMessage {
-inline constexpr Message Damaged{653}, DefaultsInForce{654}, UnbalancedStyles{656};
-}
-
 // The strings keep their escapes until they are written.
 using CatalogStringTable = std::array<std::string, 256>;
 

@@ -178,7 +178,7 @@ class Writer {
   void writeReferenceItself(int letter) { out_.writeChar(kEscape).writeChar(char('a' + letter)); }
 
   void popStyle() {
-    if (styleStack_.empty()) oRaiseError(CatalogMessage::UnbalancedStyles);
+    if (styleStack_.empty()) oRaiseError(Message::UnbalancedCatalogStyles);
     style_ = styleStack_.back();
     styleStack_.pop_back();
   }

@@ -87,7 +87,7 @@ TEST_F(Catalog, EscapesAndReferences) {
   gCatalog->tables[18][4] = "sin::\\?a ";
   EXPECT_EQ(textOf("wsin;"), "\\sin ");
   setTemplates({{112, "?}"}});
-  EXPECT_EQ(oCatchError([] { textOf(""); }), CatalogMessage::UnbalancedStyles);
+  EXPECT_EQ(oCatchError([] { textOf(""); }), Message::UnbalancedCatalogStyles);
   EXPECT_EQ(EscapeCatalogText("a\t\xC8"), "a?009?200");
   EXPECT_EQ(UnescapeCatalogText("?009?20x?"), "\t?20x?");
 }
