@@ -29,7 +29,8 @@ void RunExampleD2() {
   tour.feed({SelectExpression, SelectFirst, SelectFirst, SelectNext});  // -5x
   tour.feed({SelectFirst, SelectFirst, SelectNext}).selectToo(squared);
   tour.step().pause().run(Command::Isolate);
-  tour.step().pause().finish();
+  // With both roots selected, the next statement would go between their case theories.
+  tour.step().pause().deselect().finish();
 }
 
 void RunExampleD3() {

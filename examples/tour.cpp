@@ -35,11 +35,17 @@ void ShowWhatHappened() {
   platform::Pump();
 }
 
+// The request stays in the queue, for the main loop to carry out.
+void EndTourIfClosing() {
+  if (platform::CloseWaiting()) throw TourCancelled{};
+}
+
 void WaitForUser(int milliseconds) {
   const std::uint32_t start = oTickCount();
   oPollUserBreak();  // the first poll after a dialog does not look for Esc
   for (;;) {
     oPollUserBreakAfterMuchWork();
+    EndTourIfClosing();
     if (oUserInputPending() || int(oTickCount() - start) >= milliseconds) return;
     oWaitMilliseconds(kPollMilliseconds);
   }
@@ -122,6 +128,7 @@ Tour::~Tour() { SetPaintTerm({}); }
 
 Tour& Tour::step() {
   ShowWhatHappened();
+  EndTourIfClosing();
   const StepDialog& dialog = steps_.at(nextStep_++);
   const std::optional<int> early = EarlyAnswer();
   if ((early ? *early : RunStepDialog(dialog)) == kDialogCancelled) throw TourCancelled{};

@@ -162,12 +162,20 @@ bool RemoveKey(Key key) {
 
 bool InputWaiting() { return std::ranges::any_of(Queue(), IsKeyOrButton); }
 
+bool CloseWaiting() {
+  return std::ranges::any_of(Queue(), [](const Event& event) {
+    const auto* window = dynamic_cast<Window*>(event.to);
+    return event.kind == EventKind::Close && (!window || window->kind() == WindowKind::Document);
+  });
+}
+
 std::vector<KeyPress> TakeWaitingInput() {
   std::vector<KeyPress> keys;
   for (const Event& event : Queue())
     if (event.kind == EventKind::KeyDown) keys.push_back(event.key);
   std::erase_if(Queue(), [](const Event& event) {
-    return IsKeyOrButton(event) || event.kind == EventKind::Command;
+    return IsKeyOrButton(event) || event.kind == EventKind::Wheel ||
+           event.kind == EventKind::Command;
   });
   ForgetMouseButton();
   return keys;

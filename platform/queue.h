@@ -87,7 +87,9 @@ std::optional<KeyPress> PeekKey();
 bool RemoveKey(Key key);
 // Whether a key or a mouse button waits.
 bool InputWaiting();
-// Takes all waiting keys, clicks and menu choices out of the queue, and answers the keys.
+// Whether the user has asked to close a document or the whole program.
+bool CloseWaiting();
+// Takes all that waits of keys, mouse and menu choices out of the queue, and answers the keys.
 std::vector<KeyPress> TakeWaitingInput();
 
 // Keyboard and mouse as of the last event taken, which is what its handler must judge by.

@@ -97,6 +97,17 @@ TEST_F(Tours, ReturnInAPauseAnswersTheNextDialogAndOtherKeysAreDropped) {
   EXPECT_THAT(NotebookLines(), ElementsAre("Q: Declarations", "A: y = ?"));
 }
 
+TEST_F(Tours, ClosingTheNotebookEndsTheTourAtOnce) {
+  const Notebook* const first = gCurrentNotebook;
+  program.menu(MenuCommand::NewNotebook);
+  program.driver.answerDialog(kFirstOfA1, [this](Dialog& dialog) {
+    Driver::press(dialog, kOkButton);
+    program.driver.close(*gCurrentFileView->nativeWindow());
+  });
+  program.menu(kItemA1);
+  EXPECT_EQ(gCurrentNotebook, first);
+}
+
 TEST_F(Tours, APauseShowsTheResultsAndLastsUntilItsTimeOrAKey) {
   constexpr std::uint32_t kTick = 250;
   static std::uint32_t now = 0;

@@ -16,8 +16,7 @@ using namespace sketch;
 constexpr int kFirstCap = 18160;
 constexpr int kCapStep = 32;
 constexpr int kKeyboardPicture = 21584;
-// A small l could be taken for the bar or for a capital i.
-constexpr std::string_view kCapsInOrder = "1234567890abcdefghijkLmnopqrstuvwxyz";
+constexpr std::string_view kCapsInOrder = "1234567890abcdefghijklmnopqrstuvwxyz";
 constexpr std::string_view kReturn = "Return";
 
 struct KeyCap {
@@ -76,6 +75,9 @@ void DrawKeyCap(Sketch s, const KeyCap& cap, bool marked = false) {
       s.box({inset, inset}, {width - inset, height - inset}, kWorking, kNone, 4.5 - inset);
   if (cap.label == kReturn && height > width)
     return s.arrow({{22.5, 20.5}, {22.5, 30.5}, {15, 30.5}, {7, 30.5}}, kText, 4.5);
+
+  // A plain stroke could be taken for the bar or for a capital i.
+  if (cap.label == "l") return s.set({{u"l", Type::Italic, 16}}, width / 2, 17);
 
   // A hyphen is too short to be read as a key's sign.
   const std::u16string label =
