@@ -38,8 +38,6 @@ inline HGLOBAL NewGlobalBlock(std::string bytes) {
   return std::make_shared<const std::string>(std::move(bytes));
 }
 
-inline constexpr int kHimetricPerInch = 2540;
-
 using METAFILEPICT = platform::MetafilePicture;
 
 struct FORMATETC {

@@ -6,6 +6,7 @@
 #include <sstream>
 #include <vector>
 
+#include "interchange/embedding/object_storage.h"
 #include "portable/ui/file_kinds.h"
 
 namespace {
@@ -81,13 +82,12 @@ bool Registry::DeleteRegistryTree(const std::string& key) {
 }
 
 void RegisterOleServer(Registry& registry, const std::string& program) {
-  constexpr char kTitle[] = "Quorvane Forge Notebook";
-  const std::string expression = "Quorvane Forge Expression";
+  const std::string expression = ClipboardFormatName(cfExpression);
   registry.DeleteRegistryTree(kType);
   for (const char* extension : {".exp", ".fmx"})
     registry.SetClassesRootValue(extension, {}, "expr");
   for (const char* extension : {".vdp", ".vdn"}) registry.SetClassesRootValue(extension, {}, kType);
-  RegisterType(registry, kTitle, program);
+  RegisterType(registry, kFullUserType, program);
   SetAll(
       registry, kType,
       {
@@ -105,7 +105,7 @@ void RegisterOleServer(Registry& registry, const std::string& program) {
       });
   SetAll(registry, std::string("CLSID") + kSeparator + kClassId,
          {
-             {"", kTitle},
+             {"", kFullUserType},
              {"LocalServer", program},
              {"InProcHandler", "OLE2.DLL"},
              {"ProgId", kType},
@@ -118,8 +118,8 @@ void RegisterOleServer(Registry& registry, const std::string& program) {
              {R"(Verb\-2)", "Open,0,0"},
              {R"(Verb\-3)", "Hide,0,0"},
              {"AuxUserType"},
-             {R"(AuxUserType\2)", "QVK Notebook"},
-             {R"(AuxUserType\3)", kTitle},
+             {R"(AuxUserType\2)", kShortUserType},
+             {R"(AuxUserType\3)", kFullUserType},
              {"MiscStatus", "16"},
              {R"(MiscStatus\1)", "17"},
              // Format, aspect, medium, direction.

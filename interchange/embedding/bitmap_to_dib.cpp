@@ -4,13 +4,14 @@
 #include <vector>
 
 #include "interchange/com/bytes.h"
+#include "platform/metafile/dib.h"
 
 namespace {
 
 using platform::Rgb;
 
 constexpr uint32_t kCoreHeaderSize = 12;
-constexpr uint32_t kHeaderSize = 40;
+constexpr uint32_t kHeaderSize = platform::kDibHeaderBytes;
 constexpr size_t kCoreBitsAt = 10;
 constexpr size_t kBitsAt = 14;
 constexpr size_t kUsedColoursAt = 32;
@@ -24,6 +25,17 @@ constexpr Rgb kStockPalette[] = {
 };
 
 constexpr bool IsIndexed(int bits) { return bits == 1 || bits == 4 || bits == 8; }
+constexpr bool IsDirect(int bits) { return bits == 24 || bits == 32; }
+
+constexpr bool Suits(DibCompression compression, int bits) {
+  return compression == DibCompression::None ||
+         bits == (compression == DibCompression::Runs8 ? 8 : 4);
+}
+
+int BitsOf(const platform::Bitmap& bitmap) {
+  using enum platform::Bitmap::Kind;
+  return bitmap.kind() == Mono ? 1 : bitmap.kind() == Bgr24 ? 24 : 32;
+}
 
 template <class Number>
 Number FieldAt(std::string_view header, size_t offset) {
@@ -35,12 +47,11 @@ bool IsCoreHeader(std::string_view header) {
   return FieldAt<uint32_t>(header, 0) == kCoreHeaderSize;
 }
 
-std::string Header(platform::Size size, int bits, size_t imageBytes) {
+std::string Header(platform::Size size, DibCompression compression, int bits, size_t imageBytes) {
   constexpr uint16_t kPlanes = 1;
-  constexpr uint32_t kUncompressed = 0;
   std::string header = LowFirst(kHeaderSize) + LowFirst(size.width) + LowFirst(size.height) +
-                       LowFirst(kPlanes) + LowFirst(uint16_t(bits)) + LowFirst(kUncompressed) +
-                       LowFirst(uint32_t(imageBytes));
+                       LowFirst(kPlanes) + LowFirst(uint16_t(bits)) +
+                       LowFirst(uint32_t(compression)) + LowFirst(uint32_t(imageBytes));
   header.resize(kHeaderSize);
   return header;
 }
@@ -55,31 +66,59 @@ int NearestIndex(std::span<const Rgb> palette, Rgb colour) {
   return int(std::ranges::min_element(palette, {}, distance) - palette.begin());
 }
 
-// The leftmost pixel lies in the highest bits, and a row is whole words of 32 bits.
-std::string Row(const platform::Bitmap& bitmap, int y, int bits, std::span<const Rgb> palette) {
-  const int width = bitmap.size().width;
-  std::string row((size_t(width) * bits + 31) / 32 * 4, '\0');
+std::vector<int> IndicesOfRow(const platform::Bitmap& bitmap, int y, std::span<const Rgb> palette) {
+  std::vector<int> indices;
   std::optional<Rgb> last;
   int index = 0;
-  for (int x = 0; x < width; ++x) {
+  for (int x = 0; x < bitmap.size().width; ++x) {
     if (const Rgb colour = bitmap.pixel({x, y}); colour != last)
       index = NearestIndex(palette, last.emplace(colour));
-    row[x * bits / kBitsInByte] |= char(index << (kBitsInByte - bits - x * bits % kBitsInByte));
+    indices.push_back(index);
+  }
+  return indices;
+}
+
+// The leftmost pixel lies in the highest bits.
+std::string PlainRow(std::span<const int> indices, int bits) {
+  std::string row(platform::DibRowBytes(int(indices.size()), bits), '\0');
+  for (int at = 0; const int index : indices) {
+    row[at / kBitsInByte] |= char(index << (kBitsInByte - bits - at % kBitsInByte));
+    at += bits;
   }
   return row;
 }
 
+// Pairs of a count and a byte full of the index. The count 0 ends the row, or the whole image.
+std::string RowOfRuns(std::span<const int> indices, int bits, bool isLast) {
+  std::string row;
+  while (!indices.empty()) {
+    const int index = indices.front();
+    size_t count = 1;
+    while (count < std::min<size_t>(indices.size(), UINT8_MAX) && indices[count] == index) ++count;
+    row += {char(count), char(index << (kBitsInByte - bits) | index)};
+    indices = indices.subspan(count);
+  }
+  return row + '\0' + char(isLast);
+}
+
 }  // namespace
 
-std::optional<std::string> BitmapToDib(const platform::Bitmap& bitmap, int bits,
-                                       std::span<const Rgb> palette) {
-  if (!bitmap.valid() || bitmap.bounds().empty() || !IsIndexed(bits)) return std::nullopt;
+std::optional<std::string> BitmapToDib(const platform::Bitmap& bitmap, DibCompression compression,
+                                       int bits, std::span<const Rgb> palette) {
+  if (bits == 0) bits = BitsOf(bitmap);
+  if (!bitmap.valid() || bitmap.bounds().empty() || !Suits(compression, bits)) return std::nullopt;
+  if (IsDirect(bits)) return platform::DibFromBitmap(bitmap, bits);
+  if (!IsIndexed(bits)) return std::nullopt;
   if (palette.empty()) palette = kStockPalette;
   palette = palette.first(std::min(palette.size(), size_t{1} << bits));
 
   std::string image;
-  for (int y = bitmap.size().height - 1; y >= 0; --y) image += Row(bitmap, y, bits, palette);
-  const std::string header = Header(bitmap.size(), bits, image.size());
+  for (int y = bitmap.size().height - 1; y >= 0; --y) {
+    const std::vector<int> indices = IndicesOfRow(bitmap, y, palette);
+    image += compression == DibCompression::None ? PlainRow(indices, bits)
+                                                 : RowOfRuns(indices, bits, y == 0);
+  }
+  const std::string header = Header(bitmap.size(), compression, bits, image.size());
   std::string table;
   for (const Rgb colour : palette)
     table += {char(platform::BlueOf(colour)), char(platform::GreenOf(colour)),

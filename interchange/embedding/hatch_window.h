@@ -28,6 +28,7 @@ class HatchWindow {
   HatchWindow();
 
   platform::Window& window() { return window_; }
+  platform::Window* notifyWindow() const { return notify_; }
   // Gives the one before.
   platform::Window* setNotifyWindow(platform::Window* notify) {
     return std::exchange(notify_, notify);

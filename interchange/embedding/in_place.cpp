@@ -25,7 +25,7 @@ platform::Window* ToolbarWindow() {
   return nullptr;
 }
 
-// Null: into the program's own frame.
+// Null: into the program's own frame. Built anew, they would lose their names and places.
 void MoveToolbars(platform::Window* parent) {
   platform::Window* strip = ToolbarWindow();
   if (!strip) return;
@@ -34,10 +34,11 @@ void MoveToolbars(platform::Window* parent) {
 }
 
 // There is one palette and one strip for all objects.
-bool ToolsAreInUse() {
-  return std::ranges::any_of(gPaneList.objects(), [](const oWindow* window) {
-    return window->embeddedObject && window->embeddedObject->m_fUIActive;
-  });
+CQVObj* ObjectInNeedOfTools() {
+  for (const oWindow* window : gPaneList.objects())
+    if (window->embeddedObject && window->embeddedObject->m_fUIActive)
+      return window->embeddedObject;
+  return nullptr;
 }
 
 // It has scroll bars only while it is not active in place.
@@ -92,7 +93,6 @@ bool CQVObj::ShowInContainer() {
   m_rcPos = context.position;
 
   m_hwndDoc->setTitle({});
-  oMainFrame().dockBandsAt(container);
   m_pHatch->window().setParent(container);
   m_pHatch->setNotifyWindow(m_hwndDoc->nativeWindow());
   m_pHatch->setChild(m_hwndDoc);
@@ -105,9 +105,15 @@ bool CQVObj::ShowInContainer() {
 }
 
 void CQVObj::AddFrameLevelUI() {
-  if (!m_pIFrame) return;
-  AssembleMenus();
-  m_pIFrame->SetMenu(m_hmenuShared, m_oleMenu, m_hwndDoc->nativeWindow());
+  if (m_pIFrame) {
+    AssembleMenus();
+    m_pIFrame->SetMenu(m_hmenuShared, m_oleMenu, m_hwndDoc->nativeWindow());
+  }
+  TakeTools();
+}
+
+void CQVObj::TakeTools() {
+  oMainFrame().dockBandsAt(m_pHatch->window().parent());
   platform::Window* frame = nullptr;
   if (Succeeded(RequestToolbarSpace()) && Succeeded(m_pIFrame->GetWindow(frame)))
     MoveToolbars(frame);
@@ -174,10 +180,9 @@ void CQVObj::DoInPlaceHide() {
     view()->updateTitle();
   }
   RemoveMenus();
-  if (!ToolsAreInUse()) {
-    oMainFrame().dockBandsAt(nullptr);
-    MoveToolbars(nullptr);
-  }
+  oMainFrame().dockBandsAt(nullptr);
+  MoveToolbars(nullptr);
+  if (CQVObj* other = ObjectInNeedOfTools()) other->TakeTools();
   m_pIFrame = nullptr;
   m_pIUIWindow = nullptr;
   SendOnDataChange();

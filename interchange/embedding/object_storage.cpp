@@ -76,11 +76,11 @@ void DisplayScale::read(std::string_view bytes) {
 }
 
 int PixelsToHimetric(int pixels) {
-  return Rescaled(pixels, gDisplayMetrics.logDpi, kHimetricPerInch);
+  return Rescaled(pixels, gDisplayMetrics.logDpi, platform::kHimetricInInch);
 }
 
 int HimetricToPixels(int himetric) {
-  return Rescaled(himetric, kHimetricPerInch, gDisplayMetrics.logDpi);
+  return Rescaled(himetric, platform::kHimetricInInch, gDisplayMetrics.logDpi);
 }
 
 HRESULT RenderObjectData(CLIPFORMAT format, STGMEDIUM* medium, const ObjectRendering& object) {

@@ -48,14 +48,13 @@ HRESULT CQVIOleObject::Close(uint32_t option) {
     const SaveChanges answer = oAskSaveChanges(oLoadResString(kSaveObjectQuestion));
     if (answer == SaveChanges::Cancel) return OLE_E_PROMPTSAVECANCELLED;
     save = answer == SaveChanges::Yes;
-    // Else the window would ask the same again.
-    if (!save) SetDirtyFlag(false, m_obj);
   }
 
   if (save) {
-    const HRESULT result = m_obj.m_pIClientSite ? m_obj.m_pIClientSite->SaveObject() : S_OK;
-    if (Failed(result)) return result;
-    m_obj.m_oleAdviseHolder.SendOnSave();
+    if (const HRESULT result = m_obj.SendOnSave(); Failed(result)) return result;
+  } else if (option == OLECLOSE_PROMPTSAVE || !m_obj.m_fOpen) {
+    // Else the window would ask the same again, or have itself saved without asking.
+    SetDirtyFlag(false, m_obj);
   }
   m_obj.CloseWindow();
   return S_OK;

@@ -92,9 +92,17 @@ HRESULT CQVObj::RenderBitmap(STGMEDIUM& medium) const {
 HRESULT CQVObj::RenderDIB(STGMEDIUM& medium) const {
   constexpr int kBitsPerPixel = 8;
   const std::optional<platform::Bitmap> bitmap = CreateABitmap();
-  std::optional<std::string> dib = bitmap ? BitmapToDib(*bitmap, kBitsPerPixel) : std::nullopt;
+  std::optional<std::string> dib =
+      bitmap ? BitmapToDib(*bitmap, DibCompression::None, kBitsPerPixel) : std::nullopt;
   if (!dib) return STG_E_MEDIUMFULL;
   medium = GlobalMedium(std::move(*dib));
+  return S_OK;
+}
+
+HRESULT CQVObj::RenderMetafilePict(STGMEDIUM& medium) const {
+  std::optional<METAFILEPICT> picture = GetObjectPicture(*this);
+  if (!picture) return STG_E_MEDIUMFULL;
+  medium = MetafileMedium(std::move(*picture));
   return S_OK;
 }
 
@@ -113,7 +121,7 @@ HRESULT CQVIDataObject::GetData(const FORMATETC& request, STGMEDIUM& medium) {
   switch (request.cfFormat) {
     case CF_BITMAP: return m_obj.RenderBitmap(medium);
     case CF_DIB: return m_obj.RenderDIB(medium);
-    case CF_METAFILEPICT: return STG_E_MEDIUMFULL;  // the program keeps no picture of a notebook
+    case CF_METAFILEPICT: return m_obj.RenderMetafilePict(medium);
     case cfExpression: return m_obj.RenderExpressionFormat(medium);
     default: return RenderObjectData(request.cfFormat, &medium, m_obj);
   }

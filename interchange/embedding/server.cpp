@@ -23,12 +23,14 @@ class CQVIClassFactory final : public CountedObject<IClassFactory> {
     *answer = nullptr;
     oWindow* window = OpenTemplateWindow();
     if (outer) return CLASS_E_NOAGGREGATION;
-    if (!window) return E_OUTOFMEMORY;
 
     // Unless the caller gets a reference, the object goes with this one.
-    const Counted<CQVObj> object = new CQVObj(*window, ServerObjectDestroyed);
+    Counted<CQVObj> object;
+    if (window) oCatchError([&] { object = new CQVObj(*window, ServerObjectDestroyed); });
     ++gServerObjectCount;
-    return object->QueryInterface(iid, answer);
+    if (object) return object->QueryInterface(iid, answer);
+    ServerObjectDestroyed();
+    return E_OUTOFMEMORY;
   }
 
   HRESULT LockServer(bool lock) override {

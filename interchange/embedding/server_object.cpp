@@ -85,6 +85,8 @@ std::string CQVObj::ContainerName() const {
 }
 
 void CQVObj::SendOnDataChange() {
+  // The sinks would take an empty medium in place of the last picture.
+  if (!view()) return;
   const Counted<CQVObj> alive = this;
   m_dataAdviseHolder.SendOnDataChange(m_dataObject);
   if (m_dwRegister)

@@ -55,6 +55,7 @@ class CQVObj final : public IUnknown {
   std::optional<platform::Bitmap> CreateABitmap() const;
   HRESULT RenderBitmap(STGMEDIUM& medium) const;
   HRESULT RenderDIB(STGMEDIUM& medium) const;
+  HRESULT RenderMetafilePict(STGMEDIUM& medium) const;
   HRESULT RenderExpressionFormat(STGMEDIUM& medium) const;
 
   // Each does those of its steps that are still to be done.
@@ -99,6 +100,7 @@ class CQVObj final : public IUnknown {
   void Disconnect();
   bool EnterSite();
   bool ShowInContainer();
+  void TakeTools();
   void AssembleMenus();
   void RemoveMenus();
 

@@ -26,6 +26,9 @@ HRESULT RenderObjectData(CLIPFORMAT format, STGMEDIUM* medium, const CQVObj& obj
 HRESULT IsDirty(const CQVObj& object);
 HRESULT SetDirtyFlag(bool dirty, CQVObj& object);
 
+// The program keeps no picture of a notebook, so containers must take one of the bitmaps.
+inline std::optional<METAFILEPICT> GetObjectPicture(const CQVObj&) { return std::nullopt; }
+
 // A notebook is always drawn on its paper.
 inline HRESULT SetTransparency(bool) { return E_FAIL; }
 inline HRESULT GetTransparency(bool&) { return E_FAIL; }

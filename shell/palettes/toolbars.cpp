@@ -221,11 +221,6 @@ void CreateToolbars() {
   gStrip->showWindow();
 }
 
-void RecreateToolbars() {
-  if (gStrip) gStrip->window()->destroy();
-  CreateToolbars();
-}
-
 oWindow* ToolbarStrip() { return gStrip ? gStrip->window() : nullptr; }
 
 void AddToolbar(std::span<const GridUnit> definition) {

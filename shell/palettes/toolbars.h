@@ -11,8 +11,6 @@ class oWindow;
 
 // The strip, with the toolbar of graphs.
 void CreateToolbars();
-// As at the start, for when a notebook is taken into another program's window or given back.
-void RecreateToolbars();
 oWindow* ToolbarStrip();
 // In a row of its own, with the cells at these units of the full palette.
 void AddToolbar(std::span<const GridUnit> definition);

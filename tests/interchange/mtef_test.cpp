@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <set>
 #include <sstream>
 
 #include "boxes/code.h"
@@ -58,6 +59,28 @@ TEST(Mtef, BecomesBoxes) {
   }
   EXPECT_EQ(ReadMtefData(Bytes("05 01")), nullptr);
   EXPECT_THAT(program.takeMessages(), ElementsAre(854));
+}
+
+// Each is tried with every number of slots and of characters that a template may have.
+TEST(Mtef, EveryTemplateIsRefusedOrMakesABoxThatCanBeSavedAndReadAgain) {
+  Program program;
+  std::set<int> refused;
+  for (char selector = 0; selector <= 46; ++selector) {
+    for (char variation = 0; variation <= 5; ++variation) {
+      int understood = 0;
+      for (const std::string& slots : {a, a + a, a + a + a}) {
+        for (const std::string& signs : {std::string(), x, x + x, x + x + x}) {
+          const ExprPtr row = ReadMtefEquation(Bytes("01 03") + selector + variation +
+                                               Bytes("00" + slots + signs + "00 00"));
+          understood += row->childCount() > 0;
+          EXPECT_TRUE(ReadExprCodeFromBytes(ExprCodeText(*row))) << +selector << ' ' << +variation;
+        }
+      }
+      if (understood != 1) refused.insert(selector);
+    }
+  }
+  EXPECT_THAT(refused, ElementsAre(18, 19, 20, 27, 28, 40, 46));
+  program.takeMessages();
 }
 
 TEST(Mtef, WhatIsNotUnderstoodGivesAMessageAndAnEmptyRow) {

@@ -257,9 +257,6 @@ TEST(Toolbar, ItsMenusShowRenameAndHideItAndItsButtonsRunTheirCells) {
   EXPECT_EQ(strip.clientSize().height, withOne + kToolbarHeight);
   choose(ToolbarCommand::Hide);
   EXPECT_EQ(strip.clientSize().height, withOne);
-
-  RecreateToolbars();
-  EXPECT_EQ(ToolbarStrip()->nativeWindow()->clientSize().height, withOne - kToolbarHeight);
 }
 
 TEST(Toolbar, ADropJoinsARowInItsMiddleAndOpensOneNearItsEdge) {

@@ -77,7 +77,8 @@ SaveChanges oAskSaveChanges(std::string_view name) {
     subject = gActiveWindow && gActiveWindow->embeddedObject
                   ? gShellCalls.containerName(*gActiveWindow)
                   : oLoadResString(LibraryString::UnknownContainer);
-    if (subject.empty()) return SaveChanges::No;
+    // What is edited in place is part of the container's document, which has its own question.
+    if (subject.empty()) return SaveChanges::Yes;
   }
   switch (oMessageBox(oFormat(oLoadResString(question), subject.c_str()), {}, BoxIcon::Information,
                       BoxButtons::YesNoCancel)) {

@@ -1,5 +1,7 @@
 #include "container.h"
+#include "interchange/embedding/hatch_window.h"
 #include "interchange/embedding/object_storage.h"
+#include "interchange/embedding/server_object.h"
 #include "platform/bitmap.h"
 #include "portable/ui/application.h"
 #include "portable/ui/menus.h"
@@ -12,6 +14,7 @@ namespace {
 using platform::Rect;
 using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 class InPlace : public Embedding {
  protected:
@@ -132,6 +135,59 @@ TEST_F(InPlace, EitherTheWindowOrTheObjectMayGoFirst) {
   EXPECT_EQ(strip.parent(), nullptr);
 }
 
+TEST_F(InPlace, TheToolsPassToAnObjectThatIsStillActive) {
+  Container other;
+  other.object->DoVerb(OLEIVERB_SHOW);
+  activate();
+  letter.as<IOleInPlaceObject>()->InPlaceDeactivate();
+  EXPECT_EQ(strip.parent(), &other.window);
+}
+
+TEST_F(InPlace, ChangesAreSavedOnClosingUnlessTheContainerDeclines) {
+  const auto closeChanged = [&](const std::function<void(Container&)>& close) {
+    Container container;
+    container.as<IPersistStorage>()->InitNew(container.storage.get());
+    container.object->DoVerb(OLEIVERB_SHOW);
+    write("y=12345");
+    uint32_t connection = 0;
+    container.as<IDataObject>()->DAdvise(ContentFormat(cfExpression), ADVF_PRIMEFIRST, &container,
+                                         connection);
+    close(container);
+    program.driver.runUntilIdle();
+    EXPECT_EQ(gDocumentWindowCount, 1);
+    EXPECT_TRUE(container.lastData.hGlobal) << "the container keeps what it shows";
+    return StreamOf(*container.storage, "Contents");
+  };
+  const auto byContainer = [&](uint32_t option) {
+    return closeChanged([&](Container& c) { EXPECT_EQ(c.object->Close(option), S_OK); });
+  };
+  const auto byUser = [&](Container& container) {
+    oWindow& window = *gApplication.activeDocument;
+    container.saveResult = STG_E_WRITEFAULT;
+    ASSERT_FALSE(window.close());
+    container.saveResult = S_OK;
+    window.close();
+  };
+  EXPECT_THAT(closeChanged(byUser), HasSubstr("12345"));
+  EXPECT_THAT(byContainer(OLECLOSE_PROMPTSAVE), HasSubstr("12345"));
+  EXPECT_THAT(byContainer(OLECLOSE_NOSAVE), testing::Not(HasSubstr("12345")));
+  EXPECT_TRUE(program.driver.takeMessages().empty());
+}
+
+TEST(HatchBorder, FillsTheRectangleOrSurroundsIt) {
+  const auto rowOf = [](HatchMode mode, int y) {
+    platform::Bitmap bitmap({16, 16}, platform::Bitmap::Kind::Bgr24);
+    DrawHatchBorder({4, 4, 12, 12}, bitmap.canvas(), mode, 4);
+    std::string row;
+    for (int x = 0; x < 16; ++x) row += bitmap.pixel({x, y}) == platform::kBlack ? '#' : '.';
+    return row;
+  };
+  EXPECT_EQ(rowOf(HatchMode::Whole, 1), "................");
+  EXPECT_EQ(rowOf(HatchMode::Whole, 9), "......#...#.....");
+  EXPECT_EQ(rowOf(HatchMode::Outside, 1), "..#...#...#...#.");
+  EXPECT_EQ(rowOf(HatchMode::Outside, 9), "..#...........#.");
+}
+
 TEST_F(InPlace, TheBorderIsHatchedAndReportsADoubleClick) {
   platform::Window& hatch = activate();
   std::string top, inside;
@@ -142,6 +198,7 @@ TEST_F(InPlace, TheBorderIsHatchedAndReportsADoubleClick) {
   EXPECT_EQ(top, "..#...#.");
   EXPECT_EQ(inside, "........");
 
+  EXPECT_EQ(oWindowFromHandle(&document)->embeddedObject->m_pHatch->notifyWindow(), &document);
   std::vector<std::pair<int, int>> notices;
   const platform::Procedure usual = document.procedure;
   document.procedure = [&](const platform::Event& event) {

@@ -3,7 +3,9 @@
 #include "interchange/embedding/bitmap_to_dib.h"
 #include "interchange/embedding/object_storage.h"
 #include "interchange/embedding/server.h"
+#include "interchange/embedding/transfer.h"
 #include "notebook/file_view.h"
+#include "platform/metafile/dib.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
 
@@ -202,6 +204,10 @@ TEST_F(Embedding, FormatsAreAnnouncedExactlyAndServedGenerously) {
     EXPECT_EQ(data->GetData(request, medium), served) << request.cfFormat;
   }
 
+  bool transparent = false;
+  EXPECT_EQ(SetTransparency(true), E_FAIL);
+  EXPECT_EQ(GetTransparency(transparent), E_FAIL);
+
   FORMATETC given = ContentFormat(CF_DIB), canonical;
   EXPECT_EQ(data->GetCanonicalFormatEtc(&given, &canonical), DATA_S_SAMEFORMATETC);
   given.ptd = NewGlobalBlock("printer");
@@ -224,7 +230,8 @@ TEST_F(Embedding, ThePicturesShowTheWholeNotebookWithoutItsSelection) {
   program.idle();
   const platform::Bitmap picture = *render(letter, CF_BITMAP, TYMED_GDI).hBitmap;
   EXPECT_FALSE(picture == platform::Bitmap(picture.size(), platform::Bitmap::Kind::Mono));
-  EXPECT_EQ(*render(letter, CF_DIB, TYMED_HGLOBAL).hGlobal, BitmapToDib(picture, 8));
+  EXPECT_EQ(*render(letter, CF_DIB, TYMED_HGLOBAL).hGlobal,
+            BitmapToDib(picture, DibCompression::None, 8));
 
   // Just loaded, it has no selection and has had no time for its graph; nor is it the current one.
   letter.SaveObject();
@@ -236,12 +243,26 @@ TEST_F(Embedding, ThePicturesShowTheWholeNotebookWithoutItsSelection) {
 TEST(BitmapToDib, RowsRunFromTheBottomAndIndexTheTable) {
   platform::Bitmap bitmap({100, 50}, platform::Bitmap::Kind::Mono);
   bitmap.setPixel({1, 49}, platform::kBlack);
-  const std::string dib = BitmapToDib(bitmap, 8).value();
+  const std::string dib = BitmapToDib(bitmap, DibCompression::None, 8).value();
   EXPECT_EQ(dib.size(), 40 + 1024 + 5000);
   EXPECT_EQ(dib.substr(40, 8), std::string("\0\0\0\0\xFF\xFF\xFF\0", 8));
   EXPECT_EQ(dib.substr(40 + 1024, 3), std::string("\1\0\1", 3));
-  EXPECT_EQ(BitmapToDib(bitmap, 1).value().substr(40 + 8, 2), "\xBF\xFF");
+  EXPECT_EQ(BitmapToDib(bitmap, DibCompression::None, 0).value().substr(40 + 8, 2), "\xBF\xFF");
   EXPECT_EQ(DibColorTableSize(std::string("\x0C\0\0\0\1\0\1\0\1\0\4\0", 12)), 16 * 3);
+}
+
+TEST(BitmapToDib, KeepsAllColoursOrPacksRuns) {
+  using enum DibCompression;
+  using namespace std::string_literals;
+  platform::Bitmap bitmap({300, 2}, platform::Bitmap::Kind::Bgr24);
+  bitmap.setPixel({0, 0}, 0x010203);
+  EXPECT_TRUE(platform::BitmapFromDib(BitmapToDib(bitmap, None, 0).value()) == bitmap);
+  EXPECT_EQ(BitmapToDib(bitmap, Runs8, 8).value().substr(40 + 1024),
+            "\xFF\1\x2D\1\0\0\1\0\xFF\1\x2C\1\0\1"s);
+  const std::string halves = BitmapToDib(bitmap, Runs4, 4).value();
+  EXPECT_EQ(halves.substr(16, 8), LowFirst(2) + LowFirst(14)) << "compression and image size";
+  EXPECT_EQ(halves.substr(40 + 64, 2), "\xFF\x11");
+  EXPECT_FALSE(BitmapToDib(bitmap, Runs4, 8));
 }
 
 }  // namespace
