@@ -14,19 +14,17 @@
 
 namespace {
 
-// In points.
 struct Margins {
   int top, left, bottom, right;
 };
 
-// By the values of the buttons, from 1.
+// By the values of the buttons, from 1. The margins are in points.
 constexpr Margins kCroppingMargins[] = {{0, 0, 0, 0},     {3, 13, 9, 7},    {7, 27, 16, 13},
                                         {10, 40, 25, 20}, {24, 54, 37, 40}, {36, 66, 50, 60},
                                         {50, 80, 65, 80}};
 constexpr int kCroppingZooms[] = {25, 20, 16, 13, 10, 8, 6};
 constexpr int kEyeDistances[] = {2, 4, 8, 16, 32, 64, 0};
 
-constexpr Margins kMargins3D{20, 20, 20, 20};
 // Without perspective everything is as large as at this distance.
 constexpr int kFlatDistance = 20;
 constexpr double kNearestToEye = 0.25;
@@ -34,6 +32,21 @@ constexpr double kNearestToEye = 0.25;
 int ChoiceOf(Term graph, GraphButton button) { return GraphButtonValue(graph, button) - 1; }
 
 int Units(int points) { return points * gDrawPort->scale / kPointScale; }
+
+// The corners of the cube reach out of the plot area, and further as it grows.
+int Margin3D(int side) {
+  constexpr int kUsualMargin = 20, kUsualSide = 208;
+  return std::max(Units(kUsualMargin), side * kUsualMargin / kUsualSide);
+}
+
+Margins MarginsInUnits(Term graph, const BoxRect& frame) {
+  if (Is(graph, Kind::Graph3D)) {
+    const int across = Margin3D(frame.width()), down = Margin3D(frame.height());
+    return {down, across, down, across};
+  }
+  const Margins& points = kCroppingMargins[ChoiceOf(graph, GraphButton::Cropping)];
+  return {Units(points.top), Units(points.left), Units(points.bottom), Units(points.right)};
+}
 
 // Where the frame is too small for them, the margins shrink alike.
 void Crop(int& low, int& high, int lowMargin, int highMargin) {
@@ -131,11 +144,10 @@ void SetGraphViewRect(Term graph) {
   v.frame = {Units(stored.left), Units(stored.top), Units(stored.right), Units(stored.bottom)};
   OffsetBoxRect(v.frame, gTermRect.left, gTermRect.top);
 
-  const Margins margins =
-      v.is3D ? kMargins3D : kCroppingMargins[ChoiceOf(graph, GraphButton::Cropping)];
+  const Margins margins = MarginsInUnits(graph, v.frame);
   v.plotArea = v.frame;
-  Crop(v.plotArea.left, v.plotArea.right, Units(margins.left), Units(margins.right));
-  Crop(v.plotArea.top, v.plotArea.bottom, Units(margins.top), Units(margins.bottom));
+  Crop(v.plotArea.left, v.plotArea.right, margins.left, margins.right);
+  Crop(v.plotArea.top, v.plotArea.bottom, margins.top, margins.bottom);
   v.view = v.plotArea;
 }
 

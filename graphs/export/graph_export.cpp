@@ -15,8 +15,9 @@ namespace {
 template <class Write>
 void ExportNearbyGraph(GraphString title, GraphString proposal, Write write) {
   const Term graph = GraphToExport();
+  const std::string name = oLoadResString(proposal);
   const std::optional<std::string> path =
-      oAskSaveFileName(oLoadResString(title), oLoadResString(proposal));
+      oAskSaveFileName(oLoadResString(title), name, FileExtensionOf(name));
   if (!path) return;
   oOFileStream file(*path, false);
   write(graph, file);

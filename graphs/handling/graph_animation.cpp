@@ -260,14 +260,18 @@ void DrawFrameLabels(const NotebookPrefs& prefs) {
   const FontId font = StyleFont(NotebookStyle::Caption);
   const int baseline = frame.top + gLevel1TextSize + gQuarterLineUnit;
   const int margin = gIconSize + gHalfLineUnit;
+  const ScopedClip clip(*gDrawPort, frame);
+  const auto write = [&](const std::string& text, int left) {
+    gDrawPort->eraseRect({left, frame.top + gLineWeight, left + gDrawPort->stringWidth(text, font),
+                          baseline + gLineWeight});
+    gDrawPort->drawString(text, font, left, baseline);
+  };
   if (prefs.animationParameter) {
     const std::string value =
         oFormat("%#1.*g", gFilm.schedule.digits, gFilm.schedule.valueAt(gFilm.index));
-    gDrawPort->drawString(value, font, frame.right - margin - gDrawPort->stringWidth(value, font),
-                          baseline);
+    write(value, frame.right - margin - gDrawPort->stringWidth(value, font));
   }
-  if (prefs.animationFrameNumber)
-    gDrawPort->drawString(std::to_string(gFilm.index + 1), font, frame.left + margin, baseline);
+  if (prefs.animationFrameNumber) write(std::to_string(gFilm.index + 1), frame.left + margin);
   if (prefs.animationBorder) gDrawPort->frameRect(frame, gHalfLineWeight, sketch::kBorder);
 }
 

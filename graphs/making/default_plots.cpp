@@ -330,7 +330,9 @@ class PlotBuilder {
     const auto middle = [](BoundNames of) { return (Named(of.low) + Named(of.high)) / Int(2); };
     OwnedTerm at = type_.is3D() ? Vector(middle(kWestEast), middle(kSouthNorth), Named(Top))
                                 : Vector(middle(kLeftRight), Named(Top));
-    append(NewTagPlotTerm(std::move(at), LowestCorner(graph_)));
+    const Term tag = append(NewTagPlotTerm(std::move(at), LowestCorner(graph_)));
+    // Plots are drawn over tags, so a title keeps to the margin above them.
+    if (!type_.is3D()) PutTextAbovePoint(tag);
     AppendTagLabel(graph_, Own(NewCommentFromText(*text)));
   }
 

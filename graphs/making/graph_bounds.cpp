@@ -65,6 +65,20 @@ void SetRangeBoundsRounded(Term graph, GraphAxis axis, OwnedTerm low, OwnedTerm 
 
 }  // namespace
 
+void WidenToRoundBounds(double& low, double& high) {
+  // In steps. So little is too small to be seen.
+  constexpr double kOverhang = 0.05;
+  // The second round is for a span that the first has made wide enough for a coarser step.
+  for (int round = 0; round < 2; ++round) {
+    const double step = NiceBoundsStep(low, high);
+    const double below = step * std::floor(low / step + kOverhang);
+    const double above = step * std::ceil(high / step - kOverhang);
+    if (!std::isfinite(above - below)) return;
+    low = below;
+    high = above;
+  }
+}
+
 void SetGraphBounds(Term graph, OwnedTerm xLow, OwnedTerm xHigh, OwnedTerm yLow, OwnedTerm yHigh) {
   SetRangeBoundsRounded(graph, GraphAxis::X, std::move(xLow), std::move(xHigh));
   SetRangeBoundsRounded(graph, GraphAxis::Y, std::move(yLow), std::move(yHigh));

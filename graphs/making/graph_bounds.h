@@ -9,6 +9,9 @@ void SetGraphBounds(Term graph, OwnedTerm xLow, OwnedTerm xHigh, OwnedTerm yLow,
 void SetGraphBounds3D(Term graph, OwnedTerm xLow, OwnedTerm xHigh, OwnedTerm yLow, OwnedTerm yHigh,
                       OwnedTerm zLow, OwnedTerm zHigh);
 
+// Moves both numbers outward, until rounding them as bounds leaves them as they are.
+void WidenToRoundBounds(double& low, double& high);
+
 // Makes the bounds enclose what matters of the first curve, surface, contour or scatter plot. An
 // error is shown, and leaves the bounds as they were.
 void FitGraphBoundsToData(Term graph);

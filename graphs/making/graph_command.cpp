@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "graphs/graph_display.h"
 #include "graphs/graph_node.h"
 #include "graphs/making/default_plots.h"
@@ -91,10 +92,31 @@ Term MakeNewGraph(GraphType type) {
   return roles ? CreateGraph(*roles, anchor) : nullptr;
 }
 
+// As A = (cos(t), sin(t)) in a plane: the whole point of a curve, and not one of its coordinates.
+bool DefinesPointIn(Term graph, Term statement) {
+  if (!IsAssumptionOrConclusion(statement)) return false;
+  const Term equation = StatementBody(statement);
+  return Is(equation, Kind::Equal) && TermClass(Child(equation, 0)) == NameClass::Matrix &&
+         Is(Child(equation, 1), Kind::Matrix) &&
+         std::ssize(Children(Child(equation, 1))) == AxisCount(graph);
+}
+
+GraphType TypeOfAddition(Term graph, GraphMode mode, PlotSurvey& survey) {
+  const GraphType type = InferGraphTypeForMode(graph, mode, survey);
+  const bool isPlain = type == GraphType::Linear || type == GraphType::Illuminated;
+  const auto definesPoint = [&](Term statement) { return DefinesPointIn(graph, statement); };
+  if (mode != GraphMode::AddLine || !isPlain ||
+      std::ranges::none_of(SelectedStatements(), definesPoint))
+    return type;
+  // Such a curve has its own parameter.
+  survey = {};
+  return type == GraphType::Linear ? GraphType::Parametric : GraphType::ParametricThreeD;
+}
+
 Term AddToGraph(Term graph, GraphMode mode) {
   if (!graph) oRaiseError(Message::NoGraphToAddTo);
   PlotSurvey survey;
-  const GraphType type = InferGraphTypeForMode(graph, mode, survey);
+  const GraphType type = TypeOfAddition(graph, mode, survey);
   const std::optional<GraphRoles> roles = ChooseRoles(mode, type, survey, graph);
   if (!roles) return nullptr;
   {

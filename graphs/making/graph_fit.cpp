@@ -322,6 +322,7 @@ Term FindFirstDataPlot(Term graph) {
 void Fit(Term graph, Term plot) {
   Extent extent = ExtentOfPlot(plot);
   std::ranges::transform(extent, extent.begin(), WidenDegenerateBounds);
+  for (Interval& bounds : extent) WidenToRoundBounds(bounds.low, bounds.high);
   const auto& [x, y, z] = extent;
   if (Is(graph, Kind::Graph2D))
     return SetGraphBounds(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high));

@@ -13,6 +13,7 @@ enum Marker { Crosses = 2, Xs, Triangles, Squares, Diamonds };
 enum Optical { Opaque = 3, Illuminated, April, July };
 enum Mapping { Gradient = 2, Custom = 3, Complex = 5 };
 constexpr int kOtherSide = 2;
+constexpr int kBottomSide = 32;
 constexpr int kAtZeroOnly = 1;
 constexpr int kNoMesh = 1;
 constexpr int kOregon = 3;
@@ -72,6 +73,8 @@ void StyleDroppedSurface(Term surface, int earlierSurfaces) {
 }
 
 void PutLabelsOnOtherSide(Term axis) { ChooseForPlot(axis, PopupMenu::Sides, kOtherSide); }
+
+void PutTextAbovePoint(Term tag) { ChooseForPlot(tag, PopupMenu::Alignment, kBottomSide); }
 
 void DrawAtTrueSize(Term field) { ChooseForPlot(field, PopupMenu::VectorSize, kTrueSize); }
 

@@ -18,6 +18,7 @@ void StyleAddedPlot(Term plot, int earlierPlots);
 void StyleDroppedSurface(Term surface, int earlierSurfaces);
 
 void PutLabelsOnOtherSide(Term axis);
+void PutTextAbovePoint(Term tag);
 void DrawAtTrueSize(Term field);
 void ShowZeroContourOnly(Term contours);
 void MakeGreyDensity(Term surface);

@@ -149,7 +149,9 @@ std::optional<std::string> oAskOpenFileName(std::string_view title, std::string_
   return path && oFileExists(*path) ? path : std::nullopt;
 }
 
-std::optional<std::string> oAskSaveFileName(std::string_view title, const std::string& name) {
+std::optional<std::string> oAskSaveFileName(std::string_view title, const std::string& name,
+                                            std::string_view otherExtension) {
+  if (otherExtension.empty()) otherExtension = oFileExtensionOfKind(FileKind::Notebook);
   const std::string_view extension = FileExtensionOf(name);
   const char kind = FileKindOfExtension(extension);
   const bool specific = kind != FileKind::Unknown && kind != FileKind::Notebook;
@@ -158,8 +160,7 @@ std::optional<std::string> oAskSaveFileName(std::string_view title, const std::s
                       .folder = std::string(FolderPart(name)),
                       .name = CopyFileNamePart(name),
                       .filters = oKindFilter(kind),
-                      .defaultExtension = WithoutDot(
-                          specific ? extension : oFileExtensionOfKind(FileKind::Notebook))});
+                      .defaultExtension = WithoutDot(specific ? extension : otherExtension)});
 }
 
 std::string oBuildPath(std::string_view folderOrPath, std::string_view name,

@@ -44,8 +44,11 @@ std::vector<platform::FileFilter> oKindFilter(char kind);
 
 // A file that exists, or nothing.
 std::optional<std::string> oAskOpenFileName(std::string_view title, std::string_view kinds = {});
-// The extension of the proposed name chooses the filter.
-std::optional<std::string> oAskSaveFileName(std::string_view title, const std::string& name);
+// The extension of the proposed name chooses the filter, and is added to a name that is typed
+// without one. In place of an extension of no known kind, `otherExtension` or a notebook's is
+// added.
+std::optional<std::string> oAskSaveFileName(std::string_view title, const std::string& name,
+                                            std::string_view otherExtension = {});
 
 // The folder part of `folderOrPath`, the name, and the extension in place of the name's own.
 std::string oBuildPath(std::string_view folderOrPath, std::string_view name,

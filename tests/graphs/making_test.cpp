@@ -131,7 +131,7 @@ TEST_F(Making, EachTypeGetsItsPlotAndItsBounds) {
        {"A=[1,2;3,4;90,5]"},
        4144,
        "S:[A_[n_2,1],A_[n_2,2]];n_2=1...RowsOf(A);4",
-       {2, 90, 2, 5}},
+       {0, 90, 2, 5}},
       {Spherical,
        {"r=2+0*p*q"},
        4144,

@@ -56,6 +56,12 @@ TEST_F(GraphViewTest, PointsLandInThePlotArea) {
   EXPECT_EQ(PixelOf(0, -2, 0), (BoxPoint{-1, -1})) << "behind the eye";
 }
 
+TEST_F(GraphViewTest, AnEnlargedFrameStillHoldsTheUprightAxis) {
+  show(NewGraph3DTerm(Range(-1, 1), Range(-1, 1), Range(-1, 1)), 600, 600);
+  for (const double z : {-1, 1})
+    EXPECT_TRUE(BoxRectContainsPoint(gGraphView.frame, PixelOf(-1, -1, z)));
+}
+
 TEST_F(GraphViewTest, TrueProportionsHoldForDescendingRanges) {
   for (const auto& [low, high] : {std::pair(0, 10), {10, 0}}) {
     const Term graph = NewGraphTerm(Range(low, high), Range(0, 1));
