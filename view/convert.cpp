@@ -13,6 +13,7 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 #include "view/layout/notation.h"
+#include "view/layout/typed_brackets.h"
 #include "view/view_calls.h"
 
 namespace {
@@ -194,7 +195,8 @@ ExprPtr OfMatrix(Term term) { return Fenced(IsRowMatrix(term) ? OfList(term) : C
 ExprPtr OfRange(Term term) { return Row(Sub(term, 0), Upright("..."), Sub(term, 1)); }
 
 ExprPtr OfParentheses(Term term) {
-  return Is(ChildOrNull(term, 0), Kind::Matrix) ? Sub(term, 0) : Fenced(Sub(term, 0));
+  const bool isBare = Is(ChildOrNull(term, 0), Kind::Matrix) || AreBracketsHidden(term);
+  return isBare ? Sub(term, 0) : Fenced(Sub(term, 0));
 }
 
 ExprPtr OfConditional(Term term) {
@@ -335,6 +337,7 @@ ExprPtr Convert(Term term) {
 
 ExprPtr ConvertTermToExpr(Term term) {
   if (!term) return nullptr;
+  const auto asIfUnselected = ShowBracketsAround(nullptr);
   ExprPtr box = Convert(term);
   return box->boxClass == BoxClass::Document ? std::move(box) : Row(std::move(box));
 }

@@ -6,6 +6,7 @@
 #include "boxes/editor.h"
 #include "boxes/layout.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/payload.h"
 #include "interchange/catalogs/catalog.h"
 #include "interchange/catalogs/catalog_writer.h"
 #include "interchange/clipboard/clipboard.h"
@@ -13,6 +14,7 @@
 #include "interchange/clipboard/reading.h"
 #include "interchange/pictures/expressions.h"
 #include "interchange/pictures/graph_picture.h"
+#include "notebook/comments.h"
 #include "notebook/files.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
@@ -43,15 +45,14 @@ void AddLonePicture(const eUFO& box, CommentCopy purpose) {
 }
 
 // No wider than it needs to be, nor than the comment is.
-void AddPictureOfText(ExprPtr text) {
-  const int width = gExprEditor->document->wrap;
+OwnedPicture PictureOfText(ExprPtr text, int width, PortColor background) {
   LayoutComment(text, ScreenMeasurePort(), 0);
   if (text->width() > UnitsInPoints(width, ScreenMeasurePort().scale))
     LayoutComment(text, ScreenMeasurePort(), width);
   oPollUserBreak();
-  const OwnedPicture picture = NewPictureOnEditorsGround(*text);
+  OwnedPicture picture = NewWinUfoFromExpr(*text, *text, background, !background.set);
   oPollUserBreak();
-  AddWinUfoToClipboard(picture.get());
+  return picture;
 }
 
 void AddTextRenderings(ExprPtr row, CommentCopy purpose) {
@@ -75,7 +76,8 @@ bool CopySelectionAsCatalogText(CommentCopy purpose) {
   if (row->childCount() == 1 && row->child(0)->isPicture())
     AddLonePicture(*BoxAs<eUFO>(row->child(0)), purpose);
   else if (purpose == CommentCopy::Picture)
-    AddPictureOfText(std::move(row));
+    AddWinUfoToClipboard(
+        PictureOfText(std::move(row), gExprEditor->document->wrap, gExprEditor->background).get());
   else
     AddTextRenderings(std::move(row), purpose);
   return PutDataObjectOnClipboard();
@@ -101,14 +103,34 @@ std::optional<SelectionEntry> SoleEntryToCopy() {
   return MeantEntry(SelectedEntries().front());
 }
 
+// One that holds nothing but a picture gives that, pixel for pixel.
+OwnedPicture PictureOfComment(const CommentRecord& comment) {
+  const auto soleChild = [](const eExpr* box) {
+    return box && box->childCount() == 1 ? box->child(0) : nullptr;
+  };
+  if (const auto* box = BoxAs<eUFO>(soleChild(soleChild(comment.text.get()))))
+    if (const auto* picture = dynamic_cast<const WinUfo*>(box->picture.get()))
+      return std::make_unique<WinUfo>(*picture);
+  return PictureOfText(comment.text->clone(), comment.width, comment.text->background);
+}
+
+OwnedPicture PictureOfEntry(const SelectionEntry& entry) {
+  if (IsGraphTerm(entry.term)) return RenderGraphToPicture(entry.term);
+  if (Is(entry.term, Kind::Comment)) return PictureOfComment(*CommentRecordOf(entry.term));
+  return OwnedPicture(TermToPicture(entry.term, entry.code));
+}
+
 void CopySelectionAsPicture() {
   if (gExprEditor) return void(CopySelectionAsCatalogText(CommentCopy::Picture));
   const std::optional<SelectionEntry> entry = SoleEntryToCopy();
   if (!entry) return;
-  const OwnedPicture picture = IsGraphTerm(entry->term)
-                                   ? RenderGraphToPicture(entry->term)
-                                   : OwnedPicture(TermToPicture(entry->term, entry->code));
-  if (!picture) oRaiseError(Message::CannotTypeset);
+  const OwnedPicture picture = PictureOfEntry(*entry);
+  if (!picture) {
+    // A caret copies nothing, as with Copy.
+    if (const OwnedTerm part(CopySelectedPart(*entry, false)); part)
+      oRaiseError(Message::CannotTypeset);
+    return;
+  }
   CreateClipboardDataObject();
   AddWinUfoToClipboard(picture.get());
   PutDataObjectOnClipboard();

@@ -239,7 +239,7 @@ void WritePictureRecordRaw(oOStream& out, std::string_view separator, char type,
 void WritePictureRecords(oOStream& out, std::string_view lineBreak, const WinUfo& picture,
                          PictureEncoding encoding) {
   const std::string separator = kSeparator + std::string(lineBreak) + kSeparator;
-  const PictureSize size = picture.size();
+  const PictureSize size = GetWinUfoSize(picture);
   if (encoding.data) WriteWinUfoRecord(out, separator, picture);
   WriteSizeRecord(out, separator, {size.width, size.height});
   if (encoding.png) WritePngRecord(out, separator, picture, {size.width, size.height});

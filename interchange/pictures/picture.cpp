@@ -31,6 +31,15 @@ Size Rescaled(Size size, int64_t times, int over) {
   return {Rescaled(size.width, times, over), Rescaled(size.height, times, over)};
 }
 
+PictureSize SizeInPixels(const WinUfo& picture, int rounding) {
+  const auto pixels = [&](int64_t himetric) {
+    const int64_t count = (himetric * gDisplayMetrics.physDpi + rounding) / kHimetricInInch;
+    return int(std::clamp<int64_t>(count, 0, kLongestSide));
+  };
+  const auto [width, height] = picture.himetricSize();
+  return {pixels(width), pixels(height), pixels(picture.himetricBaseline())};
+}
+
 }  // namespace
 
 struct WinUfo::Contents {
@@ -111,13 +120,10 @@ Size WinUfo::himetricSize() const {
 
 int WinUfo::himetricBaseline() const { return Rescaled(baseline(), kHimetricInInch, resolution()); }
 
-PictureSize WinUfo::size() const {
-  const auto pixels = [](int himetric) {
-    return std::min(Rescaled(himetric, gDisplayMetrics.physDpi, kHimetricInInch), kLongestSide);
-  };
-  const auto [width, height] = himetricSize();
-  return {pixels(width), pixels(height), pixels(himetricBaseline())};
-}
+// Rounded: in a room one pixel short a bitmap would lose its middle row, a fraction's bar perhaps.
+PictureSize WinUfo::size() const { return SizeInPixels(*this, kHimetricInInch / 2); }
+
+PictureSize GetWinUfoSize(const WinUfo& picture) { return SizeInPixels(picture, 0); }
 
 void WinUfo::drawOn(platform::Canvas& canvas, const Rect& area) const {
   if (bitmap())

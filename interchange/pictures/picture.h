@@ -91,8 +91,8 @@ using OwnedPicture = std::unique_ptr<WinUfo>;
 
 OwnedPicture NewWinUfoFromPixMap(const oPixMap& pixMap);
 
-// In screen pixels.
-inline PictureSize GetWinUfoSize(const WinUfo& picture) { return picture.size(); }
+// In screen pixels, rounded down, as files and tags name it.
+PictureSize GetWinUfoSize(const WinUfo& picture);
 inline void DrawWinUfo(const WinUfo* picture, oGraphPort& port, int x, int y) {
   if (picture) picture->draw(port, x, y);
 }

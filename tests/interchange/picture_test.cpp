@@ -51,7 +51,7 @@ TEST_F(Pictures, TheGeometryComesFromTheComments) {
   const WinUfo picture = DrawnPicture({100, 48}, {Descent(0), Descent(5), Descent(9)});
   EXPECT_EQ(picture.baseline(), 43);
   EXPECT_EQ(picture.himetricSize(), (Size{2645, 1270}));
-  EXPECT_EQ(picture.size().width, 99);
+  EXPECT_EQ(GetWinUfoSize(picture).width, 99);
 
   const std::string unnamed = EncodePictureHeader({{}, {600, 300}, 0});
   const std::string senseless = EncodePictureHeader({{}, {-5, 300}, 96});

@@ -88,9 +88,23 @@ TEST_F(PictureTransfer, AFormulaIsCopiedAsFinelyAsTheScreenShowsItAndComesBackAs
     sizes.push_back(copiedImage().size());
     program_.menu(MenuCommand::Paste);
     ASSERT_EQ(pictures().size(), 1u);
-    EXPECT_NEAR(pictures()[0].size().width, sizes[0].width, 1);
+    EXPECT_EQ(pictures()[0].size().width, sizes[0].width);
+    EXPECT_EQ(pictures()[0].size().height, sizes[0].height);
   }
   EXPECT_EQ(sizes[1], (Size{2 * sizes[0].width, 2 * sizes[0].height}));
+}
+
+TEST_F(PictureTransfer, ACaretCopiesNothingAndASlantedLetterKeepsItsTail) {
+  platform::SetClipboard("before", {});
+  program_.type("f+1");
+  program_.menu(kCopyAsPicture);
+  EXPECT_EQ(platform::ClipboardText(), "before");
+  EXPECT_THAT(program_.takeMessages(), ElementsAre());
+
+  program_.select(2);
+  program_.menu(kCopyAsPicture);
+  const platform::Bitmap image = copiedImage();
+  for (int y = 0; y < image.size().height; ++y) EXPECT_EQ(image.pixel({0, y}), platform::kWhite);
 }
 
 TEST_F(PictureTransfer, AGraphAndAPartOfACommentAreCopiedAsPictures) {
@@ -110,6 +124,12 @@ TEST_F(PictureTransfer, AGraphAndAPartOfACommentAreCopiedAsPictures) {
   EXPECT_LT(line.size().width, 100);
   EXPECT_EQ(line.pixel({1, line.size().height - 2}), platform::MakeRgb(255, 255, 0));
 
+  const Term comment = gEditedComment;
+  EndCommentEdit();
+  program_.menu(kCopyAsPicture);
+  EXPECT_TRUE(copiedImage() == line);
+
+  BeginCommentEdit(comment);
   for (int i = 0; i < 20; ++i) paste({{"text/plain", " and more words"}});
   selectAllText();
   program_.menu(kCopyAsPicture);
@@ -125,6 +145,11 @@ TEST_F(PictureTransfer, ALoneDrawingIsCutAsAnImageAndPastedAsItWas) {
   EXPECT_EQ(copiedImage().size(), (Size{48, 48}));
   program_.menu(MenuCommand::Paste);
   EXPECT_EQ(pictures().at(0).metafile()->metafile.bytes(), drawing);
+
+  EndCommentEdit();
+  platform::SetClipboard("other", {});
+  program_.menu(kCopyAsPicture);
+  EXPECT_EQ(copiedImage().size(), (Size{48, 48}));
 }
 
 TEST_F(PictureTransfer, AnExpressionComesBackFromEachRenderingThatCarriesIt) {

@@ -35,6 +35,8 @@ TEST(Convert, TermsReadAsInTheStatementView) {
   const TestRoot root;
   const std::pair<const char*, const char*> cases[] = {
       {"/(+(a,b),2)", "Q![wa;ptw+;ptwb;][w2;]."},
+      {"/(((+(a,b)),((2))", "Q![wa;ptw+;ptwb;][w2;]."},
+      {"^(((a),((b))", "X [K1[wa;].][][wb;]."},
       {"*(2,+(a,-(b)))", "w2;K1[wa;ptw-;ptwb;]."},
       {"-(+(a,-(+(b,-(+(x,y))))))", "w-;K1[wa;ptw-;ptKb!W[wb;ptw-;ptKb B[wx;ptw+;ptwy;].].]."},
       {"*(x,2)", R"(wx;ptw\D7;ptw2;)"},
