@@ -163,10 +163,6 @@ bool SaveSnapshot(const Dialog& dialog, const std::string& pngPath) {
   return Save(*dialog.native().box, pngPath);
 }
 
-bool SaveOuterSnapshot(Window& window, const std::string& pngPath) {
-  return Save(*window.native().outer, pngPath);
-}
-
 bool SaveSnapshot(Window& window, const std::string& pngPath) {
   window.updateNow();
   return window.pixels().savePng(pngPath);

@@ -84,7 +84,6 @@ class Driver {
 // As the user sees them, with bars and controls.
 bool SaveSnapshot(const Frame& frame, const std::string& pngPath);
 bool SaveSnapshot(const Dialog& dialog, const std::string& pngPath);
-bool SaveOuterSnapshot(Window& window, const std::string& pngPath);  // with its children
 // The client area alone.
 bool SaveSnapshot(Window& window, const std::string& pngPath);
 

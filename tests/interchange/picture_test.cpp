@@ -65,6 +65,22 @@ TEST_F(Pictures, AForeignMetafileGetsOneSizeRecord) {
   EXPECT_EQ(PictureOfText(TextOf(picture)).metafile()->metafile.comments().size(), 1u);
 }
 
+TEST_F(Pictures, PixelsSurviveEachConversion) {
+  const WinUfo original = BitmapPicture({96, 48});
+  oPixMap pixMap({0, 0, 96, 48}, ScaleOfResolution(gDisplayMetrics.physDpi), PixelKind::Bgr24);
+  pixMap.bitmap() = *original.bitmap();
+  WinUfo fromDib, fromEnhanced;
+  fromDib.setMetafile(DibToMetafilePict(original.renderDib()));
+  fromEnhanced.setMetafile(EnhMetafileToMetafilePict(BitmapToEnhMetafile(*original.bitmap())));
+  for (const WinUfo& picture : {fromDib, fromEnhanced, *NewWinUfoFromPixMap(pixMap)}) {
+    const Bitmap pixels = picture.render(picture.bounds().size());
+    ASSERT_EQ(pixels.size(), (Size{96, 48}));
+    EXPECT_EQ(pixels.pixel({90, 20}), kSampleRed);
+    EXPECT_EQ(pixels.pixel({90, 28}), platform::kWhite);
+  }
+  EXPECT_FALSE(DibToMetafilePict(original.renderDib().substr(0, 100)));
+}
+
 TEST_F(Pictures, TheDibIsOfThePixelsOrAsFineAsTheScreen) {
   const std::string dib = BitmapPicture({10, 4}).renderDib();
   EXPECT_EQ(dib.substr(0, 44), Number(40) + Number(10) + Number(4) + Number(32 << 16 | 1) +
