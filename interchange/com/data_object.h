@@ -68,8 +68,6 @@ struct STGMEDIUM {
   Counted<IUnknown> pUnkForRelease;  // the giver, when it wants to live as long as the medium
 };
 
-inline void ReleaseStgMedium(STGMEDIUM& medium) { medium = {}; }
-
 inline STGMEDIUM GlobalMedium(std::string bytes) {
   return {.tymed = TYMED_HGLOBAL, .hGlobal = NewGlobalBlock(std::move(bytes))};
 }

@@ -81,6 +81,19 @@ TEST_F(Pictures, PixelsSurviveEachConversion) {
   EXPECT_FALSE(DibToMetafilePict(original.renderDib().substr(0, 100)));
 }
 
+TEST_F(Pictures, ACopyIsDrawnLikeItsSourceAndNoPictureDrawsNothing) {
+  oPixMap page({0, 0, 40, 40}, ScaleOfResolution(gDisplayMetrics.physDpi), PixelKind::Bgr24);
+  const WinUfo source = BitmapPicture({20, 20});
+  WinUfo copy;
+  copy.copyFrom(&source);
+  DrawWinUfo(&copy, page, 10, 10);
+  DrawWinUfo(nullptr, page, 0, 0);
+  EXPECT_EQ(page.bitmap().pixel({12, 12}), kSampleRed);
+  EXPECT_NE(page.bitmap().pixel({5, 5}), kSampleRed);
+  copy.copyFrom(nullptr);
+  EXPECT_TRUE(copy.isEmpty() && !source.isEmpty());
+}
+
 TEST_F(Pictures, TheDibIsOfThePixelsOrAsFineAsTheScreen) {
   const std::string dib = BitmapPicture({10, 4}).renderDib();
   EXPECT_EQ(dib.substr(0, 44), Number(40) + Number(10) + Number(4) + Number(32 << 16 | 1) +

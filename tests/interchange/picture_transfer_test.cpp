@@ -232,6 +232,7 @@ TEST_F(PictureTransfer, ADragGoesOnWhileAButtonIsDownAndEscapeCancelsIt) {
   EXPECT_EQ(source->QueryContinueDrag(false, MK_RBUTTON), S_OK);
   EXPECT_EQ(source->QueryContinueDrag(true, MK_LBUTTON), DRAGDROP_S_CANCEL);
   EXPECT_EQ(source->QueryContinueDrag(false, 0), DRAGDROP_S_DROP);
+  EXPECT_EQ(source->GiveFeedback(0), DRAGDROP_S_USEDEFAULTCURSORS);
 }
 
 }  // namespace

@@ -30,6 +30,38 @@ class InPlace : public Embedding {
   platform::Window& strip = *ToolbarStrip()->nativeWindow();
 };
 
+TEST_F(InPlace, TheContainersQuestionsAreAnsweredAndLeaveTheObjectActive) {
+  activate();
+  letter.takeCalls();
+  IOleObject& object = *letter.object.get();
+  IOleInPlaceActiveObject& active = *letter.activeObject.get();
+  Counted<IOleClientSite> site;
+  Counted<IDataObject> data;
+  std::u16string type;
+  uint32_t status = 1;
+  GUID shown{}, stored{};
+  const std::pair<HRESULT, HRESULT> answers[] = {
+      {object.GetClientSite(site), S_OK},
+      {object.GetUserClassID(shown), letter.as<IPersistStorage>()->GetClassID(stored)},
+      {object.EnumVerbs(), OLE_S_USEREG},
+      {object.GetUserType(1, type), OLE_S_USEREG},
+      {object.GetMiscStatus(DVASPECT_CONTENT, status), OLE_S_USEREG},
+      {object.GetClipboardData(data), E_NOTIMPL},
+      {object.InitFromData(nullptr, true), S_FALSE},
+      {object.IsUpToDate(), S_OK},
+      {object.SetColorScheme({}), S_OK},
+      {active.TranslateAccelerator({}), S_FALSE},
+      {active.EnableModeless(false), S_OK},
+      {active.ResizeBorder({}), S_OK},
+      {letter.as<IOleInPlaceObject>()->ReactivateAndUndo(), INPLACE_E_NOTUNDOABLE},
+  };
+  for (const auto& each : answers) EXPECT_EQ(each.first, each.second) << &each - answers;
+  EXPECT_EQ(site.get(), static_cast<IOleClientSite*>(&letter));
+  EXPECT_TRUE(SameGuid(shown, stored));
+  EXPECT_EQ(letter.border.top, 0);
+  EXPECT_EQ(letter.takeCalls(), "");
+}
+
 TEST_F(InPlace, TheNotebookAndItsToolsMoveInAndComeBack) {
   const std::string title = document.title();
   platform::Window& hatch = activate();
