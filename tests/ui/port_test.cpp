@@ -33,6 +33,37 @@ void Line(oGraphPort& port, BoxPoint from, BoxPoint to, int width, Dash dash = D
   port.endLine();
 }
 
+TEST(NativePort, AnIntegralSignLeansRightAndItsRingHasTheArrowWhereAsked) {
+  const auto sign = [](int flags) {
+    const auto paper = Paper({0, 0, 80, 120});
+    paper->drawIntegralSigns({20, 10, 60, 110}, 40, 1, flags, 8);
+    return Dots(*paper);
+  };
+  const auto plain = sign(0);
+  EXPECT_EQ(std::string({plain[14][56], plain[60][40], plain[106][24]}), "###");
+  EXPECT_EQ(std::string({plain[14][24], plain[60][20], plain[106][56]}), "...");
+  EXPECT_EQ(sign(IntegralFlags::kRing)[60].find('#'), 20u);
+  const auto left = sign(IntegralFlags::kArrow);
+  const auto right = sign(IntegralFlags::kArrow | IntegralFlags::kRing);
+  EXPECT_LT(left[60].find('#'), 18u);
+  EXPECT_LT(left[60].rfind('#'), 62u);
+  EXPECT_GT(right[60].rfind('#'), 62u);
+}
+
+TEST(NativePort, EachCornerOfABraceIsThickOppositeItsTip) {
+  const BoxPoint kThickEnds[] = {{38, 36}, {1, 36}, {1, 3}, {38, 3}};
+  for (int corner = 1; corner <= 4; ++corner)
+    for (const bool horizontal : {true, false}) {
+      const auto paper = Paper({0, 0, 40, 40});
+      paper->drawBrace({0, 0, 40, 40}, 8, corner, horizontal);
+      const auto dots = Dots(*paper);
+      for (const BoxPoint& end : kThickEnds)
+        EXPECT_EQ((horizontal ? dots[end.y][end.x] : dots[end.x][end.y]) == '#',
+                  &end == &kThickEnds[corner - 1])
+            << corner << horizontal << end.x << ',' << end.y;
+    }
+}
+
 TEST(NativePort, LinesIncludeBothEndsAndGrowDownAndRight) {
   const auto paper = Paper({100, 100, 116, 106});
   Line(*paper, {100, 100}, {110, 100}, 1);
