@@ -19,12 +19,6 @@
 
 namespace {
 
-// Null also for a term in a copy of a notebook's root.
-Notebook* NotebookShowing(Term term) {
-  Notebook* notebook = term ? NotebookOfTerm(term) : nullptr;
-  return notebook && Encloses(notebook->root, term) ? notebook : nullptr;
-}
-
 void ClearLayout(Term term) {
   SetFlag(term, TermFlag::LayoutValid, false);
   if (IsPictureCachedKind(term)) ClearPixCacheEntry(term);
@@ -64,6 +58,11 @@ void ClearLayoutsOfReferences(Term declaration) {
 }
 
 }  // namespace
+
+Notebook* NotebookShowing(Term term) {
+  Notebook* notebook = term ? NotebookOfTerm(term) : nullptr;
+  return notebook && Encloses(notebook->root, term) ? notebook : nullptr;
+}
 
 void ClearTermLayoutUpward(Term term) {
   for (; term; term = Parent(term)) ClearLayout(term);

@@ -6,6 +6,9 @@
 
 class Notebook;
 
+// Null also for a term that has left its notebook, or lies in a copy of the root, as for Undo.
+Notebook* NotebookShowing(Term term);
+
 // The term and its ancestors are laid out again when they are next needed.
 void ClearTermLayoutUpward(Term term);
 // The same, at once. The term must be in its place.

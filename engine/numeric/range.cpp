@@ -19,8 +19,6 @@ int LastIndexOf(double whole) {
   return static_cast<int>(std::max(whole, -kMostPoints));
 }
 
-bool IsRangeEquation(Term term) { return Is(term, Kind::Equal) && Is(Child(term, 1), Kind::Range); }
-
 struct Interval {
   double lower;
   double upper;
@@ -57,6 +55,8 @@ void InitOnGrid(RangeSpec& range, Term term, double step) {
 }
 
 }  // namespace
+
+bool IsRangeEquation(Term term) { return Is(term, Kind::Equal) && Is(Child(term, 1), Kind::Range); }
 
 RangeSpec::RangeSpec(double first, double last, int intervals)
     : lastIndex(intervals),

@@ -70,6 +70,9 @@ Term FindRangeVariable(Term term);
 // 1, 2 or 5 times a power of ten: at most |x|, and strictly less when |x| < 1.
 double RoundDownToNiceStep(double x);
 
+// Whether it has the form "v = a...b".
+bool IsRangeEquation(Term term);
+
 // The ranges of a plot that is sampled over a grid. Later ranges may depend on earlier variables.
 class RangeSpecList {
  public:

@@ -6,9 +6,11 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/range.h"
 #include "engine/terms/match.h"
 #include "graphs/graph_drawing.h"
 #include "graphs/graph_node.h"
+#include "graphs/making/plot_terms.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/plot_settings.h"
 #include "notebook/tree.h"
@@ -25,9 +27,6 @@ using enum AnimationSetting;
 namespace {
 
 bool IsName(Term term) { return Is(term, Kind::Name) || Is(term, Kind::DeclaredName); }
-bool IsRangeEquation(Term term) { return Is(term, Kind::Equal) && Is(Child(term, 1), Kind::Range); }
-
-OwnedTerm Blank() { return Own(NewPlaceholderTerm()); }
 
 void Replace(Term old, OwnedTerm fresh) {
   const Term parent = Parent(old);

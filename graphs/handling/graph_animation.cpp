@@ -62,12 +62,6 @@ struct Film {
 };
 Film gFilm;
 
-// Null once the graph has left its notebook, as for Undo.
-Notebook* NotebookShowing(Term graph) {
-  Notebook* notebook = graph ? NotebookOfTerm(graph) : nullptr;
-  return notebook && Encloses(notebook->root, graph) ? notebook : nullptr;
-}
-
 BoxRect FrameOnScreen(Term graph) {
   const DrawScope scope(ScreenLayoutPort(), NotebookShowing(graph));
   const ScopedSet place(gTermRect);

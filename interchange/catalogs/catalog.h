@@ -36,7 +36,7 @@ void CopyCatalog(TranslationCatalog& to, const TranslationCatalog& from);
 
 // Records that fit no table or entry are skipped. After an error, those before it stay in force.
 void LoadCatalog(TranslationCatalog& catalog, oIStream& in);
-// Loads one of the program's files into gCatalog. Raises FileNotFound or Damaged.
+// Loads one of the program's files into gCatalog. Raises FileNotFound or DamagedCatalog.
 void LoadCatalogFile(std::string_view name);
 // In place of all that was loaded before. It shows a failure itself.
 void LoadMathMLCatalog();

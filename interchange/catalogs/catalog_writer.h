@@ -9,7 +9,7 @@
 class oOStream;
 
 // Lines end in CR LF. A catalog that asks for a drawing or a size lays the box out anew. Raises
-// UnbalancedStyles.
+// UnbalancedCatalogStyles.
 std::string WriteCatalogText(eExpr& box, const PortColor& background = kNoBackground);
 
 // With the escapes for characters decoded and all others as they stand; at most 255 bytes.

@@ -1,8 +1,9 @@
 #include "interchange/com/formats.h"
 
 #include <algorithm>
-#include <cctype>
 #include <vector>
+
+#include "portable/ui/file_kinds.h"
 
 namespace {
 
@@ -31,17 +32,12 @@ std::vector<std::string>& Names() {
   return names;
 }
 
-bool SameName(std::string_view a, std::string_view b) {
-  const auto lower = [](unsigned char letter) { return std::tolower(letter); };
-  return std::ranges::equal(a, b, {}, lower, lower);
-}
-
 }  // namespace
 
 CLIPFORMAT RegisterClipboardFormat(std::string_view name) {
   std::vector<std::string>& names = Names();
   const auto found =
-      std::ranges::find_if(names, [&](auto& known) { return SameName(known, name); });
+      std::ranges::find_if(names, [&](auto& known) { return oSameTextNoCase(known, name); });
   const size_t format = kFirstRegistered + (found - names.begin());
   if (name.empty() || format > UINT16_MAX) return 0;
   if (found == names.end()) names.emplace_back(name);

@@ -4,6 +4,7 @@
 #include "boxes/code_letters.h"
 #include "boxes/draw.h"
 #include "boxes/layout.h"
+#include "interchange/com/bytes.h"
 #include "platform/metafile/dib.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"
@@ -19,17 +20,17 @@ constexpr size_t kLongestCode = 32749;
 }  // namespace
 
 int FindDescent(const platform::Metafile& metafile) {
-  for (const std::string_view comment : metafile.comments()) {
+  for (std::string_view comment : metafile.comments()) {
     if (!comment.starts_with(kDescentTag) || comment.size() != kDescentTag.size() + 2) continue;
-    if (const int descent = uint8_t(comment.end()[-2]) | uint8_t(comment.back()) << 8)
-      return descent;
+    comment.remove_prefix(kDescentTag.size());
+    if (const int descent = TakeLowFirst<uint16_t>(comment)) return descent;
   }
   return 0;
 }
 
 void WriteExprComments(oPictPort& port, const eExpr& expression, int descent,
                        const PortColor& background, bool transparent) {
-  port.escape(std::string(kDescentTag) + char(descent) + char(descent >> 8));
+  port.escape(std::string(kDescentTag) + LowFirst(uint16_t(descent)));
   const std::string code =
       ExprCodeText(expression, {.background = transparent ? kNoBackground : background});
   if (code.size() <= kLongestCode) port.escape(code + '\0');

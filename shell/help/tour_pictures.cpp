@@ -161,8 +161,7 @@ void DrawMenuItem(oGraphPort& port, const platform::MenuItem& item, const BoxRec
   const FontId font = FindFontForSpec({"Arial", 8});
   const PortColor ink = lit ? kPaper : kText;
   const int baseline = box.bottom - 4;
-  std::string text = item.text;
-  std::erase(text, '&');
+  const std::string text = oWithoutMnemonics(item.text);
   const std::size_t tab = std::min(text.find('\t'), text.size());
   if (lit) port.fillRect(box, kAccent);
   port.drawStringColored(text.substr(0, tab), font, box.left + kItemIndent, baseline, ink);
