@@ -17,6 +17,13 @@ struct Corner {
   FinePoint place;
 };
 
+bool IsLeap(const SurfaceGrid& grid, const Corner& a, const Corner& b) {
+  const int first = std::min(a.index, b.index), stride = std::abs(a.index - b.index);
+  const Neighbour towards = stride == 1 ? Neighbour::Right : Neighbour::Below;
+  return (stride == 1 || stride == grid.columns()) &&
+         grid.points()[first].tipZ & static_cast<int>(towards);
+}
+
 // How the height bends along an edge, judged by the points beyond its ends; 0 if they disagree.
 double BendAlong(const SurfaceGrid& grid, const Corner& a, const Corner& b) {
   const int stride = b.index - a.index;
@@ -87,6 +94,8 @@ void SetHeight(PlotPoint& point, double height) {
   point.tipY = halves[1];
 }
 
+void SetLeap(PlotPoint& point, Neighbour towards) { point.tipZ |= static_cast<Fixed>(towards); }
+
 void TraceContourCell(const SurfaceGrid& grid, int cell, std::vector<ContourPiece>& pieces) {
   std::array<Corner, 4> all;
   std::size_t count = 0;
@@ -111,11 +120,12 @@ void TraceContourCell(const SurfaceGrid& grid, int cell, std::vector<ContourPiec
     std::size_t found = 0;
     for (std::size_t i = 0; i < count; ++i) {
       const Corner &a = corners[i], &b = corners[(i + 1) % count];
-      if ((a.height < level) != (b.height < level)) ends[found++] = CrossingOn(grid, a, b, level);
+      if ((a.height < level) != (b.height < level) && !IsLeap(grid, a, b))
+        ends[found++] = CrossingOn(grid, a, b, level);
     }
     // At a saddle the lines cut off the two corners that are unlike the centre.
     if (found == 4 && (centre < level) != (corners[0].height < level)) std::swap(ends[1], ends[3]);
-    for (std::size_t i = 0; i < found; i += 2) pieces.push_back({level, ends[i], ends[i + 1]});
+    for (std::size_t i = 0; i + 1 < found; i += 2) pieces.push_back({level, ends[i], ends[i + 1]});
   }
 }
 

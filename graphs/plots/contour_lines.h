@@ -11,6 +11,10 @@
 float HeightOf(const PlotPoint& point);
 void SetHeight(PlotPoint& point, double height);
 
+// Where the heights leap from a point to its neighbour, no line runs between the two.
+enum class Neighbour { Right = 1, Below = 2 };
+void SetLeap(PlotPoint& point, Neighbour towards);
+
 struct ContourEnd {
   FinePoint place;
   std::uint64_t key;  // the same in both cells that share the edge

@@ -43,6 +43,93 @@ std::vector<double> SampleContourValues(Term plot, const SurfaceGrid& grid, Term
   return values;
 }
 
+// Looks between the points of the grid for places where the function leaps, as it does at a pole.
+class LeapFinder {
+ public:
+  LeapFinder(Term plot, const SurfaceGrid& grid, Term function, const std::vector<double>& values)
+      : plot_(plot), grid_(grid), function_(function), values_(values) {
+    first_.initFromTerm(Child(plot, kFirstRange), grid.rows() - 1, StepMode::Intervals,
+                        RangeEnds::AsGiven);
+  }
+
+  // Answers whether there are any that contours would have crossed.
+  bool mark() {
+    bool found = false;
+    for (int row = 0; row < grid_.rows(); ++row)
+      for (int column = 0; column < grid_.columns(); ++column)
+        for (const Neighbour towards : {Neighbour::Right, Neighbour::Below}) {
+          const Way way{row, column, towards == Neighbour::Below, towards == Neighbour::Right};
+          if (!isSuspicious(way) || !isLeap(way)) continue;
+          SetLeap(grid_.point(row, column), towards);
+          found = true;
+        }
+    return found;
+  }
+
+ private:
+  struct Way {
+    int row, column, down, right;
+  };
+
+  // Of one step along the way; 0 where there is no such step.
+  double rise(const Way& way, int index) const {
+    const auto valueAt = [&](int i) {
+      const int row = way.row + i * way.down, column = way.column + i * way.right;
+      const bool isInside =
+          row >= 0 && row < grid_.rows() && column >= 0 && column < grid_.columns();
+      return isInside ? values_[grid_.indexOf(row, column)] : gQuietNaN;
+    };
+    const double difference = std::abs(valueAt(index + 1) - valueAt(index));
+    return std::isfinite(difference) ? difference : 0;
+  }
+
+  // A contour seems to cross here, and the function rises more than before and after.
+  bool isSuspicious(const Way& way) const {
+    const double here = rise(way, 0);
+    if (here == 0) return false;
+    const double a = HeightOf(grid_.point(way.row, way.column));
+    const double b = HeightOf(grid_.point(way.row + way.down, way.column + way.right));
+    return !std::isnan(a) && !std::isnan(b) && std::floor(a) != std::floor(b) &&
+           rise(way, -1) < here && rise(way, 1) < here;
+  }
+
+  double valueAt(double row, double column) {
+    oPollUserBreak();
+    first_.setValue(first_.from + row * first_.step);
+    RangeSpec second;
+    second.initFromTerm(Child(plot_, kSecondRange), grid_.columns() - 1, StepMode::Intervals,
+                        RangeEnds::AsGiven);
+    second.setValue(second.from + column * second.step);
+    return EvaluateToReal(function_);
+  }
+
+  // Where halving the way does not bring the values closer, however often.
+  bool isLeap(const Way& way) {
+    constexpr int kHalvings = 20;
+    constexpr double kCloser = 0.75, kHalf = 0.49;
+    double low = 0, high = 1;
+    double atLow = values_[grid_.indexOf(way.row, way.column)];
+    double atHigh = values_[grid_.indexOf(way.row + way.down, way.column + way.right)];
+    const double whole = std::abs(atHigh - atLow);
+    for (int i = 0; i < kHalvings; ++i) {
+      const double middle = std::lerp(low, high, kHalf);
+      const double value = valueAt(way.row + middle * way.down, way.column + middle * way.right);
+      const double before = std::abs(value - atLow), after = std::abs(atHigh - value);
+      if (!std::isfinite(value)) return true;
+      if (std::max(before, after) < kCloser * whole) return false;
+      (before > after ? high : low) = middle;
+      (before > after ? atHigh : atLow) = value;
+    }
+    return true;
+  }
+
+  Term plot_;
+  const SurfaceGrid& grid_;
+  Term function_;
+  const std::vector<double>& values_;
+  RangeSpec first_;
+};
+
 // Sets the grid's base and step, and answers the highest level. `bounds` is a range, or null.
 double ChooseContourLevels(const SurfaceGrid& grid, int spacing, Term bounds,
                            const std::vector<double>& values) {
@@ -65,13 +152,9 @@ double ChooseContourLevels(const SurfaceGrid& grid, int spacing, Term bounds,
   return step > 0 ? std::ceil((high - grid.levelBase()) / step) : 0;
 }
 
-// The heights stay until the samples are dropped; a point that has one counts as coloured.
-SurfaceGrid ComputeContourLevels(Term plot) {
+// Gives each point its height. Answers whether there are leaps between them.
+bool MeasureHeights(Term plot, const SurfaceGrid& grid) {
   constexpr double kLevelsBeyond = 16;
-  const SurfaceGrid grid(plot);
-  const auto hasHeight = [](const PlotPoint& point) { return point.has(PointBit::ColourComputed); };
-  if (std::ranges::all_of(grid.points(), hasHeight)) return grid;
-
   Term function = Child(plot, kFunction), bounds = nullptr;
   if (Is(function, Kind::Equal)) {
     if (Is(Child(function, 1), Kind::Range)) bounds = Child(function, 1);
@@ -84,7 +167,23 @@ SurfaceGrid ComputeContourLevels(Term plot) {
     const double height = (values[i++] - grid.levelBase()) / grid.levelStep();
     SetHeight(point,
               height >= -kLevelsBeyond && height <= top + kLevelsBeyond ? height : gQuietNaN);
+    point.tipZ = 0;
     point.flags |= PointBit::ColourComputed;
+  }
+  return LeapFinder(plot, grid, function, values).mark();
+}
+
+// The heights stay until the samples are dropped; a point that has one counts as coloured.
+SurfaceGrid ComputeContourLevels(Term plot) {
+  constexpr int kFinestSide = 129;
+  SurfaceGrid grid(plot);
+  const auto hasHeight = [](const PlotPoint& point) { return point.has(PointBit::ColourComputed); };
+  if (std::ranges::all_of(grid.points(), hasHeight)) return grid;
+  // Beside a pole, a curve is lost as soon as both lie between the same two points.
+  while (MeasureHeights(plot, grid) && PlotButtonValue(plot, kSpacingButton) == kAtZeroOnly &&
+         grid.rows() < kFinestSide) {
+    ResizeSurfaceGrid(plot, 1);
+    grid = SurfaceGrid(plot);
   }
   return grid;
 }

@@ -77,8 +77,12 @@ class CurveSampler {
       spread(buffer, 4 * power_, SampleState::General);
       return sample(buffer);
     }
+    if (buffer.count() <= 2) return;
     const ProgressPart refining(1, 2, 2);
-    if (!gIllustratorExport && buffer.count() > 2) refine(buffer);
+    if (!gIllustratorExport) return refine(buffer);
+    refined_.assign(buffer.records().begin(), buffer.records().end());
+    breakAtJumps();
+    buffer.assign(refined_);
   }
 
  private:
@@ -103,18 +107,23 @@ class CurveSampler {
   void evaluate(SampleRecord& record) {
     if (record.point.has(PointBit::Computed)) return;
     ShowPlotProgress(record.position, kLastPosition);
-    const double share = double(record.position) / kLastPosition;
+    evaluateAt(record.position, record.point);
+  }
+
+  void evaluateAt(double position, PlotPoint& point) {
+    const double share = position / kLastPosition;
     if (logarithmic_)
       range_.setValue(std::exp(std::lerp(std::log(range_.from), std::log(range_.to), share)));
     else
       range_.setValue(std::lerp(range_.from, range_.to, share));
-    EvaluatePlotPoint(expression_, record.point);
+    EvaluatePlotPoint(expression_, point);
   }
 
   // The first point's tip, for which a curve has no use, tells for what resolution and size the
-  // curve has been refined. Doing it once more would only try the same points again.
+  // curve has been refined. Doing it once more would only try the same points again. Notebooks may
+  // hold samples with a positive mark, whose jumps were not looked for.
   void refine(SampleBuffer buffer) {
-    const PlotPoint mark{.tipX = Fixed(power_), .tipY = Fixed(xGrains_), .tipZ = Fixed(yGrains_)};
+    const PlotPoint mark{.tipX = Fixed(-power_), .tipY = Fixed(xGrains_), .tipZ = Fixed(yGrains_)};
     const auto tipOf = [](const PlotPoint& p) { return std::array{p.tipX, p.tipY, p.tipZ}; };
     if (tipOf(buffer.point(0)) == tipOf(mark)) return;
 
@@ -122,6 +131,7 @@ class CurveSampler {
     refined_ = {records.front()};
     for (std::size_t i = 1; i + 1 < records.size(); ++i) subdivide(records[i], records[i + 1]);
     refined_.push_back(records.back());
+    breakAtJumps();
     PlotPoint& first = refined_.front().point;
     std::tie(first.tipX, first.tipY, first.tipZ) = std::tie(mark.tipX, mark.tipY, mark.tipZ);
     buffer.assign(refined_);
@@ -170,6 +180,46 @@ class CurveSampler {
     subdivide(middle, to);
   }
 
+  // An undefined point goes between the two sides of a jump.
+  void breakAtJumps() {
+    std::vector<SampleRecord> broken;
+    for (const SampleRecord& record : refined_) {
+      if (const auto jump = broken.empty() ? std::nullopt : jumpBetween(broken.back(), record))
+        broken.push_back({*jump, {.flags = PointBit::Computed | PointBit::Undefined}});
+      broken.push_back(record);
+    }
+    refined_ = std::move(broken);
+  }
+
+  // Steep or not, two neighbours on an unbroken curve come closer when the way between them is
+  // halved again and again. At a jump or a pole they never do.
+  std::optional<std::uint16_t> jumpBetween(const SampleRecord& from, const SampleRecord& to) {
+    constexpr int kHalvings = 32;
+    constexpr double kCloser = 0.75;
+    constexpr double kLeastJump = 4;
+    constexpr double kUnsuspicious = 4;  // times as fast as a line across the picture
+    constexpr double kHalf = 0.49;       // a round value may be undefined all by itself
+    if (!from.point.isDefined() || !to.point.isDefined()) return std::nullopt;
+    const double length = stepBetween(from.point, to.point).length();
+    const double share = double(to.position - from.position) / kLastPosition;
+    if (length < std::max(kLeastJump, kUnsuspicious * 2 * xGrains_ * share)) return std::nullopt;
+
+    double low = from.position, high = to.position;
+    PlotPoint atLow = from.point, atHigh = to.point;
+    for (int i = 0; i < kHalvings; ++i) {
+      const double middle = std::lerp(low, high, kHalf);
+      PlotPoint point;
+      evaluateAt(middle, point);
+      if (!point.isDefined()) break;
+      const double before = stepBetween(atLow, point).length();
+      const double after = stepBetween(point, atHigh).length();
+      if (std::max(before, after) < kCloser * length) return std::nullopt;
+      (before > after ? high : low) = middle;
+      (before > after ? atHigh : atLow) = point;
+    }
+    return static_cast<std::uint16_t>(low);
+  }
+
   Term expression_;
   int power_;  // two to the resolution
   RangeSpec range_;
@@ -177,23 +227,6 @@ class CurveSampler {
   double xGrains_ = 1, yGrains_ = 1;  // in a normalised unit
   std::vector<SampleRecord> refined_;
 };
-
-// At a pole the curve leaps against its direction on both sides, however closely it is sampled.
-bool CrossesPole(std::span<const SampleRecord> records, std::size_t index) {
-  constexpr int kLeastLeap = kFixedOne / 8;
-  constexpr int kWidestGap = 4;
-  if (index == 0 || index + 2 >= records.size() ||
-      records[index + 1].position - records[index].position > kWidestGap)
-    return false;
-  const auto leapsIn = [&](Fixed PlotPoint::*coordinate) {
-    const auto rise = [&](std::size_t i) {
-      return std::int64_t{records[i + 1].point.*coordinate} - records[i].point.*coordinate;
-    };
-    return std::abs(rise(index)) > kLeastLeap && rise(index - 1) * rise(index) < 0 &&
-           rise(index) * rise(index + 1) < 0;
-  };
-  return leapsIn(&PlotPoint::x) || leapsIn(&PlotPoint::y) || leapsIn(&PlotPoint::z);
-}
 
 }  // namespace
 
@@ -208,9 +241,10 @@ void DrawSampledCurve(SampleBuffer buffer, const SmoothPen& pen) {
     line.clear();
   };
   for (int i = 0; i < buffer.count(); ++i) {
-    const std::optional<FinePoint> place = PlaceOf(buffer.point(i));
-    if (place) line.push_back(*place);
-    if (!place || CrossesPole(buffer.records(), i)) liftPen();
+    if (const std::optional<FinePoint> place = PlaceOf(buffer.point(i)))
+      line.push_back(*place);
+    else
+      liftPen();
   }
   liftPen();
 }
@@ -221,7 +255,7 @@ void AddSegmentItems(Term plot, SampleBuffer buffer, PlotItemList& items, int fi
   for (int i = 0; i + 1 < buffer.count(); ++i) {
     PlotPoint &from = buffer.point(i), &to = buffer.point(i + 1);
     const std::optional<FinePoint> start = PlaceOf(from), end = PlaceOf(to);
-    if (!start || !end || CrossesPole(buffer.records(), i)) continue;
+    if (!start || !end) continue;
     from.setWord(static_cast<std::uint16_t>(std::llround(way)));
     way += Length(*end - *start) * kWayUnitsInPoint / PointsOnPort(1);
     items.add(plot, firstCode + i, (PointDepth(from) + PointDepth(to)) / 2);

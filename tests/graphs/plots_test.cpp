@@ -136,6 +136,24 @@ TEST_F(Plots, NoLineCrossesAPoleHoweverHighTheGraphIs) {
   }
 }
 
+TEST_F(Plots, ACurveBreaksAtItsJumpsAndNowhereElse) {
+  const std::pair<const char*, std::size_t> kCases[] = {
+      {"y=floor(x)", 6},     {"y=x/Abs[x]", 2},
+      {"y=1/x", 2},          {"y=x^2+floor(x)/4", 6},
+      {"y=x^(1/3)", 1},      {"y=x^9", 1},
+      {"y=e^(10*x)", 1},     {"y=sin(50*x)", 1},
+      {"y=arctan(99*x)", 1}, {"y=Cases[[x^2, x<1; 3, x>=1]]", 2}};
+  for (const auto& [formula, count] : kCases)
+    EXPECT_EQ(linesOf(graphOf(formula)).size(), count) << formula;
+}
+
+TEST_F(Plots, AnImplicitCurveDoesNotRunAlongAPole) {
+  const PortColor red{255, 0, 0};
+  for (const Line& line : linesOf(graphOf("y=tan(x)", GraphType::Implicit, kTwoVariables), red))
+    for (const auto [x, y] : line) EXPECT_NEAR(std::atan(y), std::remainder(x, M_PI), 0.01);
+  EXPECT_EQ(linesOf(graphOf("y^3=x", GraphType::Implicit, kTwoVariables), red).size(), 1u);
+}
+
 TEST_F(Plots, DrawingAgainEvaluatesNoPointOfACurve) {
   const Term graph = graphOf("y=sin(1/x)");
   const std::vector<Line> before = linesOf(graph);
