@@ -119,19 +119,27 @@ int Brightness(int towardsLamp, bool facesAway) {
   return std::max(((facesAway ? -light : light) + 100) / 5, 0);
 }
 
+// What the lamps leave in the dark, as an underside, still shows its shape and colour.
+std::array<int, 3> WithDaylight(std::array<int, 3> factors) {
+  constexpr int kDark = 48;
+  const int mean = (factors[0] + factors[1] + factors[2]) / 3;
+  for (int& factor : factors) factor += 3 * std::max(kDark - mean, 0) / 4;
+  return factors;
+}
+
 // For red, green and blue. The largest component of the normal is 256.
 std::array<int, 3> LightFactors(Lighting lighting, int nx, int ny, int nz) {
   const auto lamp = [&](int x, int y) { return Brightness(x * nx + y * ny + nz, nz < 0); };
   if (lighting == Lighting::Illuminated) {
     const int white = std::max(lamp(1, -1), Brightness(0, false));
-    return {white, white, white};
+    return WithDaylight({white, white, white});
   }
   const bool isApril = lighting == Lighting::April;
   std::array factors = isApril ? std::array{lamp(-1, 1), lamp(-1, -1), lamp(1, -1)}
                                : std::array{lamp(-1, -1), lamp(1, -1), lamp(1, 1)};
   const int mean = (factors[0] + factors[1] + factors[2]) / 3;
   for (int& factor : factors) factor = isApril ? (3 * mean + factor) / 4 : (mean + factor) / 2;
-  return factors;
+  return WithDaylight(factors);
 }
 
 }  // namespace

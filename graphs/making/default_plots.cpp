@@ -11,6 +11,7 @@
 #include "engine/terms/match.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_strings.h"
+#include "graphs/graph_view.h"
 #include "graphs/making/default_axes.h"
 #include "graphs/making/graph_bounds.h"
 #include "graphs/making/graph_dialogs.h"
@@ -102,6 +103,7 @@ class PlotBuilder {
     resolveNames();
     setRanges([&](int axis) { return rangeOfVariable(roles_.coordinate(axis)); });
     FitGraphBoundsToData(graph_);
+    if (type_.type == GraphType::Parametric && isAboutSquare()) SetTrueProportions(graph_, true);
   }
 
   void add(GraphMode mode) {
@@ -182,6 +184,18 @@ class PlotBuilder {
   void setRanges(const std::function<OwnedTerm(int axis)>& range) {
     for (int axis = 0; axis < AxisCount(graph_); ++axis)
       Put(graph_, RangeSlot(graph_, static_cast<GraphAxis>(axis)), range(axis));
+  }
+
+  // A closed curve is; a long thin one would be a mere line in its true proportions.
+  bool isAboutSquare() const {
+    constexpr double kMostStretched = 2;
+    const ScopedSet context(gNameContextTheory, graph_);
+    const auto spanOf = [&](GraphAxis axis) {
+      const RangeBounds bounds = GetRangeBounds(GraphRange(graph_, axis));
+      return bounds.high - bounds.low;
+    };
+    const double ratio = spanOf(GraphAxis::X) / spanOf(GraphAxis::Y);
+    return ratio <= kMostStretched && ratio >= 1 / kMostStretched;
   }
 
   void addBuildingBlocks() {

@@ -9,6 +9,7 @@
 #include "graphs/graph_display.h"
 #include "graphs/graph_node.h"
 #include "graphs/making/default_plots.h"
+#include "graphs/making/graph_bounds.h"
 #include "graphs/making/graph_dialogs.h"
 #include "graphs/making/graph_roles.h"
 #include "graphs/making/plot_terms.h"
@@ -66,6 +67,7 @@ OwnedTerm NewGraphForType(const GraphTypeInfo& type) {
   constexpr int kSquareSide = 13;
   if (type.hasSquareFrame())
     GraphFrame(graph).right = GraphFrame(graph).bottom = kSquareSide * ScreenLayoutPort().scale;
+  SetTrueProportions(graph, type.showsShapes());
   return graph;
 }
 
@@ -119,10 +121,7 @@ Term AddToGraph(Term graph, GraphMode mode) {
   const GraphType type = TypeOfAddition(graph, mode, survey);
   const std::optional<GraphRoles> roles = ChooseRoles(mode, type, survey, graph);
   if (!roles) return nullptr;
-  {
-    const ScopedUndoOfAdditions undo(graph);
-    BuildDefaultPlots(graph, mode, *roles);
-  }
+  AddToFittedGraph(graph, [&] { BuildDefaultPlots(graph, mode, *roles); });
   ShowChangedGraph(graph);
   return graph;
 }
@@ -154,6 +153,18 @@ Term GraphVariableAgainst(Term dependent, Term independent, Term anchor) {
   roles.assignRow(0, independent, false);
   roles.assignRow(1, dependent, true);
   return CreateGraph(roles, anchor);
+}
+
+void AddToFittedGraph(Term graph, const std::function<void()>& add) {
+  OwnedTerm before = HasFittedBounds(graph) ? Copy(graph) : OwnedTerm();
+  {
+    const ScopedUndoOfAdditions undo(graph);
+    add();
+  }
+  ResolveNamesOfNewStatement(graph);
+  if (!before || HasFittedBounds(graph)) return;
+  StartUndoWithSavedCopy(graph, before.release());
+  FitGraphBoundsToData(graph);
 }
 
 void GraphSelectedPair() {

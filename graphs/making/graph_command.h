@@ -1,6 +1,8 @@
 // The commands that make a graph of the selected equations and tables, or add to the nearest one.
 #pragma once
 
+#include <functional>
+
 #include "engine/terms/owned.h"
 #include "graphs/making/graph_type_info.h"
 
@@ -10,6 +12,9 @@ Term GraphSelectedExpressions(GraphMode mode, GraphType type = GraphType::None);
 Term AddSelectionToGraph(Term graph, GraphMode mode);
 // A new graph of one variable as a curve over another, for which nothing is asked.
 Term GraphVariableAgainst(Term dependent, Term independent, Term anchor);
+// Runs `add`, which adds plots to the graph, as one step of Undo. A graph that showed all of its
+// plots does so again.
+void AddToFittedGraph(Term graph, const std::function<void()>& add);
 // Two selected equations as two curves of one new graph. No menu item offers it so far.
 void GraphSelectedPair();
 // The whole part of a number, kept within the limits and within what 16 bits hold; the upper limit

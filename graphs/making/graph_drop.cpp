@@ -223,8 +223,7 @@ void DropFunction(Term graph, Term statement) {
   OwnedTerm plot = FunctionPlot(graph, StatementBody(statement)).build();
   if (!plot) return;
   DefineOverWildcards(statement, ArgumentsOf(Child(StatementBody(statement), 0)));
-  const ScopedUndoOfAdditions undo(graph);
-  AppendToGraph(graph, std::move(plot));
+  AddToFittedGraph(graph, [&] { AppendToGraph(graph, std::move(plot)); });
 }
 
 // ---- The target

@@ -1,5 +1,5 @@
-// Fitting a graph's bounds to its first plot. A few scattered samples give bounds that no pole can
-// blow up; a closer look then widens them to the true extremes of the plot.
+// Fitting a graph's bounds to its plots. A few scattered samples give bounds that no pole can blow
+// up; a closer look then widens them to the true extremes of the plot.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -9,6 +9,7 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
 #include "graphs/graph_node.h"
+#include "graphs/graph_view.h"
 #include "graphs/making/graph_bounds.h"
 #include "graphs/making/plot_terms.h"
 #include "portable/runtime/scoped.h"
@@ -32,15 +33,27 @@ struct Interval {
 using Extent = std::array<Interval, kAxes>;
 using Sample = std::optional<Vector3>;  // nothing where the plot is undefined
 
-Sample EvaluateSample(Term plot) {
+Sample EvaluateSample(Term plot, Term expression) {
   oPollUserBreak();
   Vector3 point{};
   if (Is(EnclosingGraph(plot), Kind::Graph3D))
-    point = EvaluateToPoint3(PointOfPlot(plot));
+    point = EvaluateToPoint3(expression);
   else
-    std::ranges::copy(EvaluateToPoint2(PointOfPlot(plot)), point.begin());
+    std::ranges::copy(EvaluateToPoint2(expression), point.begin());
   return std::ranges::all_of(point, [](double x) { return std::isfinite(x); }) ? Sample(point)
                                                                                : std::nullopt;
+}
+
+// The point FromPolar(r, angle) in a plane.
+bool IsPolar(Term plot) {
+  const Term point = PointOfPlot(plot);
+  return Is(EnclosingGraph(plot), Kind::Graph2D) && Is(point, Kind::Application) &&
+         Is(Child(point, 0), Predefined::FromPolar);
+}
+
+// Of a polar plot, the radius and the angle.
+Sample EvaluateSample(Term plot) {
+  return EvaluateSample(plot, IsPolar(plot) ? Child(PointOfPlot(plot), 1) : PointOfPlot(plot));
 }
 
 // A range whose variable can be put at any share of the way.
@@ -156,6 +169,16 @@ void Balance(Interval& bounds, const std::vector<double>& sorted) {
   bounds.include(std::min(sorted.rbegin()[lost], bounds.high + span));
 }
 
+// A curve may touch the frame, but where it is level, as a step is, it must not run along it.
+void KeepOffFrame(Interval& bounds, const std::vector<double>& sorted) {
+  constexpr int kLevelStretch = kCurveIntervals / 100;
+  constexpr double kMargin = 0.1;
+  if (sorted.empty() || sorted.front() == sorted.back()) return;
+  const double margin = kMargin * (bounds.high - bounds.low);
+  if (std::ranges::count(sorted, bounds.low) > kLevelStretch) bounds.low -= margin;
+  if (std::ranges::count(sorted, bounds.high) > kLevelStretch) bounds.high += margin;
+}
+
 void WidenToCurve(Extent& extent, Term curve) {
   constexpr int kMostEnds = 16;
   Sweep sweep(RangeOfPlot(curve));
@@ -182,6 +205,7 @@ void WidenToCurve(Extent& extent, Term curve) {
       if (sample) values.push_back((*sample)[axis]);
     std::ranges::sort(values);
     Balance(extent[axis], values);
+    KeepOffFrame(extent[axis], values);
   }
 }
 
@@ -273,6 +297,7 @@ std::optional<Interval> SpreadOfShades(Term density) {
   return Interval{values.begin()[outliers], values.rbegin()[outliers]};
 }
 
+// A lone point lies half way between the origin and the other end.
 Extent ExtentOfScatter(Term plot) {
   std::vector<Vector3> firstTwo;
   Extent extent;
@@ -288,16 +313,8 @@ Extent ExtentOfScatter(Term plot) {
     }
     return true;
   });
-  return extent;
-}
-
-Extent ExtentOfPlot(Term plot) {
-  if (IsPlaceholderTerm(RangeOfPlot(plot))) return {};
-  const ScopedSet context(gNameContextTheory, Parent(plot));
-  if (Is(plot, Kind::ScatterPlot)) return ExtentOfScatter(plot);
-  Extent extent = RobustExtent(ScatteredSamples(plot));
-  if (Is(plot, Kind::CurvePlot)) WidenToCurve(extent, plot);
-  if (Is(plot, Kind::SurfacePlot)) WidenToSurface(extent, plot);
+  for (int axis = 0; firstTwo.size() == 1 && axis < kAxes; ++axis)
+    extent[axis].include(2 * firstTwo[0][axis]);
   return extent;
 }
 
@@ -309,35 +326,128 @@ Interval WidenDegenerateBounds(Interval bounds) {
   return {bounds.low - margin, bounds.high + margin};
 }
 
-Term FindFirstDataPlot(Term graph) {
-  Term first = nullptr;
-  ForEachPlot(graph, [&](Term plot) {
-    if (!first && (Is(plot, Kind::CurvePlot) || Is(plot, Kind::SurfacePlot) ||
-                   Is(plot, Kind::ContourPlot) || Is(plot, Kind::ScatterPlot)))
-      first = plot;
-  });
-  return first;
+// An arrow that stands alone, and not a field of them.
+bool IsArrow(Term plot) {
+  return Is(plot, Kind::VectorFieldPlot) && IsPlaceholderTerm(RangesOfField(plot));
 }
 
-void Fit(Term graph, Term plot) {
-  Extent extent = ExtentOfPlot(plot);
-  std::ranges::transform(extent, extent.begin(), WidenDegenerateBounds);
+Extent ExtentOfArrow(Term plot) {
+  const Sample base = EvaluateSample(plot), way = EvaluateSample(plot, DirectionOfField(plot));
+  if (!base || !way) return {};
+  Extent extent;
+  for (int axis = 0; axis < kAxes; ++axis) {
+    extent[axis] = {(*base)[axis], (*base)[axis]};
+    extent[axis].include((*base)[axis] + (*way)[axis]);
+  }
+  return extent;
+}
+
+// A marker or an arrowhead on the frame would be cut, and a point in its corner overlooked.
+Extent WithMargin(Extent extent) {
+  constexpr double kMargin = 0.1;
+  for (Interval& bounds : extent) {
+    bounds = WidenDegenerateBounds(bounds);
+    const double margin = kMargin * (bounds.high - bounds.low);
+    bounds = {bounds.low - margin, bounds.high + margin};
+  }
+  return extent;
+}
+
+// The polar grid reaches as far in every direction as a curve does in one.
+Extent ExtentOfCircle(const Interval& radii) {
+  const double radius = std::max(std::abs(radii.low), std::abs(radii.high));
+  const Interval across{-radius, radius};
+  return {across, across};
+}
+
+Extent ExtentOfPlot(Term plot) {
+  const ScopedSet context(gNameContextTheory, Parent(plot));
+  if (IsArrow(plot)) return WithMargin(ExtentOfArrow(plot));
+  if (IsPlaceholderTerm(RangeOfPlot(plot))) return {};
+  Extent extent;
+  if (Is(plot, Kind::ScatterPlot)) {
+    extent = ExtentOfScatter(plot);
+  } else {
+    extent = RobustExtent(ScatteredSamples(plot));
+    if (Is(plot, Kind::CurvePlot)) WidenToCurve(extent, plot);
+    if (Is(plot, Kind::SurfacePlot)) WidenToSurface(extent, plot);
+  }
+  if (IsPolar(plot)) extent = ExtentOfCircle(extent[0]);
+  return Is(plot, Kind::ScatterPlot) ? WithMargin(extent) : extent;
+}
+
+std::vector<Term> PlotsToFit(Term graph) {
+  std::vector<Term> plots;
+  ForEachPlot(graph, [&](Term plot) {
+    if (Is(plot, Kind::CurvePlot) || Is(plot, Kind::SurfacePlot) || Is(plot, Kind::ContourPlot) ||
+        Is(plot, Kind::ScatterPlot) || IsArrow(plot))
+      plots.push_back(plot);
+  });
+  return plots;
+}
+
+// One that shoots up leaves the first plot a third of the picture.
+void WidenToFurtherPlot(Extent& extent, const Extent& first, Term plot) {
+  const std::optional<Extent> own = Attempt([&] { return ExtentOfPlot(plot); });
+  for (int axis = 0; own && axis < kAxes; ++axis) {
+    const auto [low, high] = first[axis];
+    extent[axis].include(std::max((*own)[axis].low, low - (high - low)));
+    extent[axis].include(std::min((*own)[axis].high, high + (high - low)));
+  }
+}
+
+// Contours and densities fill any picture, so that it is the user who chooses what they show.
+bool FillsPicture(Term plot) {
+  return Is(EnclosingGraph(plot), Kind::Graph2D) &&
+         (Is(plot, Kind::ContourPlot) || Is(plot, Kind::SurfacePlot));
+}
+
+std::optional<Extent> FittedExtent(Term graph) {
+  const std::vector<Term> plots = PlotsToFit(graph);
+  if (plots.empty()) return std::nullopt;
+  Extent first = ExtentOfPlot(plots[0]);
+  std::ranges::transform(first, first.begin(), WidenDegenerateBounds);
+  Extent extent = first;
+  if (!FillsPicture(plots[0]))
+    for (const Term plot : std::span(plots).subspan(1)) WidenToFurtherPlot(extent, first, plot);
   for (Interval& bounds : extent) WidenToRoundBounds(bounds.low, bounds.high);
-  const auto& [x, y, z] = extent;
+  return extent;
+}
+
+void Fit(Term graph) {
+  const std::optional<Extent> extent = FittedExtent(graph);
+  if (!extent) return;
+  const auto& [x, y, z] = *extent;
   if (Is(graph, Kind::Graph2D))
     return SetGraphBounds(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high));
   SetGraphBounds3D(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high), Real(z.low),
                    Real(z.high));
 }
 
+bool IsFitted(Term graph) {
+  constexpr double kNoise = 1e-6;
+  const std::optional<Extent> extent = FittedExtent(graph);
+  const ScopedSet context(gNameContextTheory, graph);
+  for (int axis = 0; extent && axis < AxisCount(graph); ++axis) {
+    const auto [low, high] = (*extent)[axis];
+    const RangeBounds present = GetRangeBounds(GraphRange(graph, static_cast<GraphAxis>(axis)));
+    if (!(std::abs(present.low - low) + std::abs(present.high - high) <= kNoise * (high - low)))
+      return false;
+  }
+  return extent.has_value();
+}
+
 }  // namespace
 
 void FitGraphBoundsToData(Term graph) {
-  const Term plot = FindFirstDataPlot(graph);
-  const Message error = plot ? oCatchError([&] { Fit(graph, plot); }) : Message::None;
+  const Message error = oCatchError([&] { Fit(graph); });
   if (error == Message::None) return;
   oShowErrorMessage(error);
   ClearErrorTerm();
+}
+
+bool HasFittedBounds(Term graph) {
+  return Attempt([&] { return IsFitted(graph); }).value_or(false);
 }
 
 void FitShadesToData(Term density) {

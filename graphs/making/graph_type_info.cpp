@@ -51,6 +51,10 @@ bool GraphTypeInfo::hasSquareFrame() const {
   return type == Type::Field || type == Type::Parametric || type == Type::Polar;
 }
 
+bool GraphTypeInfo::showsShapes() const {
+  return type == Type::Polar || type == Type::ScatPolar || type == Type::Implicit;
+}
+
 bool GraphTypeInfo::offersFreeChoice() const {
   return std::ssize(roles) == coordinateCount() && type != Type::Implicit;
 }

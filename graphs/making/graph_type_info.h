@@ -19,6 +19,8 @@ struct GraphTypeInfo {
   bool plotsData() const { return firstPlot == FirstPlot::Scatter; }
   bool hasGrid() const;
   bool hasSquareFrame() const;
+  // Whether a circle should come out round, however wide the frame is.
+  bool showsShapes() const;
   // Whether the user may choose which of its variables are the dependent ones.
   bool offersFreeChoice() const;
 

@@ -14,6 +14,8 @@ inline Term RangeOfPlot(Term plot) { return Child(plot, 2); }
 inline Term SecondRangeOfPlot(Term plot) { return Child(plot, 3); }
 inline Term FunctionOfContours(Term plot) { return Child(plot, 4); }
 inline Term ColourOfSurface(Term plot) { return Child(plot, 4); }
+inline Term DirectionOfField(Term plot) { return Child(plot, 2); }
+inline Term RangesOfField(Term plot) { return Child(plot, 3); }
 inline bool IsLogCall(Term term) {
   return Is(term, Kind::Application) && Is(Child(term, 0), Predefined::Log);
 }

@@ -58,7 +58,9 @@ class AxisNumbers {
       stepper.setTickIndex(i);
       const std::optional<AxisPoint> point = AxisPointAt(axis, stepper);
       if (!point) continue;
-      const double value = EvaluateToReal(Child(axis, kAxisLabel));
+      double value = EvaluateToReal(Child(axis, kAxisLabel));
+      // A name that only says what the axis shows, such as "time", has no value.
+      if (std::isnan(value)) value = stepper.value();
       const bool isZero = !stepper.isLogarithmic() && std::abs(value) < kNoise * stepper.span();
       ticks_.push_back({*point, isZero ? 0 : value, EvaluatePointDepth(Child(axis, kAxisAt))});
     }

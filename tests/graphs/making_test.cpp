@@ -115,7 +115,7 @@ TEST_F(Making, EachTypeGetsItsPlotAndItsBounds) {
       {Linear, {"y=x", "x< -2"}, kNoDialog, "L:[x,y];x=left...right", {-4, -2, -4, -2}},
       {Semilog, {"y=10^x"}, kNoDialog, "L:[x,log(y)];x=left...right", {-3, 3, -3, 3}},
       {LogLog, {"y=x^2"}, kNoDialog, "L:[log(x),log(y)];x=10^left...10^right", {-3, 3, -6, 6}},
-      {Polar, {"r=1+cos(t)"}, kNoDialog, "L:FromPolar(r,t);t=0...2*\\B9", {-0.25, 2, -1.3, 1.3}},
+      {Polar, {"r=1+cos(t)"}, kNoDialog, "L:FromPolar(r,t);t=0...2*\\B9", {-2, 2, -2, 2}},
       {Parametric, {"x=cos(t)", "y=2*sin(t)"}, 4144, "L:[x,y];t=-3...3", {-1, 1, -2, 2}},
       {Parametric, {"A=[t,t^2]"}, 4145, "L:A;t=-3...3", {-3, 3, 0, 9}},
       {ParametricThreeD, {"A=[t,1,t^2]"}, 4146, "L:A;t=-3...3", {-3, 3, 0, 2, 0, 9}},
@@ -126,12 +126,12 @@ TEST_F(Making, EachTypeGetsItsPlotAndItsBounds) {
        {-3, 3, -3, 3}},
       {Density, {"z=y*x"}, 4144, "D:[x,y];x=left...right;y=bottom...top;z=-8...8", {-3, 3, -3, 3}},
       {Field, {"A=[-y,x]"}, 4144, "F:[x,y];A;(x=left...right)*(y=bottom...top)", {-3, 3, -3, 3}},
-      {Field, {"v=[3,4]"}, 4144, "F:[0,0];v;?", {-3, 3, -3, 3}},
+      {Field, {"v=[3,4]"}, 4144, "F:[0,0];v;?", {-0.3, 3.3, -0.4, 4.4}},
       {Scatter,
        {"A=[1,2;3,4;90,5]"},
        4144,
        "S:[A_[n_2,1],A_[n_2,2]];n_2=1...RowsOf(A);4",
-       {0, 90, 2, 5}},
+       {-8, 100, 1.7, 5.3}},
       {Spherical,
        {"r=2+0*p*q"},
        4144,
@@ -236,11 +236,11 @@ TEST_F(Making, TablesArePlottedOverTheirOwnPoints) {
 
   const Term points = make(GraphMode::NewGraph, GraphType::Scatter, 4144);
   EXPECT_THAT(statements(points, "AS"), ElementsAre("A:x=10+2*n_1", "S:[x,y];n_1=0...3;4"));
-  EXPECT_THAT(boundsOf(points), ElementsAre(10, 16, 1, 16));
+  EXPECT_THAT(boundsOf(points), ElementsAre(9.4, 16.6, -0.5, 17.5));
 
   addTable("f");
   EXPECT_THAT(boundsOf(make(GraphMode::NewGraph, GraphType::Scatter, 4144)),
-              ElementsAre(10, 16, 1, 16));
+              ElementsAre(9.4, 16.6, -0.5, 17.5));
   EXPECT_THAT(program.takeMessages(), IsEmpty());
 
   addTable("?");

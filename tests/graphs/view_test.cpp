@@ -109,8 +109,8 @@ TEST_F(GraphViewTest, CellsAreShadedByTheirSlope) {
   const std::array<EyePoint, 4> facing{{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}}};
   const std::array<EyePoint, 4> turned{{{0, 0, 0}, {1, 0, 1}, {0, 1, 0}, {1, 1, 1}}};
   EXPECT_EQ(shaded(Lighting::Illuminated, facing), (PortColor{195, 195, 195}));
-  EXPECT_EQ(shaded(Lighting::Illuminated, turned), (PortColor{79, 79, 79}));
-  EXPECT_EQ(shaded(Lighting::July, turned), (PortColor{231, 115, 115}));
+  EXPECT_EQ(shaded(Lighting::Illuminated, turned), (PortColor{163, 163, 163}));
+  EXPECT_EQ(shaded(Lighting::July, turned), (PortColor{255, 143, 143}));
   EXPECT_EQ(shaded(Lighting::July, {{{0, 0, 0}, {1, 1, 1}, {2, 2, 2}, {3, 3, 3}}}), kPortWhite);
 }
 
