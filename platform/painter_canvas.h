@@ -25,6 +25,9 @@ class PainterCanvas : public Canvas {
   void text(const Font& font, std::string_view text, Point start, Rgb color, int angle) override;
   void stretch(const Rect& to, const Bitmap& source, const Rect& from, bool smooth) override;
 
+  // False for a page, on which every raster operation is a copy.
+  bool combinesPixels() const { return !isOpen() || onPixels_; }
+
   // The painter stays open from one operation to the next, since opening it costs more than most
   // of them. `area` is in the canvas's units, each of which is `ratio` pixels of the device.
   bool open(QPaintDevice& device, const Rect& area, int ratio);
@@ -54,7 +57,7 @@ class PainterCanvas : public Canvas {
   QPainter painter_;
   Rect area_;
   int ratio_ = 1;
-  bool onPixels_ = false;  // a page has none, and so no raster operations
+  bool onPixels_ = false;  // a page has none
   std::optional<Region> limit_;
   std::optional<Rect> appliedClip_;
 };

@@ -21,6 +21,7 @@
 #include "view/layout/sentence.h"
 #include "view/layout/statements.h"
 #include "view/layout/term_layout.h"
+#include "view/print.h"
 #include "view/refresh.h"
 
 namespace {
@@ -56,6 +57,8 @@ constexpr int kGreatestHeight = INT_MAX / kOutlineUnit / 4 * 3;
 using sketch::kBorder, sketch::kHairline, sketch::kInk, sketch::kTint;
 
 bool IsOpen(Term table) { return TableBits(table) & TableBit::Expanded; }
+// Nobody can press them on paper.
+bool HasButtons() { return !gRootBeingPrinted; }
 int CellsPerRow(Term table) { return IsComplexTable(table) ? 2 : 1; }
 
 std::array<SentenceItem, 2> SentenceItems(Term table) {
@@ -96,7 +99,8 @@ struct Places {
   }
   BoxRect field(int row, int column) const {
     const int left = textLeft() + 3 * gLineUnit + column * (kept.cellWidth + 2 * gLineUnit);
-    return cellAt(left, kept.headerHeight + (row + 1) * rowHeight + gap);
+    const int rowsAbove = row + (HasButtons() ? 1 : 0);
+    return cellAt(left, kept.headerHeight + rowsAbove * rowHeight + gap);
   }
   BoxRect cell(int code) const {
     const int across = CellsPerRow(table);
@@ -217,7 +221,7 @@ void DrawHeader(const Places& places) {
       {chart.left - margin, chart.top - margin, chart.right + margin, chart.bottom + margin},
       gHalfLineWeight, kBorder);
   if (BoxRectsMeet(chart, gTermClipBox)) DrawTableChart(places.table, *gDrawPort, chart);
-  if (AreIconsShown(false)) DrawToggle(places);
+  if (HasButtons() && AreIconsShown(false)) DrawToggle(places);
 }
 
 void DrawButtons(const Places& places) {
@@ -261,7 +265,7 @@ void DrawRow(const Places& places, int row) {
 }
 
 void DrawBody(const Places& places) {
-  DrawButtons(places);
+  if (HasButtons()) DrawButtons(places);
   DrawFields(places);
   const int first = std::max(0, places.rowAt(gTermClipBox.top - gTermRect.top));
   const int last = places.rowAt(std::min(gTermClipBox.bottom, gTermRect.bottom) - gTermRect.top);

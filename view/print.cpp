@@ -120,12 +120,19 @@ bool IsOpenTable(Term statement) {
   return Is(statement, Kind::Table) && TableBits(statement) & TableBit::Expanded;
 }
 
+int TopOfRow(Term table, int row) {
+  const TableLayout& layout = TableOf(table).layout;
+  return Node(table).box.top + layout.firstRowTop + row * layout.rowHeight;
+}
+
+int RowsAbove(Term table, int y) {
+  return (y - TopOfRow(table, 0)) / TableOf(table).layout.rowHeight;
+}
+
 // The same for a table, which may have too many rows to list. Its first row stays with its head.
 std::optional<int> LastCutInTable(Term table, int top, int pageHeight) {
-  const TableLayout& layout = TableOf(table).layout;
-  const int first = Node(table).box.top + layout.firstRowTop;
-  const int rows = (top + pageHeight - first) / layout.rowHeight;
-  const int cut = first + rows * layout.rowHeight;
+  const int rows = RowsAbove(table, top + pageHeight);
+  const int cut = TopOfRow(table, rows);
   return rows > 0 && cut > top ? std::optional(cut) : std::nullopt;
 }
 
@@ -133,26 +140,33 @@ std::optional<int> LastCutInTable(Term table, int top, int pageHeight) {
 struct PageStart {
   Term statement;
   double share;  // of the statement's height, above the place
+  int row = 0;   // of a table that is cut there
 };
 
 PageStart StartAt(Term root, int y) {
   const Term statement = StatementsBetween(root, y, y).front();
   const BoxRect& box = Node(statement).box;
-  return {statement, double(y - box.top) / std::max(1, box.height())};
+  return {statement, double(y - box.top) / std::max(1, box.height()),
+          IsOpenTable(statement) ? RowsAbove(statement, y) : 0};
 }
 
 int TopOf(const PageStart& start) {
   const BoxRect& box = Node(start.statement).box;
   const int y = box.top + int(start.share * box.height());
   if (y == box.top) return y;
-  if (IsOpenTable(start.statement)) {
-    const int rowHeight = TableOf(start.statement).layout.rowHeight;
-    return LastCutInTable(start.statement, y - rowHeight, rowHeight * 3 / 2).value_or(y);
-  }
+  if (start.row > 0) return TopOfRow(start.statement, start.row);
   const std::vector<int> cuts = CutsOf(start.statement);
   const auto nearest =
       std::ranges::min_element(cuts, {}, [y](int cut) { return std::abs(cut - y); });
   return nearest == cuts.end() ? y : *nearest;
+}
+
+// A graph takes along the formula above it, which would otherwise end the page before.
+int TopOfPageWith(Term statement, Term before, int pageTop, int pageHeight) {
+  const BoxRect& box = Node(statement).box;
+  if (!IsGraphTerm(statement) || !before || !IsAssumptionOrConclusion(before)) return box.top;
+  const int top = Node(before).box.top;
+  return top > pageTop && box.bottom <= top + pageHeight ? top : box.top;
 }
 
 }  // namespace
@@ -171,6 +185,7 @@ std::vector<int> PaginateNotebook(Term root, int pageHeight) {
   if (pageHeight <= 0) return tops;
   bool pageIsEmpty = true;
   bool breakPending = false;
+  Term before = nullptr;
   for (const Term statement : BodyStatements(root)) {
     if (!IsPlaced(statement) || IsLeftOffPaper(statement)) continue;
     if (Is(statement, Kind::PageBreak)) {
@@ -187,9 +202,13 @@ std::vector<int> PaginateNotebook(Term root, int pageHeight) {
                  ? LastCutInTable(statement, tops.back(), pageHeight)
                  : LastCut(cuts, tops.back(), pageHeight);
     };
-    if (breakPending || (!pageIsEmpty && overflows() && !lastCut())) tops.push_back(box.top);
+    if (breakPending)
+      tops.push_back(box.top);
+    else if (!pageIsEmpty && overflows() && !lastCut())
+      tops.push_back(TopOfPageWith(statement, before, tops.back(), pageHeight));
     while (overflows()) tops.push_back(lastCut().value_or(tops.back() + pageHeight));
     pageIsEmpty = breakPending = false;
+    before = statement;
   }
   return tops;
 }

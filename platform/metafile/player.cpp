@@ -1,9 +1,11 @@
 #include <set>
 #include <utility>
 
+#include "platform/bitmap.h"
 #include "platform/metafile/dib.h"
 #include "platform/metafile/easel.h"
 #include "platform/metafile/metafile.h"
+#include "platform/painter_canvas.h"
 
 namespace platform {
 namespace {
@@ -157,10 +159,42 @@ class Player {
   std::set<size_t> freeSlots_;
 };
 
+bool UsesRops(std::string_view metafile) {
+  bool uses = false;
+  ForEachRecord(metafile, [&](Record record, Reader& in) {
+    switch (record) {
+      case Record::SetRop: uses |= RopOf(&RopCodes::forShapes, int(in.word())) != Rop::Copy; break;
+      case Record::PatternBlit:
+      case Record::CopyBlit:
+      case Record::StretchBlit:
+      case Record::StretchDib:
+        uses |= RopOf(&RopCodes::forImages, in.doubleWord()) != Rop::Copy;
+        break;
+      default: break;
+    }
+  });
+  return uses;
+}
+
+// As an image, no finer than the eye needs it.
+void PlayThroughPixels(const Metafile& metafile, Canvas& canvas, const Rect& area) {
+  constexpr int64_t kMostPixels = 1 << 23;
+  Size size{std::abs(area.width()), std::abs(area.height())};
+  while (int64_t{size.width} * size.height > kMostPixels)
+    size = {std::max(1, size.width / 2), std::max(1, size.height / 2)};
+  Bitmap pixels(size, Bitmap::Kind::Screen, 1);
+  if (!pixels.valid()) return;
+  metafile.play(pixels.canvas(), pixels.bounds());
+  canvas.stretch(area, pixels, pixels.bounds());
+}
+
 }  // namespace
 
 void Metafile::play(Canvas& canvas, const Rect& area) const {
   if (area.intersected(canvas.clip().value_or(area)).empty()) return;
+  const auto* painted = dynamic_cast<const PainterCanvas*>(&canvas);
+  if (painted && !painted->combinesPixels() && UsesRops(bytes()))
+    return PlayThroughPixels(*this, canvas, area);
   Player player(canvas, area);
   ForEachRecord(bytes(), [&](Record record, Reader& in) { player.play(record, in); });
 }

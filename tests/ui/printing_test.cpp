@@ -8,6 +8,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/canvas.h"
+#include "platform/metafile/metafile.h"
 #include "platform/testing.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
@@ -59,6 +61,28 @@ TEST_F(PrintJob, WritesEveryPage) {
   EXPECT_THAT(print(), ElementsAre());
   EXPECT_THAT(pages, ElementsAre(1, 2, 3, 4, 5));
   EXPECT_THAT(oReadFile(path), testing::HasSubstr("/Count 5"));
+}
+
+// A page cannot combine colours, so that the drawing must arrive as finished pixels.
+TEST_F(PrintJob, ADrawingWithRasterOperationsIsPrintedAsOnTheScreen) {
+  constexpr platform::Rect kBox{0, 0, 100, 100};
+  for (const platform::Rop rop : {platform::Rop::Copy, platform::Rop::Xor}) {
+    platform::MetafileRecorder recorder;
+    recorder.setMapping(kBox, std::nullopt);
+    platform::Canvas& canvas = recorder.canvas();
+    canvas.setRop(rop);
+    canvas.fillRect(kBox, platform::MakeRgb(0, 90, 200));
+    canvas.setRop(platform::Rop::Copy);
+    canvas.fillEllipse(kBox, platform::kBlack);
+    canvas.setRop(rop);
+    canvas.fillRect(kBox, platform::MakeRgb(0, 90, 200));
+    const platform::Metafile drawing = recorder.finish();
+    oPrintJob(1, [&](wPrinterPort& port, int) {
+      drawing.play(port.printer().canvas(), {500, 500, 1500, 1500});
+    });
+    EXPECT_EQ(oReadFile(path).find("/Subtype /Image") != std::string::npos,
+              rop == platform::Rop::Xor);
+  }
 }
 
 TEST_F(PrintJob, CancelFinishesThePageAndLeavesTheOldFile) {

@@ -165,6 +165,16 @@ TEST_F(LayoutTest, PagesEndAtBreaksAndBetweenStatements) {
             (std::vector{0, BoxOf(At(4)).top, tall, tall + pageHeight}));
 }
 
+TEST_F(LayoutTest, AGraphTakesTheFormulaAboveItToTheNextPageIfBothFitThere) {
+  Open(
+      "~A : a\n~A : b\n~G1 (1 1 210 462 0 1 5 4 10) : -3 ... 3 ; 0 ... 9 ; ? = 0 ... 2 ; 1 ; 10\n");
+  const int formula = BoxOf(At(1)).top, graph = BoxOf(At(2)).top, end = BoxOf(At(2)).bottom;
+  const Term root = gCurrentNotebookRoot;
+  EXPECT_EQ(PaginateNotebook(root, end), std::vector{0});
+  EXPECT_EQ(PaginateNotebook(root, end - 1), (std::vector{0, formula}));
+  EXPECT_EQ(PaginateNotebook(root, end - formula - 1)[1], graph);
+}
+
 TEST_F(LayoutTest, PrintWritesAPageForEachSideOfABreak) {
   OpenFile("statements.vdn");
   const std::string path = testing::TempDir() + "view-" + std::to_string(getpid()) + ".pdf";
