@@ -11,6 +11,7 @@
 #include "graphs/graph_node.h"
 #include "graphs/graph_view.h"
 #include "graphs/making/graph_bounds.h"
+#include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/message_box.h"
@@ -61,6 +62,7 @@ class Sweep {
  public:
   explicit Sweep(Term range) { range_.initFromTerm(range, 0, StepMode::Unbounded); }
   void moveTo(double share) { range_.setValue(std::lerp(range_.from, range_.to, share)); }
+  void setValue(double value) { range_.setValue(value); }
 
  private:
   RangeSpec range_;
@@ -179,6 +181,17 @@ void KeepOffFrame(Interval& bounds, const std::vector<double>& sorted) {
   if (std::ranges::count(sorted, bounds.high) > kLevelStretch) bounds.high += margin;
 }
 
+// A conic and the like run off to infinity, which must not leave the rest a dot around the pole.
+void KeepToUsualRadius(Interval& radii, std::vector<double> sorted) {
+  constexpr double kFarthest = 4;
+  if (sorted.empty() || (sorted.front() >= radii.low && sorted.back() <= radii.high)) return;
+  for (double& radius : sorted) radius = std::abs(radius);
+  const auto middle = sorted.begin() + std::ssize(sorted) / 2;
+  std::ranges::nth_element(sorted, middle);
+  const double reach = kFarthest * *middle;
+  radii = {std::max(radii.low, -reach), std::min(radii.high, reach)};
+}
+
 void WidenToCurve(Extent& extent, Term curve) {
   constexpr int kMostEnds = 16;
   Sweep sweep(RangeOfPlot(curve));
@@ -206,6 +219,7 @@ void WidenToCurve(Extent& extent, Term curve) {
     std::ranges::sort(values);
     Balance(extent[axis], values);
     KeepOffFrame(extent[axis], values);
+    if (axis == 0 && IsPolar(curve)) KeepToUsualRadius(extent[axis], std::move(values));
   }
 }
 
@@ -360,10 +374,49 @@ Extent ExtentOfCircle(const Interval& radii) {
   return {across, across};
 }
 
+// A curve given by an equation. Contours proper fill any picture.
+bool IsImplicitCurve(Term plot) {
+  return Is(plot, Kind::ContourPlot) && Is(EnclosingGraph(plot), Kind::Graph2D) &&
+         ShowsZeroContourOnly(plot) && !Is(FunctionOfContours(plot), Kind::Equal);
+}
+
+// The smallest of ever larger squares that holds a closed curve, or else a part of an open one.
+Extent ExtentOfImplicitCurve(Term plot) {
+  constexpr int kDoublings = 8, kIntervals = 16;
+  struct Signs {
+    void note(double value) { above |= value > 0, below |= value < 0; }
+    bool differ() const { return above && below; }
+    bool above = false, below = false;
+  };
+  Sweep across(RangeOfPlot(plot)), up(SecondRangeOfPlot(plot));
+  const auto isOnEdge = [](int i) { return i == 0 || i == kIntervals; };
+  std::optional<Interval> open;
+  Interval square;
+  for (int doubling = 0; doubling <= kDoublings; ++doubling) {
+    Signs inside, onEdge;
+    for (int i = 0; i <= kIntervals; ++i) {
+      for (int j = 0; j <= kIntervals; ++j) {
+        oPollUserBreak();
+        across.setValue(std::lerp(square.low, square.high, double(i) / kIntervals));
+        up.setValue(std::lerp(square.low, square.high, double(j) / kIntervals));
+        const double value = EvaluateToReal(FunctionOfContours(plot));
+        inside.note(value);
+        if (isOnEdge(i) || isOnEdge(j)) onEdge.note(value);
+      }
+    }
+    if (inside.differ() && !onEdge.differ()) return {square, square};
+    if (inside.differ() && !open) open = square;
+    square = {2 * square.low, 2 * square.high};
+  }
+  const Interval shown = open.value_or(Interval{});
+  return {shown, shown};
+}
+
 Extent ExtentOfPlot(Term plot) {
   const ScopedSet context(gNameContextTheory, Parent(plot));
   if (IsArrow(plot)) return WithMargin(ExtentOfArrow(plot));
   if (IsPlaceholderTerm(RangeOfPlot(plot))) return {};
+  if (IsImplicitCurve(plot)) return ExtentOfImplicitCurve(plot);
   Extent extent;
   if (Is(plot, Kind::ScatterPlot)) {
     extent = ExtentOfScatter(plot);

@@ -82,6 +82,11 @@ void ShowZeroContourOnly(Term contours) {
   ChooseForPlot(contours, PopupMenu::ContourSpacing, kAtZeroOnly);
 }
 
+bool ShowsZeroContourOnly(Term contours) {
+  return PlotButtonValue(contours, ButtonWithMenu(contours, PopupMenu::ContourSpacing)) ==
+         kAtZeroOnly;
+}
+
 void MakeGreyDensity(Term surface) {
   PaintFlat(surface, Gradient);
   ChooseForPlot(surface, PopupMenu::Mesh, kNoMesh);

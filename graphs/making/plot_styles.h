@@ -21,6 +21,7 @@ void PutLabelsOnOtherSide(Term axis);
 void PutTextAbovePoint(Term tag);
 void DrawAtTrueSize(Term field);
 void ShowZeroContourOnly(Term contours);
+bool ShowsZeroContourOnly(Term contours);
 void MakeGreyDensity(Term surface);
 void ColourByHeight(Term surface);
 void ColourByComplexValue(Term surface);

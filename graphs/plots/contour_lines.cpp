@@ -20,8 +20,7 @@ struct Corner {
 bool IsLeap(const SurfaceGrid& grid, const Corner& a, const Corner& b) {
   const int first = std::min(a.index, b.index), stride = std::abs(a.index - b.index);
   const Neighbour towards = stride == 1 ? Neighbour::Right : Neighbour::Below;
-  return (stride == 1 || stride == grid.columns()) &&
-         grid.points()[first].tipZ & static_cast<int>(towards);
+  return (stride == 1 || stride == grid.columns()) && HasLeap(grid.points()[first], towards);
 }
 
 // How the height bends along an edge, judged by the points beyond its ends; 0 if they disagree.
@@ -95,6 +94,9 @@ void SetHeight(PlotPoint& point, double height) {
 }
 
 void SetLeap(PlotPoint& point, Neighbour towards) { point.tipZ |= static_cast<Fixed>(towards); }
+bool HasLeap(const PlotPoint& point, Neighbour towards) {
+  return point.tipZ & static_cast<Fixed>(towards);
+}
 
 void TraceContourCell(const SurfaceGrid& grid, int cell, std::vector<ContourPiece>& pieces) {
   std::array<Corner, 4> all;

@@ -14,6 +14,7 @@ void SetHeight(PlotPoint& point, double height);
 // Where the heights leap from a point to its neighbour, no line runs between the two.
 enum class Neighbour { Right = 1, Below = 2 };
 void SetLeap(PlotPoint& point, Neighbour towards);
+bool HasLeap(const PlotPoint& point, Neighbour towards);
 
 struct ContourEnd {
   FinePoint place;

@@ -1,10 +1,12 @@
 // Contours: the lines along which a function has round values.
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
 #include "engine/terms/numbers.h"
+#include "graphs/graph_node.h"
 #include "graphs/graph_progress.h"
 #include "graphs/plots/contour_lines.h"
 #include "graphs/plots/labels.h"
@@ -52,8 +54,10 @@ class LeapFinder {
                         RangeEnds::AsGiven);
   }
 
-  // Answers whether there are any that contours would have crossed.
-  bool mark() {
+  // Marks those that contours would have crossed. Answers how many points a side show the lines
+  // beside them well.
+  int mark() {
+    constexpr int kUsualSide = 2, kSideForJumps = 129, kSideForPoles = 257;
     bool found = false;
     for (int row = 0; row < grid_.rows(); ++row)
       for (int column = 0; column < grid_.columns(); ++column)
@@ -63,13 +67,27 @@ class LeapFinder {
           SetLeap(grid_.point(row, column), towards);
           found = true;
         }
-    return found;
+    return !found ? kUsualSide : hasPoles_ && losesLines() ? kSideForPoles : kSideForJumps;
   }
 
  private:
   struct Way {
     int row, column, down, right;
   };
+
+  // A pole runs on through the picture. Where it seems to end, a line lies so close beside it that
+  // both pass between the same two points.
+  bool losesLines() const {
+    const auto leaps = [&](int row, int column, Neighbour towards) {
+      return HasLeap(grid_.point(row, column), towards);
+    };
+    for (int row = 0; row + 1 < grid_.rows(); ++row)
+      for (int column = 0; column + 1 < grid_.columns(); ++column)
+        if (leaps(row, column, Neighbour::Right) ^ leaps(row + 1, column, Neighbour::Right) ^
+            leaps(row, column, Neighbour::Below) ^ leaps(row, column + 1, Neighbour::Below))
+          return true;
+    return false;
+  }
 
   // Of one step along the way; 0 where there is no such step.
   double rise(const Way& way, int index) const {
@@ -115,11 +133,12 @@ class LeapFinder {
       const double middle = std::lerp(low, high, kHalf);
       const double value = valueAt(way.row + middle * way.down, way.column + middle * way.right);
       const double before = std::abs(value - atLow), after = std::abs(atHigh - value);
-      if (!std::isfinite(value)) return true;
+      if (!std::isfinite(value)) return hasPoles_ = true;
       if (std::max(before, after) < kCloser * whole) return false;
       (before > after ? high : low) = middle;
       (before > after ? atHigh : atLow) = value;
     }
+    hasPoles_ |= std::abs(atHigh - atLow) > 2 * whole;
     return true;
   }
 
@@ -128,6 +147,7 @@ class LeapFinder {
   Term function_;
   const std::vector<double>& values_;
   RangeSpec first_;
+  bool hasPoles_ = false;
 };
 
 // Sets the grid's base and step, and answers the highest level. `bounds` is a range, or null.
@@ -152,8 +172,8 @@ double ChooseContourLevels(const SurfaceGrid& grid, int spacing, Term bounds,
   return step > 0 ? std::ceil((high - grid.levelBase()) / step) : 0;
 }
 
-// Gives each point its height. Answers whether there are leaps between them.
-bool MeasureHeights(Term plot, const SurfaceGrid& grid) {
+// Gives each point its height. Answers how many points a side the lines need.
+int MeasureHeights(Term plot, const SurfaceGrid& grid) {
   constexpr double kLevelsBeyond = 16;
   Term function = Child(plot, kFunction), bounds = nullptr;
   if (Is(function, Kind::Equal)) {
@@ -175,13 +195,11 @@ bool MeasureHeights(Term plot, const SurfaceGrid& grid) {
 
 // The heights stay until the samples are dropped; a point that has one counts as coloured.
 SurfaceGrid ComputeContourLevels(Term plot) {
-  constexpr int kFinestSide = 129;
   SurfaceGrid grid(plot);
   const auto hasHeight = [](const PlotPoint& point) { return point.has(PointBit::ColourComputed); };
   if (std::ranges::all_of(grid.points(), hasHeight)) return grid;
-  // Beside a pole, a curve is lost as soon as both lie between the same two points.
-  while (MeasureHeights(plot, grid) && PlotButtonValue(plot, kSpacingButton) == kAtZeroOnly &&
-         grid.rows() < kFinestSide) {
+  while (MeasureHeights(plot, grid) > grid.rows() &&
+         PlotButtonValue(plot, kSpacingButton) == kAtZeroOnly) {
     ResizeSurfaceGrid(plot, 1);
     grid = SurfaceGrid(plot);
   }
@@ -277,8 +295,12 @@ void DrawContourItem(Term plot, int code) {
 }
 
 void ResizeContourGrid(Term plot, int direction) {
-  if (PlotButtonValue(plot, kResolutionButton) == kMatchingResolution)
-    ResizeSurfaceGrid(plot, direction);
+  if (PlotButtonValue(plot, kResolutionButton) != kMatchingResolution || !SampleBufferOf(plot))
+    return;
+  // One that was refined for its leaps begins anew.
+  const int before = (1 << (GetGraphResolution(plot) - direction)) + 1;
+  if (SurfaceGrid(plot).rows() == before) return ResizeSurfaceGrid(plot, direction);
+  FreeHandle(std::exchange(SampleBufferOf(plot), {}));
 }
 
 }  // namespace

@@ -147,10 +147,21 @@ TEST_F(Plots, ACurveBreaksAtItsJumpsAndNowhereElse) {
     EXPECT_EQ(linesOf(graphOf(formula)).size(), count) << formula;
 }
 
-TEST_F(Plots, AnImplicitCurveDoesNotRunAlongAPole) {
+TEST_F(Plots, AnImplicitCurveRunsBesideAPoleAndNotAlongIt) {
   const PortColor red{255, 0, 0};
-  for (const Line& line : linesOf(graphOf("y=tan(x)", GraphType::Implicit, kTwoVariables), red))
+  const Term graph = graphOf("y=tan(x)", GraphType::Implicit, kTwoVariables);
+  for (const Line& line : linesOf(graph, red))
     for (const auto [x, y] : line) EXPECT_NEAR(std::atan(y), std::remainder(x, M_PI), 0.01);
+
+  for (const GraphAxis axis : {GraphAxis::X, GraphAxis::Y})
+    put(graph, RangeSlot(graph, axis), "-9...9");
+  const auto reachesUp = [](const Line& line) {
+    return std::ranges::any_of(line, [](FinePoint p) { return p.y > 8.9; });
+  };
+  EXPECT_EQ(std::ranges::count_if(linesOf(graph, red), reachesUp), 6);
+  ++StateOfGraph(graph).resolution;
+  ResizePlotSamples(graph, 1);
+  EXPECT_EQ(SurfaceGrid(first(graph, Kind::ContourPlot)).rows(), 65);
   EXPECT_EQ(linesOf(graphOf("y^3=x", GraphType::Implicit, kTwoVariables), red).size(), 1u);
 }
 
