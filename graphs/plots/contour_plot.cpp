@@ -27,15 +27,24 @@ SmoothPen PenOf(Term plot) {
   return CurvePen(ColourOfPlot(plot), CurveStyle{PlotButtonValue(plot, kStyleButton)});
 }
 
+// Round values are where a formula is most likely to be undefined, and where two contours cross at
+// a point of the grid, it would not show how they go on.
+void MoveAside(RangeSpec& range, double index) {
+  constexpr double kAside = 0.0001;  // in steps
+  range.setValue(range.from + (index + kAside) * range.step);
+}
+
 std::vector<double> SampleContourValues(Term plot, const SurfaceGrid& grid, Term function) {
   std::vector<double> values;
   RangeSpec first, second;
   first.initFromTerm(Child(plot, kFirstRange), grid.rows() - 1, StepMode::Intervals,
                      RangeEnds::AsGiven);
   do {
+    MoveAside(first, first.index);
     second.initFromTerm(Child(plot, kSecondRange), grid.columns() - 1, StepMode::Intervals,
                         RangeEnds::AsGiven);
     do {
+      MoveAside(second, second.index);
       oPollUserBreak();
       ShowPlotProgress(values.size(), grid.points().size());
       EvaluatePlotPoint(Child(plot, kAt), grid.point(first.index, second.index));
@@ -113,11 +122,11 @@ class LeapFinder {
 
   double valueAt(double row, double column) {
     oPollUserBreak();
-    first_.setValue(first_.from + row * first_.step);
+    MoveAside(first_, row);
     RangeSpec second;
     second.initFromTerm(Child(plot_, kSecondRange), grid_.columns() - 1, StepMode::Intervals,
                         RangeEnds::AsGiven);
-    second.setValue(second.from + column * second.step);
+    MoveAside(second, column);
     return EvaluateToReal(function_);
   }
 

@@ -229,6 +229,12 @@ TEST_F(Plots, AnImplicitCurveIsOneClosedLineOnItsEquation) {
     EXPECT_NEAR(std::pow(std::pow(x, 4) + std::pow(y, 4), 0.25), 1, 0.006);
 }
 
+TEST_F(Plots, ContoursCrossOnAPointOfTheGrid) {
+  for (const Line& line :
+       linesOf(graphOf("x*y=0", GraphType::Implicit, kTwoVariables), {255, 0, 0}))
+    for (const auto [x, y] : line) EXPECT_LT(std::min(std::abs(x), std::abs(y)), 0.01);
+}
+
 TEST_F(Plots, ContoursLieAtRoundLevels) {
   const Term graph = graphOf("z=x^2+y^2", GraphType::Contour, kThreeVariables);
   std::set<int> levels;
