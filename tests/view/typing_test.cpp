@@ -49,6 +49,7 @@ TEST_F(TypingTest, OperatorsFindTheirPlaceByPrecedence) {
       {"a^b^c", "a^(b^c)"},
       {"x^2y", "x^2*y"},
       {"x^-2+1", "x^(-2) + 1"},
+      {"x^-2*y/-3*z", "x^(-2)*y/(-3)*z"},
       {"n!+1", "n! + 1"},
       {"k=1:9", "k = 1 ... 9"},
       {"a b  c", "a*b*c"},

@@ -82,6 +82,15 @@ void Place(Edit& edit, Term term, Operator op, OwnedTerm operand, Side side) {
   PlaceBinary(edit, term, op.kind, std::move(operand), side);
 }
 
+// How tightly the term holds its last operand. A sign that begins an exponent or a denominator goes
+// with that, so x^-1*y is (x^-1) y, as x^2*y is (x^2) y.
+int HoldingPrecedence(Term term) {
+  const Term around = Parent(term);
+  const bool isSign = Is(term, Kind::Negation) && IndexInParent(term) == 1 &&
+                      (Is(around, Kind::Power) || Is(around, Kind::Quotient));
+  return KindPrecedence(KindOf(isSign && gFortranish ? around : term));
+}
+
 // Whether an operator typed at the end of a child stays inside the parent.
 bool Holds(Term parent, Term child, Operator op) {
   constexpr std::string_view kHoldingUnlessFortranish = "^_/!%$ajsxp|m)";
@@ -97,7 +106,7 @@ bool Holds(Term parent, Term child, Operator op) {
   if (!gFortranish &&
       kHoldingUnlessFortranish.find(static_cast<char>(kind)) != std::string_view::npos)
     return true;
-  const int margin = KindPrecedence(kind) - KindPrecedence(op.kind);
+  const int margin = HoldingPrecedence(parent) - KindPrecedence(op.kind);
   return margin < 0 || (margin == 0 && op.kind == Kind::Power);
 }
 
