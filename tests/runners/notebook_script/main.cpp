@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
 #include <chrono>
 #include <cstdio>
 #include <cstring>
@@ -29,6 +30,7 @@
 #include "shell/menu_commands.h"
 #include "shell/palettes/palette_window.h"
 #include "tests/driver/agreeing_answers.h"
+#include "tests/driver/menu_paths.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/highlight.h"
@@ -204,6 +206,8 @@ class Script {
   }
 
   void menu() {
+    if (!std::isdigit(static_cast<unsigned char>(word(0)[0])))
+      return program_.menu(MenuItemNamed(rest_));
     const int id = Number(word(0));
     Require(IsMenuCommand(id) || gMainMenu->findItem(id), "there is no menu item " + word(0));
     Require(words_.size() == 1 || oSameTextNoCase(word(1), "alt"), "only \"alt\" may follow");
