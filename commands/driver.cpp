@@ -25,13 +25,6 @@
 
 namespace {
 
-// While a macro runs: whether it has begun its list of Undo.
-bool*& gMacroUndoBegun = Transient<bool*>(nullptr);
-
-void BeginUndoList() {
-  if (!gMacroUndoBegun || !std::exchange(*gMacroUndoBegun, true)) BeginTentativeUndoList();
-}
-
 // What stands for the source's body in the copy.
 Term WorkingBody(const StatementCopy& copy) {
   Term body = StatementBody(copy.conclusion);
@@ -119,7 +112,7 @@ void DiscardCopiesIf(StatementCopies& copies, std::span<SelectionEntry> entries,
     FreeTerm(LiftStatement(copy.conclusion));
   }
   copies.erase(gone.begin(), gone.end());
-  if (!gMacroUndoBegun) SettleTentativeUndoList();
+  SettleTentativeUndoList();
 }
 
 // Leaves the result selected in the entry.
@@ -148,7 +141,7 @@ StatementCopies PrepareSelectedStatements(std::span<SelectionEntry> entries,
                                           std::span<const Term> extraSources, bool keepAsIs) {
   std::ranges::for_each(entries, RequireComputableStatement);
   EndTypingRun();
-  BeginUndoList();
+  BeginTentativeUndoList();
   StatementCopies copies;
   for (SelectionEntry& entry : entries) {
     Term statement = StatementOfSelection(entry);
@@ -212,14 +205,6 @@ CommandScope::CommandScope() : inPlace_(gInPlaceCompute, gOptionDown) {
   EndApplyMode();
   ResolvePendingNames();
 }
-
-MacroScope::MacroScope() : running_(gMacroUndoBegun, &undoBegun_) {}
-
-MacroScope::~MacroScope() {
-  if (undoBegun_) SettleTentativeUndoList();
-}
-
-void MacroScope::adoptUndoList() const { undoBegun_ = true; }
 
 void ComputeOnCopies(const std::vector<SelectionEntry>& entries, const CopyOptions& options,
                      const std::function<void(std::span<const SelectionEntry>)>& compute) {

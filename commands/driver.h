@@ -11,6 +11,7 @@
 #include "engine/terms/questions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
+#include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/transient.h"
 
@@ -46,18 +47,10 @@ class [[nodiscard]] CommandScope {
   const ScopedSet<bool> inPlace_;
 };
 
-// The same for a command of several steps. They share one list of Undo, which the first begins.
+// The same for a command of several steps, which are one for Undo.
 class [[nodiscard]] MacroScope {
- public:
-  MacroScope();
-  ~MacroScope();
-  // The list that has just been begun is the macro's.
-  void adoptUndoList() const;
-
- private:
   const CommandScope command_;
-  mutable bool undoBegun_ = false;
-  const ScopedSet<bool*> running_;
+  const UndoStep step_;
 };
 
 struct CopyOptions {

@@ -11,6 +11,7 @@
 #include "graphs/plot_kinds.h"
 #include "graphs/plots/axis_labels.h"
 #include "graphs/plots/plot_cover.h"
+#include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 #include "view/layout/metrics.h"
 
@@ -97,5 +98,8 @@ void InvalidatePlotSamples(Term container) {
 }
 
 void ResizePlotSamples(Term container, int direction) {
-  ForEachPlot(container, [&](Term plot) { KindOfPlot(plot).resize(plot, direction); });
+  ForEachPlot(container, [&](Term plot) {
+    RecordUndoReplace(plot);
+    KindOfPlot(plot).resize(plot, direction);
+  });
 }

@@ -11,6 +11,7 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/undo.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
@@ -96,7 +97,12 @@ void SetSelectionWorking(bool on) {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
   ResolvePendingNames();
-  for (Term statement : SelectedStatements()) MakeWorkingStatement(statement, on, true);
+  const UndoStep step;
+  for (Term statement : SelectedStatements()) {
+    if (IsAssumptionOrConclusion(statement) || Is(statement, Kind::Table))
+      RecordUndoReplace(statement);
+    MakeWorkingStatement(statement, on, true);
+  }
   SetNotebookDirty();
   ResolvePendingNames();
 }

@@ -1,6 +1,7 @@
 #include "notebook/undo.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -15,10 +16,12 @@
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/plot_settings.h"
 #include "notebook/tree.h"
 #include "portable/runtime/scoped.h"
 
 bool gUndoRecording = true;
+bool gJoinsUndoList = false;
 
 namespace {
 
@@ -35,6 +38,7 @@ struct UndoEntry {
 
 struct UndoList {
   const Notebook* owner = nullptr;
+  std::unordered_set<Term> working;  // the statements that were so when it began
   std::vector<UndoEntry> entries;
   bool overflow = false;
   bool redo = false;
@@ -48,17 +52,36 @@ std::uint64_t gUndoListNumber = 0;
 // The entries that Undo has still to put back, while it fills the list with their inverses.
 std::vector<UndoEntry>* gUndoing = nullptr;
 
+std::unordered_set<Term> WorkingStatementsOf(const Notebook& notebook) {
+  std::unordered_set<Term> working;
+  ForEachStatement(notebook.root, [&](Term statement) {
+    if (IsWorkingStatement(statement)) working.insert(statement);
+  });
+  return working;
+}
+
+UndoList NewListOf(const Notebook* notebook) {
+  UndoList list{.owner = notebook};
+  if (notebook) list.working = WorkingStatementsOf(*notebook);
+  return list;
+}
+
+// Freeing the held statements looks into the lists again, which must be the new ones by then.
+void ReplaceLists(UndoList fresh, UndoList earlier = {}) {
+  std::swap(gUndo, fresh);
+  std::swap(gEarlierUndo, earlier);
+  ++gUndoListNumber;
+}
+
 // Whether the statement's notebook can have one more entry.
 bool MakeRoomFor(Term statement) {
   const Notebook* notebook = NotebookOfTerm(statement);
   if (!gUndoRecording || !notebook || !Parent(statement)) return false;
-  if (gUndo.owner != notebook) ResetUndoList();
+  if (gUndo.owner != notebook) ReplaceLists(NewListOf(notebook));
   // A command with too many changes cannot be undone at all, rather than by half.
   if (gUndo.entries.size() >= kMaxUndoEntries && !gUndoing) {
-    ResetUndoList();
-    gUndo.overflow = true;
+    ReplaceLists({.owner = notebook, .overflow = true});
   }
-  gUndo.owner = notebook;
   return !gUndo.overflow;
 }
 
@@ -77,9 +100,20 @@ bool RefersTo(const UndoList& list, Term statement) {
 void ForgetEarlierList() { const UndoList old = std::exchange(gEarlierUndo, {}); }
 
 bool IsWithoutEffect(const UndoEntry& entry) {
-  return entry.change == Change::Replaced && IsAssumptionOrConclusion(entry.statement) &&
-         KindOf(entry.statement) == KindOf(entry.held) &&
-         TermsEqual(StatementBody(entry.statement), StatementBody(entry.held));
+  const Term statement = entry.statement;
+  return entry.change == Change::Replaced &&
+         (IsAssumptionOrConclusion(statement) || Is(statement, Kind::Table)) &&
+         KindOf(statement) == KindOf(entry.held) &&
+         IsWorkingStatement(statement) == IsWorkingStatement(entry.held) &&
+         TermsEqual(Child(statement, 0), Child(entry.held, 0));
+}
+
+void RestoreWorking(const std::unordered_set<Term>& working) {
+  ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
+    const bool wasWorking = working.contains(statement);
+    if (IsWorkingStatement(statement) != wasWorking)
+      MakeWorkingStatement(statement, wasWorking, false);
+  });
 }
 
 StatementPlace PlaceOf(Term statement) {
@@ -129,6 +163,16 @@ void PutBack(Term statement, const StatementPlace& place) {
                  std::clamp(place.index, first, ChildCount(place.container)), place.level);
 }
 
+// What was there before the statement may have come to use it, and computes again without it.
+void ReleaseFollowersOf(Term inserted) {
+  ForEachStatement(inserted, [&](Term source) {
+    NotifyDependents(gCurrentNotebookRoot, source);
+    for (const Term follower : DependentsOf(source))
+      if (!Encloses(inserted, follower) && SourceIndex(follower, source) > 0)
+        RemoveSource(follower, source);
+  });
+}
+
 void Invert(UndoEntry& entry) {
   const Term statement = entry.statement;
   switch (entry.change) {
@@ -144,7 +188,10 @@ void Invert(UndoEntry& entry) {
       RecordUndoMove(statement);
       PutBack(LiftStatement(statement), entry.place);
       break;
-    case Change::Inserted: DeleteStatement(statement); break;
+    case Change::Inserted:
+      ReleaseFollowersOf(statement);
+      DeleteStatement(statement);
+      break;
   }
 }
 
@@ -177,16 +224,11 @@ void SelectRestored(Term statement) {
 }  // namespace
 
 void ResetUndoList() {
-  // Freeing the held statements looks into the list again, which must be empty by then.
-  const UndoList old = std::exchange(gUndo, {});
-  ForgetEarlierList();
-  ++gUndoListNumber;
+  if (!gJoinsUndoList) ReplaceLists(NewListOf(gCurrentNotebook));
 }
 
 void BeginTentativeUndoList() {
-  ForgetEarlierList();
-  gEarlierUndo = std::exchange(gUndo, {.owner = gCurrentNotebook});
-  ++gUndoListNumber;
+  if (!gJoinsUndoList) ReplaceLists(NewListOf(gCurrentNotebook), std::exchange(gUndo, {}));
 }
 
 void WithdrawUndoInsert(Term statement) {
@@ -196,9 +238,22 @@ void WithdrawUndoInsert(Term statement) {
 }
 
 void SettleTentativeUndoList() {
-  if (!gUndo.overflow && std::ranges::all_of(gUndo.entries, IsWithoutEffect))
+  if (gJoinsUndoList) return;
+  if (!gUndo.overflow && std::ranges::all_of(gUndo.entries, IsWithoutEffect)) {
+    if (gUndo.owner == gCurrentNotebook && gCurrentNotebook) RestoreWorking(gUndo.working);
     std::swap(gUndo, gEarlierUndo);
+  }
   ForgetEarlierList();
+}
+
+UndoStep::UndoStep() : isPartOfLarger_(gJoinsUndoList) {
+  BeginTentativeUndoList();
+  gJoinsUndoList = true;
+}
+
+UndoStep::~UndoStep() {
+  gJoinsUndoList = isPartOfLarger_;
+  SettleTentativeUndoList();
 }
 
 std::uint64_t UndoListNumber() { return gUndoListNumber; }
@@ -227,7 +282,7 @@ void RecordUndoDelete(Term statement) {
   if (kept)
     gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
   else if (!gUndo.overflow)
-    ResetUndoList();  // the statements in the list may have been derived from the deleted one
+    ReplaceLists({});  // the statements in the list may have been derived from the deleted one
 }
 
 void RecordUndoMove(Term statement) {
@@ -250,7 +305,9 @@ void StartUndoWithSavedCopy(Term statement, Term copy) {
 }
 
 void ShiftUndoIndexes(Term container, int index) {
+  const Term arrived = Child(container, index);
   for (UndoList* list : {&gUndo, &gEarlierUndo}) {
+    if (IsWorkingStatement(arrived)) list->working.insert(arrived);
     for (UndoEntry& entry : list->entries)
       if (entry.place.container == container && entry.place.index >= index) ++entry.place.index;
   }
@@ -264,13 +321,21 @@ void UndoLastChange() {
   ClearSelection();
   ClearErrorTerm();
   ForgetEarlierList();
+  const std::unordered_set<Term> working =
+      std::exchange(gUndo.working, WorkingStatementsOf(*gCurrentNotebook));
   std::vector<Term> touched = InvertList();
+  RestoreWorking(working);
   std::erase_if(touched, [](Term statement) { return !NotebookOfTerm(statement); });
 
   DropNameTables(gCurrentNotebookRoot);
   MarkDeclarationsChanged();
   const ScopedSet recording(gUndoRecording, false);
-  for (Term statement : touched) NoteStatementEdited(statement);
+  for (Term statement : touched) {
+    const bool isPlaying =
+        IsGraphTerm(statement) && StateOfGraph(statement).bits & kAnimationRunningBit;
+    NoteStatementEdited(statement);
+    if (isPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
+  }
   gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);
   // A folded group comes back folded.
   const auto shown = std::ranges::find_if(touched, IsStatementShown);
@@ -282,12 +347,13 @@ bool CanUndo() { return gUndo.owner == gCurrentNotebook && !gUndo.entries.empty(
 
 void ForgetUndoOf(const Notebook& notebook) {
   if (gEarlierUndo.owner == &notebook) ForgetEarlierList();
-  if (gUndo.owner == &notebook) ResetUndoList();
+  if (gUndo.owner == &notebook) ReplaceLists({});
 }
 
 void ForgetUndoOf(Term statement) {
+  for (UndoList* list : {&gUndo, &gEarlierUndo}) list->working.erase(statement);
   if (RefersTo(gEarlierUndo, statement)) ForgetEarlierList();
-  if (RefersTo(gUndo, statement)) ResetUndoList();
+  if (RefersTo(gUndo, statement)) ReplaceLists({});
 }
 
 void ForEachTermHeldForUndo(const std::function<void(Term)>& visit) {

@@ -1,5 +1,6 @@
 // One list holds what the last command changed. Undo puts it back and turns the list into its own
-// inverse, so a second Undo repeats the command. Entries hold whole statements, never parts.
+// inverse, so a second Undo repeats the command. Entries hold whole statements, never parts. Which
+// statements were working when the list began, it sees for itself.
 #pragma once
 
 #include <cstdint>
@@ -12,12 +13,30 @@ class Notebook;
 // Off while conclusions are recomputed and while Undo itself works.
 extern bool gUndoRecording;
 
+// Begins the list of a command, unless the command is a part of a larger one.
 void ResetUndoList();
 // The same for a command that may turn out to change nothing. Once it has withdrawn the statements
 // that it made in vain, `SettleTentativeUndoList` brings the earlier list back in that case.
 void BeginTentativeUndoList();
 void WithdrawUndoInsert(Term statement);
 void SettleTentativeUndoList();
+
+// While set, commands add to the present list instead of beginning their own.
+extern bool gJoinsUndoList;
+
+// All that happens while it lives is one step of Undo. A step that has changed no statement leaves
+// the earlier list, and the working statements as they were.
+class [[nodiscard]] UndoStep {
+ public:
+  UndoStep();
+  ~UndoStep();
+  UndoStep(const UndoStep&) = delete;
+  UndoStep& operator=(const UndoStep&) = delete;
+
+ private:
+  const bool isPartOfLarger_;
+};
+
 // Changes whenever another list takes the place of the present one.
 std::uint64_t UndoListNumber();
 // Saves the statement that holds the term, before it changes; once for each list.

@@ -68,6 +68,7 @@ void CalculateFunctionOfSelection() {
   if (IsStatementTerm(entry.term)) oRaiseError(Message::CannotComputeHere);
   const Term part = CopySelectedPart(entry, false);
   if (!part) oRaiseError(Message::OnlyCaretSelected);
+  const UndoStep step;
   AddToSelection(InsertNewStatement(NewAssumption(MakePredefinedCall(kFunction, part))));
   gViewCalls.runComputeCommand(Command::ArgumentOf(Command::Calculate));
 }

@@ -5,8 +5,11 @@
 #include "engine/terms/host.h"
 #include "engine/terms/questions.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/undo.h"
+#include "portable/runtime/scoped.h"
 #include "view/direct_commands.h"
 #include "view/typing/entry_commands.h"
+#include "view/typing/run.h"
 #include "view/typing/select.h"
 
 namespace {
@@ -21,10 +24,15 @@ int PlainCode(int code) {
   return code == Command::DeleteKey ? Command::DeleteBack : code;
 }
 
-// Typing with nothing selected begins what the Return key would.
+// Typing with nothing selected begins what the Return key would. When it was a deletion that has
+// just left nothing selected, all of this is one step of Undo.
 void BeginStatement() {
   const bool comment = gCurrentPrefs->returnCommand == Command::NewComment;
+  TypingRun& run = TypingRun::current();
+  run.resumeAt({});
+  const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || run.isUndoStepOpen);
   RunNotebookCommand(comment ? Command::NewComment : Command::NewAssumption);
+  run.pauseAt(SelectedEntries());
 }
 
 // In a table Tab enters the value as a comma does, and belongs to the same step of Undo.

@@ -99,14 +99,18 @@ void MoveOutlineGroup(Term container, int start, int position, bool afterGroup, 
   const Term anchor = Child(container, position);
   const int level = std::min(Node(anchor).level + oneDeeper, kDeepestOutlineLevel);
   const int shift = level - Node(group.front()).level;
-  for (const Term statement : group) RemoveChild(container, IndexInParent(statement));
-  int index =
-      afterGroup ? OutlineGroupEnd(container, IndexInParent(anchor)) : IndexInParent(anchor) + 1;
+  Term before = anchor;
+  if (afterGroup)
+    for (const Term statement : OutlineGroup(anchor))
+      if (std::ranges::find(group, statement) == group.end()) before = statement;
   for (const Term statement : group) {
+    RecordUndoMove(statement);
+    RemoveChild(container, IndexInParent(statement));
     ShiftLevel(statement, shift);
     if (statement == group.front()) Node(statement).level = level;
     if (hidden) Node(statement).level = kHiddenLevel;
-    InsertTermChild(container, index++, statement);
+    InsertTermChild(container, IndexInParent(before) + 1, statement);
+    before = statement;
   }
 
   // The order of statements decides which definition and which rule comes first.

@@ -231,7 +231,6 @@ void DoSolveByNewtonCommand() {
 
   SelectOnly(equation);
   RunCommandCode(Command::NewtonSeed);
-  macro.adoptUndoList();
   if (definition) {
     ClearSelection();
     const CommandScope scope;

@@ -47,6 +47,7 @@ void WrapInPlace(Term term, Wrap wrap) {
 void RenameValueStatement(Term graph, Term name) {
   const Term equation = FindAnimationValueEquation(graph);
   if (!equation || TermsEqual(Child(equation, 0), name)) return;
+  RecordUndoReplace(equation);
   Replace(Child(equation, 0), Copy(name));
   MarkDeclarationsChanged();
 }
@@ -110,7 +111,6 @@ Term InsertValueStatement(Term graph) {
       NewAssumption(MakeEquation(CopyTerm(AnimationVariable(graph)), NewIntegerTerm(0)));
   SetWorkingBit(statement, true);
   InsertStatementAtTop(statement, graph);
-  ShiftUndoIndexes(graph, IndexInParent(statement));
   return StatementBody(statement);
 }
 
@@ -141,7 +141,10 @@ Term FindAnimationValueEquation(Term graph) {
 void SetAnimationValue(Term graph, double value) {
   const ScopedHiliteOff hiliteOff;
   Term equation = FindAnimationValueEquation(graph);
-  if (!equation) equation = InsertValueStatement(graph);
+  if (!equation) {
+    equation = InsertValueStatement(graph);
+    ShiftUndoIndexes(graph, IndexInParent(Parent(equation)));
+  }
   const Term statement = Parent(equation);
   if (const Term variable = AnimationVariable(graph); !TermsEqual(Child(equation, 0), variable)) {
     Replace(Child(equation, 0), Copy(variable));
@@ -160,13 +163,18 @@ void SetAnimationValue(Term graph, double value) {
   InvalidatePlotSamples(graph);
 }
 
+void AddAnimationValueStatement(Term graph) {
+  if (const Term equation = FindAnimationValueEquation(graph))
+    RecordUndoReplace(equation);
+  else
+    RecordUndoInsert(Parent(InsertValueStatement(graph)));
+}
+
 void RemoveAnimationValueStatement(Term graph) {
   const Term equation = FindAnimationValueEquation(graph);
   if (!equation) return;
   ClearDependencies(graph);
-  CutLinksTo(Parent(equation));
-  FreeTerm(LiftStatement(Parent(equation)));
-  DropNameTables(graph);
+  DeleteStatement(Parent(equation));
   MarkDeclarationsChanged();
 }
 

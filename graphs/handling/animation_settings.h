@@ -13,6 +13,8 @@ void RequireAnimationRange(Term graph);
 Term FindAnimationValueEquation(Term graph);
 // The samples go with the old value.
 void SetAnimationValue(Term graph, double value);
+// For the command that starts or ends the animation, which has begun its list of Undo.
+void AddAnimationValueStatement(Term graph);
 void RemoveAnimationValueStatement(Term graph);
 
 // After an edit of one of the three terms, makes another agree. Null stands for the range.

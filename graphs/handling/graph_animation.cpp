@@ -220,7 +220,9 @@ bool StopAnimationForClick(BoxPoint point) {
 void SetAnimated(Term graph, bool on) {
   const ScopedHiliteOff hiliteOff;
   SetGraphBit(graph, GraphBit::Animated, on);
-  if (!on) {
+  if (on) {
+    AddAnimationValueStatement(graph);
+  } else {
     using enum AnimationSetting;
     for (const AnimationSetting hidden : {Range, Step, Count})
       RemoveFromSelection(AnimationTerm(graph, hidden));
@@ -296,8 +298,8 @@ void StartAnimatingCommand() {
     RaiseErrorAtTerm(Message::NothingToAnimate, FirstSelectedTerm());
   OwnedTerm variable = formula::Copy(isSeen ? selected : AnimationVariable(graph));
 
-  BeginFilmOf(nullptr);
   StartUndoForReplace(graph);
+  BeginFilmOf(nullptr);
   if (HasGraphBit(graph, GraphBit::Animated)) SetAnimated(graph, false);
   RemoveFromSelection(AnimationVariable(graph));
   formula::Put(AnimationTerm(graph, AnimationSetting::Range), 0, std::move(variable));
@@ -309,11 +311,11 @@ void StartAnimatingCommand() {
 void StopAnimatingCommand() {
   const Term graph = gFilm.isRunning ? FilmGraphOrNearby() : FindNearbyGraph();
   if (!graph) return gNotebookCalls.beep();
+  const bool isAnimated = HasGraphBit(graph, GraphBit::Animated);
+  if (isAnimated) StartUndoForReplace(graph);
   FinishAnimation();
   ClearSelection();
-  if (!HasGraphBit(graph, GraphBit::Animated)) return;
-  StartUndoForReplace(graph);
-  SetAnimated(graph, false);
+  if (isAnimated) SetAnimated(graph, false);
 }
 
 void SaveAnimation() {

@@ -80,7 +80,6 @@ void ShowChangedGraph(Term graph) {
 
 Term CreateGraph(const GraphRoles& roles, Term anchor) {
   const Term graph = InsertGraphUnder(NewGraphForType(roles.type), anchor);
-  ResetUndoList();
   RecordUndoInsert(graph);
   BuildDefaultPlots(graph, GraphMode::NewGraph, roles);
   ShowChangedGraph(graph);
@@ -132,6 +131,7 @@ Term RunGraphCommand(Work work) {
   const ScopedHiliteOff hiliteOff;
   EndCommentEdit();
   ResolvePendingNames();
+  const UndoStep step;
   return work();
 }
 
@@ -168,6 +168,7 @@ void AddToFittedGraph(Term graph, const std::function<void()>& add) {
 }
 
 void GraphSelectedPair() {
+  const UndoStep step;
   ExecuteCommand(Command::SelectIn);
   if (!GraphSelectedExpressions(GraphMode::NewGraph, GraphType::Linear)) return;
   ExecuteCommand(Command::SelectProposition);

@@ -17,6 +17,7 @@
 #include "graphs/making/plot_terms.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
+#include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 #include "view/highlight.h"
 #include "view/layout/metrics.h"
@@ -59,7 +60,9 @@ void RewriteDefinition(Term statement, Terms equations, bool backward) {
   Substitution substitution;
   for (OwnedTerm& equation : equations) {
     substitution.push_back({equation, backward});
-    InsertAtSelectionPlaceIndented(NewAssumption(equation.release()), statement);
+    const Term inserted = NewAssumption(equation.release());
+    InsertAtSelectionPlaceIndented(inserted, statement);
+    RecordUndoInsert(inserted);
   }
   {
     const CommandScope scope;
@@ -257,6 +260,7 @@ void DropStatementOnGraph(Term graph, BoxPoint point) {
   if (!statement) return;
   const ScopedHiliteOff hiliteOff;
   ResolvePendingNames();
+  const UndoStep step;
   const ScopedSet context(gNameContextTheory, graph);
   SelectOnly(statement);
   if (Is(statement, Kind::Comment)) {

@@ -215,18 +215,11 @@ void AppendNameTag(Term graph, Term x, Term name, Predefined edge, int eighths, 
 
 // ---- Regions
 
-// One Undo takes back the graph and the conclusions.
-void StartUndoOfMacro(std::initializer_list<Term> statements) {
-  ResetUndoList();
-  std::ranges::for_each(statements, RecordUndoInsert);
-}
-
 // With the conclusions folded away under it.
 Term NewRegionGraph(int height, Term source, std::initializer_list<Term> conclusions) {
   OwnedTerm fresh(NewGraphTerm(NewDefaultRangeTerm(kRegionBound).release(),
                                NewDefaultRangeTerm(height).release()));
   const Term graph = InsertGraphUnder(std::move(fresh), source);
-  StartUndoOfMacro(conclusions);
   RecordUndoInsert(graph);
   AddGraphBuildingBlocks(graph, {});
   SelectOnly(StatementBody(source));
@@ -270,7 +263,7 @@ void AppendHatching(Term graph, Term conclusion, const PlaneVariables& plane, Ha
 }  // namespace
 
 void DoGraphEquationSolutionsCommand() {
-  const CommandScope scope;
+  const MacroScope scope;
   const Term equation = SelectedRelation(0);
   if (!Is(equation, Kind::Equal)) oRaiseError(Message::MacroNeedsEquation);
   const OwnedTerm x = OnlyVariableOf(equation, Message::MacroNeedsEquation);
@@ -278,7 +271,6 @@ void DoGraphEquationSolutionsCommand() {
   const Term left = NameRelation<GrabLeftSideStep>(equation, DerivationCode::GrabLeftSide, n);
   const Term right = NameRelation<GrabRightSideStep>(equation, DerivationCode::GrabRightSide, n);
   const Term graph = GraphVariableAgainst(NameOf(right), x, right);
-  StartUndoOfMacro({left, right, graph});
   SelectOnly(StatementBody(left));
 
   const ScopedSet context(gNameContextTheory, graph);
@@ -294,7 +286,7 @@ void DoGraphEquationSolutionsCommand() {
 
 void DoGraph1DInequalityCommand() {
   constexpr int kSamplesInWidth = 200;
-  const CommandScope scope;
+  const MacroScope scope;
   const Term relation = SelectedRelation(0);
   if (!IsInequality(relation)) oRaiseError(Message::MacroNeedsInequality);
   const OwnedTerm x = OnlyVariableOf(relation, Message::MacroNeedsInequality);
@@ -315,7 +307,7 @@ void DoGraph1DInequalityCommand() {
 
 void DoGraph2DInequalityCommand() {
   constexpr int kLinesByResolution = 10;
-  const CommandScope scope;
+  const MacroScope scope;
   const Term relation = SelectedRelation(0);
   if (!IsInequality(relation)) oRaiseError(Message::MacroNeedsInequality);
   const PlaneVariables plane = PlaneOfInequality(relation);
@@ -332,7 +324,7 @@ void DoGraph2DInequalityCommand() {
 
 void DoGraphInequalitySystemCommand() {
   constexpr int kLinesInWidth = 40;
-  const CommandScope scope;
+  const MacroScope scope;
   const Term p = SelectedRelation(0), q = SelectedRelation(1);
   if (!IsInequality(p) || !IsInequality(q)) oRaiseError(Message::MacroNeedsTwoInequalities);
   const PlaneVariables plane = PlaneOfInequality(p), other = PlaneOfInequality(q);

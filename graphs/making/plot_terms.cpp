@@ -188,8 +188,6 @@ ScopedUndoOfAdditions::ScopedUndoOfAdditions(Term container)
       before_(BodyStatements(container).begin(), BodyStatements(container).end()) {}
 
 ScopedUndoOfAdditions::~ScopedUndoOfAdditions() {
-  if (BodyStatements(container_).size() == before_.size()) return;
-  ResetUndoList();
   for (Term statement : BodyStatements(container_))
     if (!before_.contains(statement)) RecordUndoInsert(statement);
 }

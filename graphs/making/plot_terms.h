@@ -75,7 +75,7 @@ void SelectOnly(Term term);
 // Binds the names of a statement that was made of copies from elsewhere in the notebook.
 void ResolveNamesOfNewStatement(Term statement);
 
-// Makes the statements that the container gains meanwhile the next step of Undo, if there are any.
+// Adds the statements that the container gains meanwhile to the present step of Undo.
 class [[nodiscard]] ScopedUndoOfAdditions {
  public:
   explicit ScopedUndoOfAdditions(Term container);

@@ -172,6 +172,21 @@ TEST_F(Handling, AnAnimationResumesAfterAClickAndAfterReopening) {
   EXPECT_EQ(program.takeMessages(), std::vector<int>{});
 }
 
+TEST_F(Handling, UndoTakesTheHiddenValueOfAnAnimationAway) {
+  animate();
+  program.menu(kStop);
+  EXPECT_FALSE(FindAnimationValueEquation(graph()));
+  program.menu(MenuCommand::Undo);
+  EXPECT_TRUE(FindAnimationValueEquation(graph()) && IsAnimationRunning(graph()));
+
+  program.menu(kStart);
+  program.menu(MenuCommand::Undo);
+  program.menu(kStop);
+  program.menu(kStart);
+  program.menu(MenuCommand::Undo);
+  EXPECT_FALSE(FindAnimationValueEquation(graph()) || IsAnimationRunning(graph()));
+}
+
 TEST_F(Handling, TheSettingsOfAnAnimationAgree) {
   using enum AnimationSetting;
   animate();

@@ -19,6 +19,7 @@
 #include "notebook/format/text_format.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
+#include "notebook/undo.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"
@@ -285,6 +286,11 @@ TEST_F(Plots, ASurfaceKeepsItsPointsThroughOtherResolutions) {
   EXPECT_EQ(grid.rows(), 33);
   EXPECT_EQ(grid.point(4, 6).z, height);
   EXPECT_FALSE(grid.point(4, 7).has(PointBit::Computed));
+
+  ResetUndoList();
+  ResizePlotSamples(graph, -1);
+  UndoLastChange();
+  EXPECT_EQ(SurfaceGrid(surface).rows(), 33);
 }
 
 TEST_F(Plots, LabelsAreNeitherCutNorOverlappedInFramesOfAnySize) {

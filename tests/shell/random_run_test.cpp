@@ -29,6 +29,7 @@
 #include "tests/driver/invariants.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
+#include "tests/driver/undo_check.h"
 #include "view/executor.h"
 #include "view/highlight.h"
 #include "view/layout/metrics.h"
@@ -46,6 +47,7 @@ namespace {
 constexpr int kSteps = 900;
 constexpr int kStepsInOneNotebook = 150;
 constexpr int kStepsBetweenLongChecks = 4;
+constexpr int kCommandsBetweenUndoChecks = 5;
 constexpr std::uint32_t kPollsBeforeEscape = 20'000;
 constexpr std::size_t kMostNotebooks = 3;
 constexpr int kGraphMacrosMenu = 23;
@@ -85,6 +87,17 @@ void CollectItems(const platform::Menu& menu, std::vector<int>& ids) {
     else if (!item.isSeparator() && item.enabled)
       ids.push_back(item.id);
   }
+}
+
+// These bring the notebook up to date, replace it, or run through many commands.
+bool CanBeUndone(int menuItem) {
+  constexpr int kRecomputeNow = 6401;
+  constexpr int kExamplesMenu = 35;
+  std::vector<int> others;
+  CollectItems(*gMainMenu->findMenu(kExamplesMenu), others);
+  others.insert(others.end(), {MenuCommand::Undo, MenuCommand::Revert, MenuCommand::Clarify,
+                               MenuCommand::CloseNotebook, kRecomputeNow});
+  return std::ranges::find(others, menuItem) == others.end();
 }
 
 bool HasPlaceholderAtSelection() {
@@ -244,7 +257,15 @@ class RandomUser {
 
   void choose(int id, bool alt = false) {
     note(oFormat("menu %d%s", id, alt ? " alt" : ""));
-    program_.menu(id, alt);
+    run(id, [=, this] { program_.menu(id, alt); });
+  }
+
+  // Now and then the command is taken back, and made again.
+  void run(int id, const std::function<void()>& command) {
+    const bool isChecked = ++commands_ % kCommandsBetweenUndoChecks == 0 && CanBeUndone(id);
+    if (!isChecked) return command();
+    note("and Undo twice");
+    CheckUndoOf(program_, command);
   }
 
   void key(std::string_view name) {
@@ -569,7 +590,10 @@ class RandomUser {
   void openDamagedCopy() {
     const std::string path = answers_.folder / oFormat("damaged-%d.vdn", steps_);
     StringStream out;
-    WriteNotebookText(out, gCurrentFileView, *gCurrentNotebook, path);
+    {
+      const ScopedSet uninterrupted(gPollingOff, true);
+      WriteNotebookText(out, gCurrentFileView, *gCurrentNotebook, path);
+    }
     const std::size_t start =
         dice_.oneIn(6) ? 0 : std::min(out.text.find("\n~A"), out.text.size() / 2);
     oOFileStream(path, true)
@@ -589,6 +613,7 @@ class RandomUser {
   RandomAnswers answers_{dice_, program_.driver};
   std::string done_;
   int steps_ = 0;
+  int commands_ = 0;
   void (RandomUser::*favourite_)() = nullptr;
 };
 

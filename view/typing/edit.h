@@ -36,6 +36,7 @@ class Edit {
   // Removed terms live as long as the edit, so that other selected items can be tested with this.
   static bool isInNotebook(Term term);
   bool hasChangedFormula() const { return !changed_.empty(); }
+  bool hasDeletedStatement() const { return !doomed_.empty(); }
   void finish();
 
  private:

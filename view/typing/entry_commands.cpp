@@ -252,13 +252,15 @@ void RunOnSelection(int code) {
   const ScopedSet multiEdit(gMultiEdit, entries.size() > 1);
   TypingRun& run = TypingRun::current();
   run.resumeAt(entries);
-  run.isUndoStepOpen &= IsKey(code);
+  // The first after a deletion belongs to it, whatever it is.
+  run.isUndoStepOpen &= IsKey(code) || run.keyCount() == 0;
   Edit edit(run.isUndoStepOpen);
   Outcome outcome = RunInTypingRun(edit, run, entries, code);
 
   SelectAll(std::move(outcome.entries));
   edit.finish();
-  run.isUndoStepOpen |= (IsKey(code) || Deletes(code)) && edit.hasChangedFormula();
+  run.isUndoStepOpen |=
+      (IsKey(code) || Deletes(code)) && (edit.hasChangedFormula() || edit.hasDeletedStatement());
   run.pauseAt(SelectedEntries());
   if (entries.size() >= kManyEntries && edit.hasChangedFormula())
     RelayoutNotebook(gCurrentNotebook);

@@ -1,0 +1,86 @@
+#include "tests/driver/undo_check.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <vector>
+
+#include "engine/names/names.h"
+#include "engine/terms/derivation.h"
+#include "engine/terms/payload.h"
+#include "engine/terms/term_text.h"
+#include "notebook/comments.h"
+#include "notebook/notebook_calls.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+#include "portable/runtime/streams.h"
+#include "shell/menu_commands.h"
+#include "tests/driver/program.h"
+
+namespace {
+
+constexpr std::string_view kWorking = " (working)";
+
+std::string ContentOf(Term statement) {
+  std::string content;
+  // What the steps give may have been out of date.
+  if (Is(statement, Kind::Conclusion)) {
+    for (const DerivationStep& step : DerivationSteps(statement))
+      content += oFormat(" %d", int(step.code));
+    return "C:" + content;
+  }
+  if (!IsGraphTerm(statement)) return StatementText(statement);
+  for (const Term formula : FormulasOf(statement)) content += TermText(formula) + "; ";
+  return content + oFormat("resolution %d", StateOfGraph(statement).resolution);
+}
+
+// One line for each, without the declarations, which may be made on the way and then stay, and the
+// value with which an animation is busy.
+std::vector<std::string> StatementsOf(const Notebook& notebook) {
+  std::vector<std::string> lines;
+  ForEachStatement(notebook.root, [&](Term statement) {
+    if (Is(statement, Kind::Declaration) || !Parent(statement)) return;
+    if (Is(statement, Kind::Assumption) && HasStatementBit(statement, StatementBit::GraphGenerated))
+      return;
+    lines.push_back(std::to_string(Node(statement).level) + ' ' + ContentOf(statement) +
+                    std::string(IsWorkingStatement(statement) ? kWorking : ""));
+  });
+  return lines;
+}
+
+// A computation may have found a definition by itself, which then goes on working.
+bool IsRestored(const std::string& now, const std::string& then) {
+  return now == then || now == then + std::string(kWorking);
+}
+
+void RequireRestored(const Notebook& notebook, const std::vector<std::string>& then,
+                     const std::string& what) {
+  const std::vector<std::string> now = StatementsOf(notebook);
+  const auto [is, was] = std::ranges::mismatch(now, then, IsRestored);
+  if (is == now.end() && was == then.end()) return;
+  throw std::runtime_error(what + " leaves\n" + (is == now.end() ? "nothing" : *is) +
+                           "\nin place of\n" + (was == then.end() ? "nothing" : *was));
+}
+
+bool HasOtherUndo() { return gEditedComment || gNotebookCalls.isApplyModeArmed(); }
+
+}  // namespace
+
+void CheckUndoOf(Program& program, const std::function<void()>& command) {
+  program.menu(MenuCommand::Clarify);
+  program.idle();
+  const Notebook* const notebook = gCurrentNotebook;
+  // After Cancel in one of its questions, names are still open.
+  if (!notebook || HasOtherUndo() || CanUndo() || gDeclarationsChanged) return command();
+  MarkNamesDirty();
+  ResolvePendingNames();
+
+  const std::vector<std::string> before = StatementsOf(*notebook);
+  command();
+  program.idle();
+  if (gCurrentNotebook != notebook || HasOtherUndo()) return;
+  const std::vector<std::string> after = StatementsOf(*notebook);
+  if (CanUndo()) program.menu(MenuCommand::Undo);
+  RequireRestored(*notebook, before, "Undo");
+  if (CanUndo()) program.menu(MenuCommand::Undo);
+  RequireRestored(*notebook, after, "A second Undo");
+}
