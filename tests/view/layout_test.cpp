@@ -166,9 +166,9 @@ TEST_F(LayoutTest, PagesEndAtBreaksAndBetweenStatements) {
 }
 
 TEST_F(LayoutTest, AGraphTakesTheFormulaAboveItToTheNextPageIfBothFitThere) {
-  Open(
-      "~A : a\n~A : b\n~G1 (1 1 210 462 0 1 5 4 10) : -3 ... 3 ; 0 ... 9 ; ? = 0 ... 2 ; 1 ; 10\n");
-  const int formula = BoxOf(At(1)).top, graph = BoxOf(At(2)).top, end = BoxOf(At(2)).bottom;
+  Open("~A : a/b\n~G1 (1 1 210 462 0 1 5 4 10) : -3 ... 3 ; 0 ... 9 ; ? = 0 ... 2 ; 1 ; 10\n~@\n",
+       " looseSpacing=1");
+  const int formula = BoxOf(At(0)).top, graph = BoxOf(At(1)).top, end = BoxOf(At(1)).bottom;
   const Term root = gCurrentNotebookRoot;
   EXPECT_EQ(PaginateNotebook(root, end), std::vector{0});
   EXPECT_EQ(PaginateNotebook(root, end - 1), (std::vector{0, formula}));
