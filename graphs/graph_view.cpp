@@ -5,6 +5,7 @@
 
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/range.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 #include "graphs/graph_node.h"
@@ -183,9 +184,8 @@ int DepthAxisOf(Term graph3D) {
 }
 
 RangeBounds GetRangeBounds(Term range) {
-  if (!Is(range, Kind::Range)) RaiseErrorAtTerm(Message::BadRange, range);
-  const double low = EvaluateToReal(Child(range, 0));
-  const double high = EvaluateToReal(Child(range, 1));
+  const double low = EvaluateToReal(BoundOfRange(range, 0));
+  const double high = EvaluateToReal(BoundOfRange(range, 1));
   if (!std::isfinite(low) || !std::isfinite(high)) RaiseErrorAtTerm(Message::ValueNotFinite, range);
 
   const double least = std::abs(low) * gNumericTolerance + std::abs(high) * gNumericTolerance;

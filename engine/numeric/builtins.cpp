@@ -8,6 +8,7 @@
 #include "engine/numeric/elementary.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/operators.h"
+#include "engine/numeric/range.h"
 #include "engine/numeric/special_functions.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
@@ -26,7 +27,8 @@ void PushGraphBound(Axis in2D, Axis in3D, End end) {
   while (graph && !IsGraphTerm(graph)) graph = Parent(graph);
   const Axis axis = !graph ? Axis::None : Is(graph, Kind::Graph2D) ? in2D : in3D;
   if (axis == Axis::None) return PushReal(gQuietNaN);
-  EvaluateTerm(Child(Children(graph)[static_cast<int>(axis)], static_cast<int>(end)));
+  const Term range = Children(graph)[static_cast<int>(axis)];
+  EvaluateTerm(BoundOfRange(range, static_cast<int>(end)));
 }
 
 double GraphSpan(Axis axis) {

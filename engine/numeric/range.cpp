@@ -58,6 +58,11 @@ void InitOnGrid(RangeSpec& range, Term term, double step) {
 
 bool IsRangeEquation(Term term) { return Is(term, Kind::Equal) && Is(Child(term, 1), Kind::Range); }
 
+Term BoundOfRange(Term range, int end) {
+  if (!Is(range, Kind::Range)) RaiseErrorAtTerm(Message::BadRange, range);
+  return Child(range, end);
+}
+
 RangeSpec::RangeSpec(double first, double last, int intervals)
     : lastIndex(intervals),
       from(first),

@@ -73,6 +73,9 @@ double RoundDownToNiceStep(double x);
 // Whether it has the form "v = a...b".
 bool IsRangeEquation(Term term);
 
+// The lower (0) or upper (1) end of "a...b". Raises for whatever else stands in its place.
+Term BoundOfRange(Term range, int end);
+
 // The ranges of a plot that is sampled over a grid. Later ranges may depend on earlier variables.
 class RangeSpecList {
  public:

@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "engine/numeric/range.h"
 #include "engine/terms/owned.h"
 #include "graphs/graph_node.h"
 
@@ -22,7 +23,7 @@ void TrackWithFeedback(const std::function<void()>& toggle,
 
 // The end is 0 for the lower bound and 1 for the upper.
 inline Term GraphBound(Term graph, GraphAxis axis, int end) {
-  return Child(GraphRange(graph, axis), end);
+  return BoundOfRange(GraphRange(graph, axis), end);
 }
 // Asks for all new bounds before it stores any.
 void ReplaceGraphBounds(Term graph, const std::function<OwnedTerm(GraphAxis, int end)>& bound);

@@ -95,7 +95,7 @@ class ScrollDrag {
     const double shifts[] = {(pressed_.x - last_.x) * view_.xPerPixel,
                              (last_.y - pressed_.y) * view_.yPerPixel};
     ReplaceGraphBounds(graph_, [&](GraphAxis axis, int end) {
-      return Copy(Child(ranges_[int(axis)], end)) + Real(shifts[int(axis)]);
+      return Copy(BoundOfRange(ranges_[int(axis)], end)) + Real(shifts[int(axis)]);
     });
     UpdateGraph(graph_, force);
   }

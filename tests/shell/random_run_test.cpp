@@ -7,6 +7,7 @@
 
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
+#include "graphs/graph_node.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
@@ -34,6 +35,7 @@
 #include "view/highlight.h"
 #include "view/layout/metrics.h"
 #include "view/layout/statements.h"
+#include "view/refresh.h"
 
 using platform::Answer;
 using platform::ControlKind;
@@ -72,6 +74,8 @@ constexpr std::string_view kEntries[] = {
 constexpr std::string_view kGraphed[] = {
     "y=x^2", "y=a*sin(x)", "y=1/x", "y=\\x", "z=x*y", "z=x^y", "w=z^2", "x*x+y*y=1", "A=(y,-x)",
     "A=(t,t*t,1)", "A=(1,2;3,4)", "x*x<y"};
+constexpr std::string_view kSpoiled[] = {
+    "5", "x", "?", "f", "y(x)", "1:2", "x=3", "x=1:2", "left:right", "x=left:right", "(1,2)"};
 constexpr std::string_view kClipboards[] = {
     "1\t2\n3\t4\n", "1\n2\n3\n", "1e999\t?\n", "Dear reader,\r\nit is so.", "((((((", "x^", "~M\n",
     "~M\n~@\n", "~M\n~C <1> : x\n%d\n\n~@\n", "[1, 2; 3, 4]", "]|Expr|[", "\xFF\x90\x01", "y = x^2"};
@@ -210,17 +214,17 @@ class RandomUser {
       void (RandomUser::*act)();
     };
     static constexpr Habit kHabits[] = {
-        {15, 4, &RandomUser::typeFormula},    {0, 9, &RandomUser::typeCharacters},
+        {14, 4, &RandomUser::typeFormula},    {0, 9, &RandomUser::typeCharacters},
         {6, 11, &RandomUser::pressKey},       {0, 6, &RandomUser::pressAnyKey},
         {0, 6, &RandomUser::sendCode},        {0, 2, &RandomUser::writeComment},
-        {2, 10, &RandomUser::useMouse},       {17, 4, &RandomUser::compute},
+        {2, 8, &RandomUser::useMouse},        {14, 4, &RandomUser::compute},
         {7, 2, &RandomUser::dragSelection},   {5, 2, &RandomUser::apply},
-        {4, 10, &RandomUser::chooseAnyItem},  {0, 4, &RandomUser::paste},
+        {4, 8, &RandomUser::chooseAnyItem},   {0, 4, &RandomUser::paste},
         {10, 8, &RandomUser::rest},           {1, 1, &RandomUser::reopen},
         {1, 1, &RandomUser::openDamagedCopy}, {8, 2, &RandomUser::retypePart},
         {8, 1, &RandomUser::fillTemplate},    {2, 7, &RandomUser::usePalette},
         {5, 2, &RandomUser::makeGraph},       {5, 6, &RandomUser::handleGraph},
-        {4, 2, &RandomUser::useTable}};
+        {4, 2, &RandomUser::useTable},        {4, 4, &RandomUser::spoilSlot}};
     // Each notebook first grows some mathematics, so that the wild steps have something to break.
     const int age = steps_++ % kStepsInOneNotebook;
     const bool careful = age < kStepsInOneNotebook / 2;
@@ -530,6 +534,57 @@ class RandomUser {
     gCurrentFileView->scrollIntoView({x, y, x + 1, y + 1});
     program_.driver.click(window(), gCurrentFileView->toDevice(x, y));
     if (dice_.oneIn(2)) typeCharacters();
+  }
+
+  // Of a graph, plot, table or rule: those that can be seen and typed into.
+  static int slotsOf(Term statement) {
+    constexpr int kAnimationSettings = 3;
+    if (IsGraphTerm(statement))
+      return AxisCount(statement) +
+             (HasGraphBit(statement, GraphBit::Animated) ? kAnimationSettings : 0);
+    if (Is(statement, Kind::Table)) return 1;
+    const bool hasSlots = IsPlotStatement(statement) || Is(statement, Kind::Rule);
+    return hasSlots ? int(Children(statement).size()) : 0;
+  }
+
+  // Deletes what such a slot holds, or types something else, and goes on using the statement.
+  void spoilSlot() {
+    std::vector<int> numbers;
+    for (int number = 1; number <= std::ssize(ShownStatements()); ++number)
+      if (slotsOf(ShownStatementAt(number)) > 0) numbers.push_back(number);
+    if (numbers.empty()) return dice_.oneIn(3) ? code(Command::NewRule) : makeGraph();
+    const int number = dice_.pick(numbers);
+    const Term statement = ShownStatementAt(number);
+    if (IsGraphTerm(statement) && !HasGraphBit(statement, GraphBit::ShowDetails)) {
+      SetGraphBit(statement, GraphBit::ShowDetails);
+      RelayoutTerm(statement);
+    }
+
+    std::vector<int> path{dice_.below(slotsOf(statement))};
+    const std::span<const Term> parts = Children(ShownPartAt(number, path));
+    if (!parts.empty() && dice_.oneIn(2)) path.push_back(dice_.below(parts.size()));
+    program_.select(number, path);
+    note(oFormat("spoil %d %d", number, path.front()));
+    if (dice_.oneIn(2))
+      key("Delete");
+    else
+      type(dice_.oneIn(2) ? dice_.formula(1) : std::string(dice_.pick(kSpoiled)));
+    useStatement(number);
+  }
+
+  void useStatement(int number) {
+    for (int uses = 1 + dice_.below(3); uses > 0; --uses) {
+      if (number > std::ssize(ShownStatements())) return;
+      if (dice_.oneIn(2)) program_.idle();
+      if (const Term graph = ShownStatementAt(number); IsGraphTerm(graph) && dice_.oneIn(2)) {
+        dragIn(graph);
+        continue;
+      }
+      std::vector<int> ids;
+      CollectItems(*gMainMenu->findMenu(dice_.oneIn(2) ? kGraphMenu : MenuNumber::Compute), ids);
+      program_.select(number);
+      choose(dice_.pick(ids), dice_.oneIn(5));
+    }
   }
 
   // Adds any name of a formula to the selection.
