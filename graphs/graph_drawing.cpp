@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/names/names.h"
+#include "engine/terms/sources.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_progress.h"
 #include "graphs/graph_view.h"
@@ -91,6 +92,16 @@ void DrawGraphContents(Term graph) {
   const ScopedProgressBar progress(graph);
   gGraphView.is3D ? DrawGraph3D(graph) : DrawGraph2D(graph);
   NoteDrawingTime(graph, oTickCount() - start);
+}
+
+void SampleSurfaces(Term graph) {
+  // A later drawing finds the points there, and so would not learn what they follow.
+  const ScopedSet computing(gComputingStatement, graph);
+  PlotItemList undrawn;
+  ForEachPlot(graph, [&](Term plot) {
+    if (Is(plot, Kind::SurfacePlot) || Is(plot, Kind::ContourPlot))
+      KindOfPlot(plot).addItems(plot, undrawn);
+  });
 }
 
 void InvalidatePlotSamples(Term container) {

@@ -37,6 +37,10 @@ class PlotItemList {
 // up for the graph. Nothing when the graph has no name table yet.
 void DrawGraphContents(Term graph);
 
+// Gives the surfaces and contours those points that they lack since they were last drawn. The view
+// has been set up for the graph.
+void SampleSurfaces(Term graph);
+
 // Every point will be evaluated again.
 void InvalidatePlotSamples(Term container);
 // After the resolution went up (1) or down (-1) by one.

@@ -1,6 +1,7 @@
-// The texts of this room that are no messages.
+// The texts of this room, but for the messages that others know, too.
 #pragma once
 
+#include "portable/runtime/message.h"
 #include "portable/runtime/resources.h"
 
 enum class GraphString {
@@ -36,6 +37,9 @@ enum class GraphString {
   AnimationHelp = 412,
   PlotListHelp = 413,
 
+  NoSurfaceToExport = 800,
+  AnimationNotSaved = 801,
+
   BuildingBlocks = 563,
   EpsFileName = 567,
   SaveEps = 569,
@@ -50,3 +54,6 @@ enum class GraphString {
   Imaginary = 580,
   ArbitraryVariable = 586,
 };
+
+// Of a text that is shown in a box.
+constexpr Message MessageOf(GraphString text) { return Message{static_cast<int>(text)}; }

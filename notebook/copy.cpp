@@ -17,7 +17,7 @@ namespace {
 using Copies = std::unordered_map<Term, Term>;
 
 std::string TextOf(Term term, bool statementData) {
-  StringStream out;
+  ClipboardStream out;
   const bool rounded = gCurrentPrefs && gCurrentPrefs->copyNumbersRounded;
   const bool caches = gCurrentPrefs && gCurrentPrefs->graphSaving & kGraphCachesInCopies;
   WriteNotebookTerm(out, term, false, {statementData, rounded, false, caches && statementData});

@@ -2,6 +2,7 @@
 
 #include "engine/numeric/table_text.h"
 #include "engine/terms/owned.h"
+#include "notebook/format/record_text.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"
@@ -41,9 +42,9 @@ void LoadTableData(Term table) {
 }
 
 void CopyTableData(Term table) {
-  oOMemoryStream text;
-  WriteTableValuesText(table, text);
-  gNotebookCalls.setClipboardText(platform::ToUtf8(text.takeBuffer()));
+  ClipboardStream out;
+  WriteTableValuesText(table, out);
+  gNotebookCalls.setClipboardText(platform::ToUtf8(out.text));
 }
 
 void PasteIntoTable(Term table) {

@@ -1,7 +1,12 @@
 #include "graphs/export/graph_export.h"
 
+#include "engine/names/names.h"
+#include "engine/terms/sources.h"
+#include "graphs/graph_drawing.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_strings.h"
+#include "graphs/graph_view.h"
+#include "graphs/making/plot_survey.h"
 #include "graphs/plots/curve_sampling.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/modifiers.h"
@@ -31,6 +36,19 @@ BoxRect PlaceForFrameAtOrigin(Term graph) {
   return {-gGraphView.frame.left, -gGraphView.frame.top};
 }
 
+// A graph need not have been drawn as it is now, and one that cannot be drawn raises what its alert
+// says.
+void CompleteSurfaces(Term graph) {
+  if (CountPlots(graph, Kind::SurfacePlot) == 0)
+    oRaiseError(MessageOf(GraphString::NoSurfaceToExport));
+  const DrawScope scope(ScreenLayoutPort(), NotebookOfTerm(graph));
+  const ScopedSet place(gTermRect, PlaceForFrameAtOrigin(graph));
+  const ScopedSet view(gGraphView);
+  EnsureVarTable(graph);
+  SetUpGraphProjection(graph);
+  SampleSurfaces(graph);
+}
+
 BoxRect FrameAtScale(Term graph, int scale) {
   oGraphPort measure(scale, true);
   const DrawScope scope(measure, NotebookOfTerm(graph));
@@ -55,9 +73,11 @@ BoxRect FrameForExport(Term graph) {
 }
 
 void DrawGraphForExport(Term graph) {
+  const ScopedSet computing(gComputingStatement, graph);
   const ScopedSet drawing(graphBeingDrawn, true);
   const ScopedSet exporting(graphExportRunning, true);
   const ScopedSet place(gTermRect, PlaceForFrameAtOrigin(graph));
+  EnsureVarTable(graph);
   SetUpGraphProjection(graph);
   const ScopedClip clip(*gDrawPort, gGraphView.frame);
   DrawGraphContents(graph);
@@ -83,5 +103,6 @@ void ExportGraphPicture(PSVariant variant) {
 }
 
 void ExportGraphVrml() {
+  CompleteSurfaces(GraphToExport());
   ExportNearbyGraph(GraphString::SaveVrml, GraphString::VrmlFileName, WriteVrmlFile);
 }

@@ -12,7 +12,7 @@ void ExportGraphPicture(PSVariant variant);
 void ExportGraphVrml();
 
 void WriteGraphEps(Term graph, oOStream& out, PSVariant variant);
-// The surfaces as they were last drawn.
+// The surfaces with the points that they have.
 void WriteVrmlFile(Term graph, oOStream& out);
 
 // The one nearest to the selection; raises when there is none.

@@ -322,6 +322,7 @@ void SaveAnimation() {
   const Term graph = FilmGraphOrNearby();
   if (!graph || !HasGraphBit(graph, GraphBit::Animated)) oRaiseError(Message::NothingToAnimate);
   RunAnimation(graph);
+  gEngineHost.showInformation(MessageOf(GraphString::AnimationNotSaved));
 }
 
 void RunAnimation(Term graph) {

@@ -3,6 +3,8 @@
 #include <limits>
 
 #include "engine/terms/host.h"
+#include "graphs/graph_display.h"
+#include "graphs/graph_drawing.h"
 #include "graphs/graph_view.h"
 #include "graphs/handling/gesture.h"
 #include "graphs/handling/graph_drags.h"
@@ -128,6 +130,8 @@ GraphCut StartKnifeDrag2D(BoxPoint pressed) {
 }
 
 GraphCut StartKnifeDrag3D(BoxPoint pressed, Term graph) {
+  // An animation that shows a frame of its store has the picture, but not the points.
+  if (HasGraphPicture(graph)) SampleSurfaces(graph);
   SurfaceCell anchor;
   ForEachPlot(graph, [&](Term plot) {
     if (Is(plot, Kind::SurfacePlot) || Is(plot, Kind::ContourPlot))

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <utility>
 
+#include "engine/terms/handle.h"
 #include "portable/runtime/error.h"
 
 namespace {
@@ -19,6 +20,13 @@ int HexValue(std::string_view digits, std::size_t count) {
 }
 
 }  // namespace
+
+void ClipboardStream::store(std::string_view bytes) {
+  constexpr std::size_t kTimesHeld = 16;
+  if (text.size() + bytes.size() > gHandleCeiling / kTimesHeld)
+    oRaiseError(Message::AllocationTooLarge);
+  StringStream::store(bytes);
+}
 
 std::string QuotedText(std::string_view text) {
   std::string quoted = "\"";

@@ -30,8 +30,15 @@ class StringStream : public oOStream {
  public:
   std::string text;
 
- private:
+ protected:
   void store(std::string_view bytes) override { text += bytes; }
+};
+
+// For the clipboard, which holds a text many times over, each time in another format. Raises when
+// there is no room for that.
+class ClipboardStream : public StringStream {
+ private:
+  void store(std::string_view bytes) override;
 };
 
 std::string QuotedText(std::string_view text);

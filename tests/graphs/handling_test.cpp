@@ -243,7 +243,7 @@ TEST_F(Handling, MoreFramesThanFitAreToldAndStillPlayed) {
   animate();
   retype(AnimationSetting::Count, "1000");
   program.menu(kSaveAnimation);
-  EXPECT_EQ(program.takeMessages(), std::vector{798});
+  EXPECT_EQ(program.takeMessages(), (std::vector{798, 801}));
   wait(170);
   EXPECT_EQ(value(), "a = 0.00");
   EXPECT_TRUE(IsAnimationRunning(graph()));

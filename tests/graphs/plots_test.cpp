@@ -10,6 +10,7 @@
 #include "engine/terms/term_text.h"
 #include "graphs/export/graph_export.h"
 #include "graphs/graph_node.h"
+#include "graphs/graph_strings.h"
 #include "graphs/making/graph_command.h"
 #include "graphs/making/plot_terms.h"
 #include "graphs/plots/curve_sampling.h"
@@ -393,6 +394,19 @@ TEST_F(Plots, AModelLeavesOutWhatIsUndefined) {
   const std::string half = model("z=y*x^0.5");
   EXPECT_EQ(triangles(half), 32 * 32);
   EXPECT_THAT(half, Not(HasSubstr("nan")));
+}
+
+TEST_F(Plots, AModelIsWholeOrRefused) {
+  const std::string path = testing::TempDir() + "model-" + std::to_string(getpid()) + ".wrl";
+  const ScopeExit tidy([&] { oDeleteFile(path); });
+  const Term undrawn = graphOf("z=x*y", GraphType::Illuminated, kThreeVariables);
+  program.driver.answerFile(path);
+  ExportGraphVrml();
+  EXPECT_THAT(oReadFile(path), HasSubstr("1054, 1088, 1087, -1,"));
+  put(undrawn, RangeSlot(undrawn, GraphAxis::X), "3");
+  EXPECT_EQ(oCatchError(ExportGraphVrml), Message::BadRange);
+  graphOf("y=x");
+  EXPECT_EQ(oCatchError(ExportGraphVrml), MessageOf(GraphString::NoSurfaceToExport));
 }
 
 TEST_F(Plots, AnExportLeavesNoSettingBehind) {

@@ -8,7 +8,9 @@
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
+#include "portable/runtime/error.h"
 #include "shell/menu_commands.h"
+#include "tables/table_data.h"
 #include "tables/table_display.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
@@ -98,6 +100,16 @@ TEST_F(OpenTable, ValuesTravelThroughFilesAndTheClipboard) {
   program_.driver.answerFile(folder_ / "values.txt");
   press(Load);
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+}
+
+TEST_F(OpenTable, WhatTheClipboardCannotHoldIsRefused) {
+  clickCell(TableCell::Count);
+  program_.type("200000,");
+  const ScopedSet ceiling(gHandleCeiling, std::size_t{6} << 20);
+  EXPECT_EQ(oCatchError([] { CopyTableData(table()); }), Message::AllocationTooLarge);
+  program_.select(2);
+  program_.key("Ctrl+c");
+  EXPECT_THAT(program_.takeMessages(), ElementsAre(613));
 }
 
 TEST_F(OpenTable, PagesBeginBetweenItsRows) {
