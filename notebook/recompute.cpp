@@ -21,6 +21,7 @@
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/transient.h"
+#include "portable/ui/ports/pix_cache.h"
 
 namespace {
 
@@ -102,6 +103,25 @@ class StandIns {
     Term formula;
   };
   std::vector<Formula> typed_;
+};
+
+// Work aside from typing lays out what is being typed, but changes no mathematics. So the graphs
+// around it keep their pictures: two of them that each dropped the other's would be drawn for ever.
+class KeptPictures {
+ public:
+  KeptPictures() {
+    for (Term outer : StatementsBeingTyped())
+      for (; outer; outer = Parent(outer))
+        if (auto picture = IsGraphTerm(outer) ? PixCacheTake(outer) : nullptr)
+          pictures_.emplace_back(outer, std::move(picture));
+  }
+  KeptPictures(const KeptPictures&) = delete;
+  ~KeptPictures() {
+    for (auto& [graph, picture] : pictures_) PixCacheStore(graph, std::move(picture));
+  }
+
+ private:
+  std::vector<std::pair<Term, std::unique_ptr<oPixMap>>> pictures_;
 };
 
 // Sets aside all that a person is doing, and asks and shows nothing. Several conclusions share one
@@ -277,6 +297,7 @@ void RecomputeConclusion(Term conclusion) {
 }
 
 void RunAsideFromTyping(const std::function<void()>& work) {
+  const KeptPictures pictures;
   const RecomputeSession session;
   work();
 }
