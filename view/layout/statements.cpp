@@ -251,8 +251,12 @@ BoxPoint CommentTextOrigin(Term comment) {
   return {ContentLeft(), Node(comment).box.ascent - TextOf(comment).box.ascent};
 }
 
+// Of several formulas that are edited at once, some may have been replaced before their statements
+// hear of it.
 bool IsStatementLayoutCurrent(Term statement) {
+  const Term formula = IsAssumptionOrConclusion(statement) ? StatementBody(statement) : nullptr;
   return HasFlag(statement, TermFlag::LayoutValid) &&
+         (!formula || HasFlag(formula, TermFlag::LayoutValid)) &&
          Node(statement).sizeLevel == MarksOf(statement);
 }
 
