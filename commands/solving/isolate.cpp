@@ -104,6 +104,24 @@ void RewriteConditions(Term conclusion, std::vector<OwnedTerm> conditions) {
   }
 }
 
+bool FollowsPickedFactor(Term conclusion) {
+  const auto isPicked = [](const DerivationStep& step) {
+    return step.code == DerivationCode::IsolateEachFactor;
+  };
+  return std::ranges::any_of(DerivationSteps(conclusion), isPicked) ||
+         std::ranges::any_of(DerivationSteps(SourceStatementAt(conclusion, 0)), isPicked);
+}
+
+// x + r = 0 -> x = -r. With the factor its shape has changed, but the variable still stands in
+// front.
+void SolvePickedFactor(Term equation) {
+  const Term left = Child(equation, 0);
+  if (IsVariableTerm(left)) return;
+  if (!Is(left, Kind::Sum) || !IsVariableTerm(Child(left, 0))) oRaiseError(Message::SelectionGone);
+  const SelectedPart variable{Child(left, 0)};
+  IsolateRun({IsolateForm::Single, variable}, IsolateGoal::Isolate).replay({});
+}
+
 void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, IsolateGoal goal) {
   std::vector<SelectionEntry> entries(1);
   StepWords words = FindRecordedSelection(conclusion, recorded, entries.front());
@@ -140,6 +158,11 @@ void IsolateOrMoveOver(const IsolateRequest& request) {
 }
 
 void ReapplyIsolate(Term conclusion, StepWords words) {
+  if (FollowsPickedFactor(conclusion)) {
+    SelectionEntry entry;
+    const Message error = oCatchError([&] { FindRecordedSelection(conclusion, words, entry); });
+    if (error == Message::SelectionGone) return SolvePickedFactor(StatementBody(conclusion));
+  }
   ReapplyIsolateOrMoveOver(conclusion, words, IsolateGoal::Isolate);
 }
 

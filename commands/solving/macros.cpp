@@ -95,11 +95,11 @@ std::vector<Term> Occurrences(Term variable, Term term) {
   return found;
 }
 
-void SolveFactor(Term side, int index, Term variable) {
-  SelectOnly(side);
-  ApplyToSelection([=](Term part) { return PickFactorStep(part, index); },
+void SolveFactor(Term equation, int index, Term variable) {
+  SelectOnly(equation);
+  ApplyToSelection([=](Term part) { return PickFactorStep(part, index, variable); },
                    DerivationCode::IsolateEachFactor);
-  const Term factor = FirstSelectedTerm();
+  const Term factor = Child(SelectedFormula(), 0);
   const std::vector<Term> places = Occurrences(variable, factor);
   // The quadratic formula takes two.
   if (places.empty() || places.size() > 2 || places.front() == factor) return;
@@ -214,7 +214,7 @@ void DoSolveByFactoringCommand() {
   const std::vector<int> factors = FactorsWithVariable(side, variable);
   // Several solutions cannot all take the place of their equation.
   const ScopedSet inPlace(gOptionDown, gOptionDown && factors.size() == 1);
-  for (const int index : factors) SolveFactor(side, index, variable);
+  for (const int index : factors) SolveFactor(Parent(side), index, variable);
 }
 
 void DoSolveByNewtonCommand() {

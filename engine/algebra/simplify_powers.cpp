@@ -92,10 +92,11 @@ bool IsOnPlateau(Term application) {
 
 // ---- Powers
 
-// (u^v)^e -> u^(v e)
+// (u^v)^e -> u^(v e)    e whole or u positive
 void UnnestPowers(OwnedTerm& base, OwnedTerm& exponent) {
-  const bool wholeExponent = IsSignedIntegerTerm(exponent);
-  while (Is(base, Kind::Power) && (wholeExponent || CountsAsPositive(Child(base, 0)))) {
+  bool isWhole = IsSignedIntegerTerm(exponent);
+  while (Is(base, Kind::Power) && (isWhole || CountsAsPositive(Child(base, 0)))) {
+    isWhole = isWhole && IsSignedIntegerTerm(Child(base, 1));
     exponent = Take(base, 1) * std::move(exponent);
     base = Take(base, 0);
   }

@@ -307,25 +307,42 @@ OwnedTerm EvaluatedUnchecked(Term integral, Term x) {
   return EvaluatedAtLimits(Integrated(nullptr, Copy(Child(integral, 0))), integral, x);
 }
 
+// Null where F is no antiderivative throughout, or has no limit at an end. `cuts` are the places at
+// which the integrand itself may break.
+OwnedTerm CheckedDifference(OwnedTerm f, Term integral, Term x, std::vector<double> cuts) {
+  const SingularPoints singular(f, x);
+  const End a(x, LimitOf(integral, 1), LimitOf(integral, 2));
+  const End b(x, LimitOf(integral, 2), LimitOf(integral, 1));
+  if (const auto range = RangeBetween(a, b)) {
+    std::ranges::copy(singular.between(range->low, range->high), std::back_inserter(cuts));
+    std::ranges::sort(cuts);
+    if (!HoldsThroughout(f, Child(integral, 0), x, *range, cuts)) return {};
+    if (cuts.empty()) MakeLogarithmsReal(f, x, range->inner());
+  }
+  if (a.isDelicate(singular) || b.isDelicate(singular))
+    return DifferenceOfLimits(f, a, b, singular);
+  // Without Auto Simplify the steps are to be seen.
+  return gRepeatSimplify ? EvaluatedAtLimits(std::move(f), integral, x)
+                         : EvaluatedUnchecked(integral, x);
+}
+
 // Null when the antiderivative does not give it.
 OwnedTerm ValueOf(Term integral, Term x) {
   OwnedTerm f = UsableAntiderivative(Child(integral, 0), x);
   if (!f) return {};
-  const SingularPoints singular(f, x);
-  if (!singular.areImpossible() || Contains(integral, IsInfinityTerm)) {
-    const End a(x, LimitOf(integral, 1), LimitOf(integral, 2));
-    const End b(x, LimitOf(integral, 2), LimitOf(integral, 1));
-    if (const auto range = RangeBetween(a, b)) {
-      const std::vector<double> cuts = singular.between(range->low, range->high);
-      if (!HoldsThroughout(f, Child(integral, 0), x, *range, cuts)) return {};
-      if (cuts.empty()) MakeLogarithmsReal(f, x, range->inner());
-    }
-    if (a.isDelicate(singular) || b.isDelicate(singular))
-      return DifferenceOfLimits(f, a, b, singular);
-  }
-  // Without Auto Simplify the steps are to be seen.
+  if (!SingularPoints(f, x).areImpossible() || Contains(integral, IsInfinityTerm))
+    return CheckedDifference(std::move(f), integral, x, {});
   return gRepeatSimplify ? EvaluatedAtLimits(std::move(f), integral, x)
                          : EvaluatedUnchecked(integral, x);
+}
+
+// Whether the value is that of the integral, by numbers. Nothing when these cannot be had.
+std::optional<bool> IsNumericValueOf(Term integral, Term value, Term x) {
+  constexpr double kTolerance = 1e-6, kLeast = 1e-10;
+  const auto numberOf = [&](Term term) { return SampledTerm(term, x, kArbitrary)(kArbitraryX); };
+  const Number expected = numberOf(integral);
+  if (!std::isfinite(std::abs(expected))) return std::nullopt;
+  return std::abs(numberOf(value) - expected) <= kTolerance * std::abs(expected) + kLeast;
 }
 
 std::optional<Stretch> RangeOf(Term integral, Term x) {
@@ -362,6 +379,26 @@ bool MayEvaluateAtLimits(Term boundaryTerm, Term integral, Term x) {
   const ScopedSet noConstant(gAutoCasing, false);
   const OwnedTerm f = FullySimplified(Copy(boundaryTerm));
   return IsContinuousAcross(f, x, *range, cutsOf(f));
+}
+
+OwnedTerm ConfirmedDifference(Term antiderivative, Term integral, Term x) {
+  const ScopedSet noConstant(gAutoCasing, false);
+  const ScopedSet repeat(gRepeatSimplify, true);
+  OwnedTerm f = FullySimplified(Copy(antiderivative));
+  OwnedTerm value = FullySimplified(EvaluatedAtLimits(Copy(f), integral, x));
+  // What an open integral will become cannot be checked.
+  if (Contains(f, IsIntegral) || IsNumericValueOf(integral, value, x) == true) return value;
+
+  const OwnedTerm slope = FullySimplified(Unary(Kind::Derivative, Copy(x)) * Copy(f));
+  if (!MaySimplifyIntegrand(integral, Copy(slope) * Named(Predefined::Differential) * Copy(x), x))
+    return {};
+  const auto range = RangeOf(integral, x);
+  const SingularPoints singular(Child(integral, 0), x);
+  value =
+      CheckedDifference(std::move(f), integral, x,
+                        range ? singular.between(range->low, range->high) : std::vector<double>());
+  if (value) value = FullySimplified(std::move(value));
+  return value && IsNumericValueOf(integral, value, x) != false ? std::move(value) : OwnedTerm{};
 }
 
 OwnedTerm IntegrateBetweenLimits(OwnedTerm integral, Term x) {

@@ -16,6 +16,9 @@ OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x);
 // False when, strictly between numeric limits, the integrand has a pole, or the boundary term a
 // pole or a jump once its integrals are carried out. The integral has both limits or none.
 bool MayEvaluateAtLimits(Term boundaryTerm, Term integral, Term x);
+// F(b) - F(a), simplified, for an antiderivative that was found by hand; null when that is not the
+// value of the integral. What holds an open integral is not checked.
+OwnedTerm ConfirmedDifference(Term antiderivative, Term integral, Term x);
 // The integral itself comes back when the antiderivative would not give its value.
 OwnedTerm IntegrateBetweenLimits(OwnedTerm integral, Term x);
 // Whether a rewritten integrand has the values of the integral's own between its two limits.

@@ -4,12 +4,17 @@
 #include <forward_list>
 #include <unordered_set>
 
+#include "engine/algebra/formula.h"
 #include "engine/algebra/simplify.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
+#include "engine/numeric/newton.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/payload.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"
 
@@ -125,6 +130,20 @@ Term ValueOrCalculateParts(Term term) {
   return nullptr;
 }
 
+// Whether the term is a whole statement "name = ..." that answers what the name is: a conclusion,
+// or the name's own definition. With the name's value on its left it would only say 3 = 3. An
+// assumption about a name that is defined elsewhere is a check, and needs both values.
+bool TellsWhatNameIs(Term term) {
+  Term statement = gComputingStatement;
+  if (!Is(term, Kind::Equal) || !IsVariableTerm(Child(term, 0)) ||
+      !IsAssumptionOrConclusion(statement) || !TermsEqual(StatementBody(statement), term))
+    return false;
+  const bool isCopy = Is(statement, Kind::Conclusion) && !Sources(statement).empty();
+  Term written = isCopy ? Sources(statement).front() : statement;
+  if (!Is(written, Kind::Assumption) || !TermsEqual(StatementBody(written), term)) return true;
+  return LookupNameValue(Child(term, 0)).statement == written;
+}
+
 }  // namespace
 
 Term CalculateTerm(Term term) {
@@ -134,4 +153,14 @@ Term CalculateTerm(Term term) {
   return value ? value : owned.release();
 }
 
-Term CalculateStep(Term term) { return SimplifyUntilStable(CalculateTerm(term)); }
+Term CalculateStep(Term term) {
+  OwnedTerm owned(term);
+  const bool solves = formula::Contains(term, AsksForSolution);
+  if (TellsWhatNameIs(term))
+    SetChild(term, 1, CalculateTerm(DetachChild(term, 1)));
+  else
+    owned.reset(CalculateTerm(owned.release()));
+  if (solves && formula::Contains(owned, IsPlaceholderTerm))
+    RaiseErrorAtTerm(kNewtonFindsNothing, nullptr);
+  return SimplifyUntilStable(owned.release());
+}

@@ -174,7 +174,13 @@ Term IntegrateByUSubStep(SelectedPart u) {
   OwnedTerm atU =
       Binary(Kind::EvaluateAt, Unary(Kind::Integral, std::move(integrand)), std::move(equation));
   Term x = FindDifferentialVariable(Child(integral, 0));
+  OwnedTerm confirmed =
+      ChildCount(integral) > 1 ? ConfirmedDifference(atU, integral, x) : OwnedTerm();
+  if (!confirmed && ChildCount(integral) > 1)
+    RaiseErrorAtTerm(Message::BadSubstitutionSelection, integral);
   OwnedTerm value = BetweenLimits(std::move(atU), integral, x, Message::BadSubstitutionSelection);
+  // Without Auto Simplify the steps are to be seen.
+  if (confirmed && gRepeatSimplify) value = std::move(confirmed);
   return PutInPlaceOf(integral, Stabilized(std::move(value)));
 }
 

@@ -1,13 +1,18 @@
 #include "engine/steps/macro_steps.h"
 
 #include <algorithm>
+#include <array>
 
+#include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
+#include "engine/names/dependence.h"
 #include "engine/names/names.h"
+#include "engine/numeric/newton.h"
 #include "engine/numeric/table.h"
+#include "engine/steps/isolate_steps.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -16,8 +21,6 @@
 using namespace formula;
 
 namespace {
-
-constexpr int kNewtonSteps = 20;
 
 // ---- Numbers and lists
 
@@ -59,19 +62,89 @@ std::optional<Polynomial> AsQuadratic(Term side) {
 
 std::vector<Term> FactorsOf(Term side) {
   side = WithoutSign(side);
-  if (Is(side, Kind::Product)) return {Children(side).begin(), Children(side).end()};
-  const bool isPositivePower = Is(side, Kind::Power) && IsIntegerTerm(Child(side, 1));
-  return {isPositivePower ? Child(side, 0) : side};
+  std::vector<Term> factors{side};
+  if (Is(side, Kind::Product)) factors.assign(Children(side).begin(), Children(side).end());
+  // A multiple solution is the same one.
+  for (Term& factor : factors)
+    if (Is(factor, Kind::Power) && IsIntegerTerm(Child(factor, 1))) factor = Child(factor, 0);
+  return factors;
 }
 
 bool IsNameOfUser(Term term) { return FindVarRecord(term); }
 
-// After a change of the equation the factor may be gone, or be a number that cannot vanish.
-Term PickFactor(OwnedTerm side, int index) {
+void RequireZeroEquation(Term equation) {
+  if (!Is(equation, Kind::Equal) || !IsZeroTerm(Child(equation, 1)))
+    RaiseErrorAtTerm(Message::SolveByFactoringNeedsZero, equation);
+}
+
+// Old records have only the left side, and the factor's place among all of its factors.
+Term PickFactorOfSide(OwnedTerm side, int index) {
+  if (gComputingStatement) RequireZeroEquation(StatementBody(gComputingStatement));
   const std::vector<Term> factors = FactorsOf(side);
   if (index < 0 || index >= std::ssize(factors) || !Contains(factors[index], IsNameOfUser))
     RaiseErrorAtTerm(Message::CaseGone, side);
   return CopyTerm(factors[index]);
+}
+
+// The variable as it stands in the term, where it may have subscripts.
+Term FindVariableOf(Term declaration, Term term) {
+  if (IsVariableTerm(term) && DeclarationOf(BaseName(term)) == declaration) return term;
+  for (Term child : Children(term))
+    if (Term found = FindVariableOf(declaration, child)) return found;
+  return nullptr;
+}
+
+// x + r = 0 -> x = -r
+OwnedTerm SolvedFor(Term x, OwnedTerm equation) {
+  while (!TermsEqual(Child(equation, 0), x)) {
+    const auto parts = Children(Child(equation, 0));
+    const auto part = std::ranges::find_if(parts, [&](Term one) { return Occurs(x, one); });
+    IsolateCases cases = IsolateStep(equation, static_cast<int>(part - parts.begin()));
+    if (cases.empty()) RaiseErrorAtTerm(Message::CannotIsolateFurther, equation);
+    equation = std::move(cases.front().relation);
+  }
+  return FullySimplified(std::move(equation));
+}
+
+// Of the equation that is picked. A solved one is x = r, which no Isolate follows.
+enum class FactorForm : std::int32_t { Linear, Solved, Other };
+
+FactorForm FormOf(Term factor, Term x) {
+  if (TermsEqual(factor, x)) return FactorForm::Solved;
+  return IsLinearIn(factor, x) ? FactorForm::Linear : FactorForm::Other;
+}
+
+// f g = 0 -> f = 0. The equation may have got more solutions since, or fewer.
+Term RepickFactor(OwnedTerm equation, StepWords words) {
+  const int place = TakeWord(words), count = TakeWord(words);
+  const FactorForm form{TakeWord(words)};
+  const auto sources = Sources(gComputingStatement);
+  const std::size_t declaration = TakeWord(words);
+  RequireZeroEquation(equation);
+
+  Term left = Child(equation, 0);
+  Term known = declaration < sources.size() ? FindVariableOf(sources[declaration], left) : nullptr;
+  const OwnedTerm x(CopyTerm(known ? known : FindVariableInTerm(left)));
+  if (!x) RaiseErrorAtTerm(Message::CaseGone, equation);
+  const auto isLinear = [&](Term factor) { return IsLinearIn(factor, x); };
+  // What needed no factoring once, as 7 x, may need it now.
+  if (!std::ranges::all_of(FactorsOf(left), isLinear))
+    Put(equation, 0, Simplified(Own(FactorTerm(DetachChild(equation, 0)))));
+
+  const std::vector<Term> factors = FactorsOf(Child(equation, 0));
+  const std::vector<int> solutions = FactorsWithVariable(Child(equation, 0), x);
+  if (std::ssize(solutions) > count) RaiseErrorAtTerm(kMoreSolutions, equation);
+  if (place < 0 || place >= std::ssize(solutions)) RaiseErrorAtTerm(Message::CaseGone, equation);
+  Term factor = factors[solutions[place]];
+  if (form != FactorForm::Other && !isLinear(factor)) RaiseErrorAtTerm(kMoreSolutions, equation);
+  OwnedTerm picked = Binary(Kind::Equal, Copy(factor), Int(0));
+  if (form == FactorForm::Other) return picked.release();
+  OwnedTerm solved = SolvedFor(x, Copy(picked));
+  if (form == FactorForm::Solved) return solved.release();
+  // Isolate looks for the variable where Factor puts it: 1 - x = 0 -> x - 1 = 0
+  const bool isInFront = TermsEqual(factor, x) || TermsEqual(Child(factor, 0), x);
+  if (!isInFront) Put(picked, 0, FullySimplified(Copy(x) - Take(solved, 1)));
+  return picked.release();
 }
 
 // ---- Naming relations
@@ -233,10 +306,21 @@ std::vector<int> FactorsWithVariable(Term side, Term variable) {
   return indices;
 }
 
-Term PickFactorStep(Term part, int index) {
-  Term factor = PickFactor(Own(part), index);
-  AppendPathWord(index);
-  return factor;
+Term PickFactorStep(Term part, int index, Term variable) {
+  OwnedTerm equation(part);
+  const std::vector<int> solutions = FactorsWithVariable(Child(equation, 0), variable);
+  const auto place = std::ranges::find(solutions, index) - solutions.begin();
+  OwnedTerm factor = Copy(FactorsOf(Child(equation, 0))[index]);
+  FactorForm form = FormOf(factor, variable);
+  // To pick the only factor would be no step.
+  const bool isWhole = form == FactorForm::Linear && TermsEqual(factor, Child(equation, 0));
+  if (isWhole) form = FactorForm::Solved;
+  AppendPathWords(std::array{static_cast<std::int32_t>(place),
+                             static_cast<std::int32_t>(solutions.size()),
+                             static_cast<std::int32_t>(form)});
+  RecordSourceIndex(gComputingStatement, DeclarationOf(BaseName(variable)));
+  Put(equation, 0, std::move(factor));
+  return (isWhole ? SolvedFor(variable, std::move(equation)) : std::move(equation)).release();
 }
 
 Term NewtonSolveStep(Term part) {
@@ -250,7 +334,7 @@ Term NewtonSolveStep(Term part) {
   OwnedTerm seed = NewtonSeedFor(gComputingStatement);
   Term call = MakePredefinedCall(
       Predefined::SolveNewton,
-      MakeRowVector3(DetachChild(part, 0), seed.release(), NewIntegerTerm(kNewtonSteps)));
+      MakeRowVector3(DetachChild(part, 0), seed.release(), NewIntegerTerm(kNewtonStepsToSolve)));
   return MakeEquation(root.release(), call);
 }
 
@@ -281,7 +365,9 @@ Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32
   using enum DerivationCode;
   switch (code) {
     case CompleteSquare: return CompleteSquareStep(part);
-    case IsolateEachFactor: return PickFactor(Own(part), words.empty() ? 0 : words.front());
+    case IsolateEachFactor:
+      if (Is(part, Kind::Equal)) return RepickFactor(Own(part), words);
+      return PickFactorOfSide(Own(part), words.empty() ? 0 : words.front());
     case SolveByNewton: return NewtonSolveStep(part);
     case LimitViaSubstitution: return LimitSubstituteStep(part);
     case LimitViaLHopital: return LHopitalStep(part);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/terms/derivation.h"
+#include "portable/runtime/message.h"
 
 // ---- Numbers and lists
 
@@ -26,6 +27,9 @@ Term TableToListStatement(Term table);
 
 // ---- Equations
 
+// A replay's error: the equation has more solutions than were written down.
+inline constexpr Message kMoreSolutions{881};
+
 // Which side of an equation is the quadratic to complete. The right one is asked first; a
 // polynomial of another degree raises.
 std::optional<int> QuadraticSide(Term equation);
@@ -35,8 +39,9 @@ Term CompleteSquareStep(Term part);
 Term VariableOfZeroEquation(Term equation);
 // The indices, for PickFactorStep, of those factors of a side that hold the variable.
 std::vector<int> FactorsWithVariable(Term side, Term variable);
-// A side that is no product is its own only factor; that of a power is its base.
-Term PickFactorStep(Term part, int index);
+// f g = 0 -> f = 0, by such an index. A side that is no product is its own only factor, and of a
+// power the base counts.
+Term PickFactorStep(Term part, int index, Term variable);
 
 // F = 0 -> x_0 = SolveNewton(F, NewtonSeed, 20)
 Term NewtonSolveStep(Term part);

@@ -1,6 +1,7 @@
 #include "engine/steps/taylor.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <string>
 #include <vector>
@@ -36,6 +37,21 @@ bool IsTinyReal(Term term) {
   return Is(term, Kind::Real) && RealValue(term) > 0 && RealValue(term) < gNumericTolerance;
 }
 
+// Makes the statements working that define names of the term, and names of these definitions. The
+// questions about dependence that follow do not do that, and would take y for a name without a
+// value.
+void GuessDefinitions(Term term, Term x, std::vector<Term>& known) {
+  CheckRecursionDepth(term);
+  if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) GuessDefinitions(child, x, known);
+  } else if (!TermsEqual(term, x)) {
+    const Term value = LookupNameValue(term).value;
+    if (!value || std::ranges::count(known, value) > 0) return;
+    known.push_back(value);
+    GuessDefinitions(value, x, known);
+  }
+}
+
 // With y = x^2, the point must get into y too.
 OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x) {
   CheckRecursionDepth(term);
@@ -53,12 +69,18 @@ OwnedTerm SimplifiedOnce(OwnedTerm term) {
   return Simplified(std::move(term));
 }
 
-// Says so when an operator over x remains, into which no point can be put.
-bool IsWorkedOut(Term term, Term x) {
-  Term open = FindOperatorOver(x, term);
-  if (open) ReportErrorAtTerm(Message::TaylorCutShort, Parent(open) ? Parent(open) : open);
-  return !open;
-}
+struct Expansion : TaylorParameters {
+  // How many terms a series may have that ends early. The user hears of it, which a replay cannot
+  // tell him, so there one that is shorter than ever before is an error.
+  int accepted = 0;
+  int shortest = terms;
+
+  void endEarly(int length, Term at) {
+    if (length < accepted) RaiseErrorAtTerm(Message::TaylorCutShort, at);
+    ReportErrorAtTerm(Message::TaylorCutShort, at);
+    shortest = std::min(shortest, length);
+  }
+};
 
 // Whether the term has a value of which rounding leaves at least the first digits.
 bool HasFirmValue(Term term) {
@@ -172,7 +194,7 @@ OwnedTerm NextDerivative(OwnedTerm f, Term x, int i) {
 }
 
 // The sum of f^(i)(a)/i! (x - a)^i
-OwnedTerm TaylorSeriesTerms(OwnedTerm f, const TaylorParameters& p) {
+OwnedTerm TaylorSeriesTerms(OwnedTerm f, Expansion& p) {
   Term x = p.variable;
   const KnownPlaces places(x, p.point);
   OwnedTerm derivative = WithDefinitionsOpened(Copy(f), x);
@@ -180,10 +202,11 @@ OwnedTerm TaylorSeriesTerms(OwnedTerm f, const TaylorParameters& p) {
   for (int i = 0; i < p.terms; ++i) {
     if (i > 0) derivative = NextDerivative(std::move(derivative), x, i);
     if (FindOperatorOver(x, derivative)) derivative = FullySimplified(std::move(derivative));
-    if (!IsWorkedOut(derivative, x)) break;
-    OwnedTerm coefficient = SeriesCoefficient(derivative, p);
+    // Into an operator over x no point can be put.
+    Term open = FindOperatorOver(x, derivative);
+    OwnedTerm coefficient = open ? OwnedTerm() : SeriesCoefficient(derivative, p);
     if (!coefficient) {
-      ReportErrorAtTerm(Message::TaylorCutShort, f);
+      p.endEarly(i, open ? (Parent(open) ? Parent(open) : open) : f.get());
       // Without a slope there is no series: sqrt(x) = 0 would stay in the notebook.
       if (i == 1) return f;
       break;
@@ -205,7 +228,7 @@ bool IsLowPower(Term term, const TaylorParameters& p) {
          TermsEqual(Child(term, 0), p.variable) && TermToInteger(Child(term, 1)) < p.terms;
 }
 
-OwnedTerm Series(OwnedTerm term, const TaylorParameters& p) {
+OwnedTerm Series(OwnedTerm term, Expansion& p) {
   CheckRecursionDepth(term);
   // a x + b and x^2 are their own series
   if (IsLinearIn(term, p.variable) || IsLowPower(term, p)) return term;
@@ -224,11 +247,18 @@ OwnedTerm Series(OwnedTerm term, const TaylorParameters& p) {
   return TaylorSeriesTerms(std::move(term), p);
 }
 
-// ---- The record: -1, terms, options, -1, the sources that declare the point and the variable.
-// Old records have only the terms and the sources. The subscripts of both names follow, as text.
+OwnedTerm Expand(OwnedTerm term, Expansion& expansion) {
+  CheckTaylorSelection(term);
+  std::vector<Term> known;
+  GuessDefinitions(term, expansion.variable, known);
+  return Series(std::move(term), expansion);
+}
+
+// ---- The record: -1, terms, the terms of a series that ended early or 0, -1, the sources that
+// declare the point and the variable. Old records have only the terms and the sources. The
+// subscripts of both names follow, as text.
 
 constexpr std::int32_t kMark = -1;
-constexpr std::int32_t kNoOptions = 0;
 constexpr std::int32_t kEndOfText = 0;
 
 Term DeclarationOfName(Term name) {
@@ -236,8 +266,9 @@ Term DeclarationOfName(Term name) {
   return BindNameToDeclaration(base) == Kind::DeclaredName ? DeclarationOf(base) : nullptr;
 }
 
-void RecordParameters(const TaylorParameters& p) {
-  gPathWords.insert(gPathWords.end(), {kMark, p.terms, kNoOptions, kMark});
+void RecordParameters(const Expansion& p) {
+  const std::int32_t accepted = p.shortest < p.terms ? p.shortest : 0;
+  AppendPathWords(std::array{kMark, std::int32_t{p.terms}, accepted, kMark});
   for (Term name : {p.point, p.variable})
     RecordSourceIndex(gComputingStatement, DeclarationOfName(name));
   if (!Is(p.point, Kind::Subscript) && !Is(p.variable, Kind::Subscript)) return;
@@ -286,9 +317,8 @@ Message CheckTaylorParameters(const TaylorParameters& parameters) {
 }
 
 Term TaylorExpand(Term term, const TaylorParameters& parameters) {
-  OwnedTerm owned(term);
-  CheckTaylorSelection(term);
-  return Series(std::move(owned), parameters).release();
+  Expansion expansion{parameters};
+  return Expand(Own(term), expansion).release();
 }
 
 Term TaylorStep(Term term, const TaylorParameters& parameters) {
@@ -296,18 +326,20 @@ Term TaylorStep(Term term, const TaylorParameters& parameters) {
   RaiseIfError(CheckTaylorParameters(parameters));
   TaylorParameters bounded = parameters;
   bounded.terms = std::clamp(parameters.terms, 1, kMostTaylorTerms);
-  OwnedTerm series(TaylorExpand(owned.release(), bounded));
-  RecordParameters(bounded);
+  Expansion expansion{bounded};
+  const OwnedTerm before = Copy(owned);
+  OwnedTerm series = Expand(std::move(owned), expansion);
+  RecordParameters(expansion);
+  if (TermsEqual(series, before)) return series.release();
   return Stabilized(std::move(series)).release();
 }
 
 Term ReapplyTaylor(Term term, StepWords words, Term conclusion) {
   OwnedTerm owned(term);
-  int terms = TakeWord(words);
+  int terms = TakeWord(words), accepted = 0;
   if (terms == kMark) {
     terms = TakeWord(words);
-    while (TakeWord(words) != kMark) {
-    }
+    for (std::int32_t word; (word = TakeWord(words)) != kMark;) accepted = word;
   }
   if (terms < 1 || terms > kMostTaylorTerms) oRaiseError(Message::CorruptDerivation);
 
@@ -317,5 +349,7 @@ Term ReapplyTaylor(Term term, StepWords words, Term conclusion) {
       pointSource < 0 ? Int(0) : RecordedName(conclusion, pointSource, pointText);
   const OwnedTerm variable = RecordedName(conclusion, variableSource, variableText);
   if (TermsEqual(variable, point)) ReportErrorAtTerm(Message::TaylorPointIsVariable, term);
-  return TaylorExpand(owned.release(), {variable, point, terms});
+  Expansion expansion{{variable, point, terms}};
+  expansion.accepted = accepted > 0 ? accepted : terms;
+  return Expand(std::move(owned), expansion).release();
 }

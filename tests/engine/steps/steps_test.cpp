@@ -93,8 +93,13 @@ TEST(MacroSteps, AreReplayedFromTheirOwnWords) {
                         Term shown = nullptr) {
     return Outcome([&] { return ReapplyMacroStep(code, Read(part), words, shown); });
   };
-  EXPECT_EQ(Outcome([] { return PickFactorStep(Read("-(*(x,+(x,2)))"), 1); }), "+(x,2)");
-  const PathWords second = TakePathWords();
+  const auto pick = [](Term equation, int index) {
+    return PickFactorStep(equation, index, ReadCaseTerm("x"));
+  };
+  EXPECT_EQ(Outcome([&] { return pick(Read("=(-(*(x,+(x,2))),0)"), 1); }), "=(+(x,2),0)");
+  ClearPathWords();
+  // As older files have it: the left side alone, and a place among all its factors.
+  const PathWords second{1};
   EXPECT_EQ(again(IsolateEachFactor, "*(+(x,-(4)),+(x,1))", second), "+(x,1)");
   EXPECT_EQ(again(IsolateEachFactor, "+(x,-(3))", second), "!768");
   EXPECT_EQ(again(IsolateEachFactor, "+(x,-(3))", {}), "+(x,-(3))");
