@@ -116,11 +116,13 @@ GraphType TypeOfAddition(Term graph, GraphMode mode, PlotSurvey& survey) {
 
 Term AddToGraph(Term graph, GraphMode mode) {
   if (!graph) oRaiseError(Message::NoGraphToAddTo);
+  // The new definition may take the place of one that the graph shows.
+  const bool isFitted = HasFittedBounds(graph);
   PlotSurvey survey;
   const GraphType type = TypeOfAddition(graph, mode, survey);
   const std::optional<GraphRoles> roles = ChooseRoles(mode, type, survey, graph);
   if (!roles) return nullptr;
-  AddToFittedGraph(graph, [&] { BuildDefaultPlots(graph, mode, *roles); });
+  AddPlots(graph, isFitted, [&] { BuildDefaultPlots(graph, mode, *roles); });
   ShowChangedGraph(graph);
   return graph;
 }
@@ -155,8 +157,8 @@ Term GraphVariableAgainst(Term dependent, Term independent, Term anchor) {
   return CreateGraph(roles, anchor);
 }
 
-void AddToFittedGraph(Term graph, const std::function<void()>& add) {
-  OwnedTerm before = HasFittedBounds(graph) ? Copy(graph) : OwnedTerm();
+void AddPlots(Term graph, bool isFitted, const std::function<void()>& add) {
+  OwnedTerm before = isFitted ? Copy(graph) : OwnedTerm();
   {
     const ScopedUndoOfAdditions undo(graph);
     add();

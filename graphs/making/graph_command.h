@@ -12,9 +12,9 @@ Term GraphSelectedExpressions(GraphMode mode, GraphType type = GraphType::None);
 Term AddSelectionToGraph(Term graph, GraphMode mode);
 // A new graph of one variable as a curve over another, for which nothing is asked.
 Term GraphVariableAgainst(Term dependent, Term independent, Term anchor);
-// Runs `add`, which adds plots to the graph, as one step of Undo. A graph that showed all of its
-// plots does so again.
-void AddToFittedGraph(Term graph, const std::function<void()>& add);
+// Runs `add`, which adds plots to the graph, as one step of Undo. If the graph had fitted bounds,
+// it gets them again.
+void AddPlots(Term graph, bool isFitted, const std::function<void()>& add);
 // Two selected equations as two curves of one new graph. No menu item offers it so far.
 void GraphSelectedPair();
 // The whole part of a number, kept within the limits and within what 16 bits hold; the upper limit

@@ -11,6 +11,7 @@
 #include "engine/numeric/evaluator.h"
 #include "graphs/graph_display.h"
 #include "graphs/graph_node.h"
+#include "graphs/making/graph_bounds.h"
 #include "graphs/making/graph_command.h"
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_survey.h"
@@ -226,7 +227,7 @@ void DropFunction(Term graph, Term statement) {
   OwnedTerm plot = FunctionPlot(graph, StatementBody(statement)).build();
   if (!plot) return;
   DefineOverWildcards(statement, ArgumentsOf(Child(StatementBody(statement), 0)));
-  AddToFittedGraph(graph, [&] { AppendToGraph(graph, std::move(plot)); });
+  AddPlots(graph, HasFittedBounds(graph), [&] { AppendToGraph(graph, std::move(plot)); });
 }
 
 // ---- The target
