@@ -5,10 +5,12 @@
 
 #include "commands/driver.h"
 #include "engine/algebra/expand.h"
+#include "engine/algebra/formula.h"
 #include "engine/algebra/simplify.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/steps/apply_direction.h"
 #include "engine/steps/isolate_steps.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -227,23 +229,34 @@ bool IsFallingLine(Term f) {
 
 bool IsInequality(Term term) { return IsIsolatableRelation(term) && !Is(term, Kind::Equal); }
 
-// A slope that has no value leaves the direction alone.
+OwnedTerm Resolved(Term term) { return OwnedTerm(ResolveNamesInTerm(CopyTerm(term))); }
+
+Kind RelationAfterTyping(Term before, Term f) {
+  if (const auto known = RelationBetweenImages(before, f)) return *known;
+  const bool falls = formula::Attempt([&] { return IsFallingLine(f); }).value_or(false);
+  return falls ? ReversedRelationKind(KindOf(before)) : KindOf(before);
+}
+
+// Where nothing is known of what was typed, the direction stays as it is.
 void SettleDirection(Term statement, Term startBody, StepWords words) {
   if (!IsInequality(startBody) || !IsInequality(StatementBody(statement))) return;
-  bool turns = false;
+  Kind kind = KindOf(StatementBody(statement));
   const Message error = oCatchError([&] {
     const OwnedTerm f = TypedOnUnknown(statement, startBody, words);
     const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
     const ScopedSet computing(gComputingStatement, statement);
     const ScopedSet full(gFullResolution, true);
     const ScopedSet unasked(gAutoDeclare, false);
-    turns = f && IsFallingLine(f);
+    if (f) kind = RelationAfterTyping(startBody, Resolved(f));
+    const OwnedTerm typed = Resolved(StatementBody(statement));
+    SetKind(typed, kind);
+    SettleByValues(typed, startBody);
+    kind = KindOf(typed);
   });
   ClearErrorTerm();
   if (error == Message::UserBreak && gReplayingDerivation) oRaiseError(error);
-  const Term relation = StatementBody(statement);
-  if (turns) SetKind(relation, ReversedRelationKind(KindOf(relation)));
-  TermChanged(relation);
+  SetKind(StatementBody(statement), kind);
+  TermChanged(StatementBody(statement));
 }
 
 // ---- The open step

@@ -52,6 +52,7 @@ void Rearrange(std::span<const SelectionEntry> entries, const IsolateRequest& re
   NotebookTheories theories;
   IsolateRun run(selection, request.goal);
   const std::vector<IsolatedCase> cases = run.run(theories);
+  if (run.isStuck()) oRaiseError(Message::CannotIsolateFurther);
 
   const DerivationCode code =
       request.goal == IsolateGoal::Isolate ? DerivationCode::Isolate : DerivationCode::MoveOver;
@@ -92,16 +93,23 @@ Term ConditionAbove(Term holder) {
   return nullptr;
 }
 
-void RewriteConditions(Term conclusion, std::vector<OwnedTerm> conditions) {
+// The conditions that came into being with the conclusion's case, the innermost first. A theory
+// without one has a null.
+std::vector<Term> ConditionsOfCase(Term conclusion) {
   const Term source = SourceStatementAt(conclusion, 0);
-  Term holder = conclusion;
-  for (OwnedTerm& condition : conditions | std::views::reverse) {
-    const Term theory = Parent(holder);
-    if (!Is(theory, Kind::CaseTheory) || Encloses(theory, source)) return;
-    if (const Term old = ConditionAbove(holder); old && condition)
-      RewriteAfterReplay(old, std::move(condition));
-    holder = theory;
-  }
+  std::vector<Term> conditions;
+  for (Term holder = conclusion;
+       Is(Parent(holder), Kind::CaseTheory) && !Encloses(Parent(holder), source);
+       holder = Parent(holder))
+    conditions.push_back(ConditionAbove(holder));
+  return conditions;
+}
+
+void RewriteConditions(Term conclusion, std::vector<OwnedTerm> conditions) {
+  std::ranges::reverse(conditions);
+  const std::vector<Term> old = ConditionsOfCase(conclusion);
+  for (std::size_t i = 0; i < std::min(old.size(), conditions.size()); ++i)
+    if (old[i] && conditions[i]) RewriteAfterReplay(old[i], std::move(conditions[i]));
 }
 
 bool FollowsPickedFactor(Term conclusion) {
@@ -134,7 +142,11 @@ void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, Isolate
   if (!selection) oRaiseError(Message::SelectionGone);
   IsolateRun run(*selection, goal);
   const Term relation = run.replay(words);
+  if (run.isStuck()) RaiseErrorAtTerm(Message::CannotIsolateFurther, relation);
   if (words.size() % 2 == 1 && words.back() == kEndsOnTheRight) ExchangeRelationSides(relation);
+  const auto isThere = [](Term condition) { return condition != nullptr; };
+  if (run.hasLostItsCases() && std::ranges::any_of(ConditionsOfCase(conclusion), isThere))
+    RaiseErrorAtTerm(Message::CaseGone, relation);
   if (IsLastRearrangement(conclusion, recorded))
     RewriteConditions(conclusion, run.takeConditions());
 }

@@ -18,12 +18,6 @@ bool IsWhole(const std::optional<Fraction>& f) { return f && f->denominator == 1
 // A larger real is a decimal with an exponent, of which nobody expects the last units.
 bool IsExactWhole(double x) { return std::abs(x) < kFirstInexactWhole && x == std::floor(x); }
 
-bool SumLosesUnits(double a, double b) {
-  const double sum = a + b;
-  return std::abs(sum) >= kFirstInexactWhole && std::isfinite(sum) &&
-         (IsExactWhole(a) || IsExactWhole(b)) && (sum - a != b || sum - b != a);
-}
-
 // 0.1 + 0.2 - 0.3 is 0: what is left of it lies beyond the digits of a decimal.
 double SumOfDecimals(double a, double b) {
   const bool isNoise = b != std::floor(b) && std::abs(a + b) <= 2 * DBL_EPSILON * std::abs(b);
@@ -42,6 +36,12 @@ bool ProductLosesUnits(double a, double b) {
 }
 
 }  // namespace
+
+bool SumLosesUnits(double a, double b) {
+  const double sum = a + b;
+  return std::abs(sum) >= kFirstInexactWhole && std::isfinite(sum) &&
+         (IsExactWhole(a) || IsExactWhole(b)) && (sum - a != b || sum - b != a);
+}
 
 std::optional<Coefficient> Coefficient::of(Term term) {
   if (Is(term, Kind::Integer)) return Coefficient(Fraction{IntegerValue(term), 1});

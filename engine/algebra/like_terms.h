@@ -13,6 +13,8 @@ OwnedTerm SimplifyProduct(OwnedTerm term);
 OwnedTerm SimplifyQuotient(OwnedTerm term);
 
 inline constexpr double kFirstInexactWhole = 0x1p53;
+// Whether the sum drops whole digits of one of the two, as that of 1e16 and 1 does.
+bool SumLosesUnits(double a, double b);
 
 // A number that is an exact fraction until a real joins it or it outgrows 32 bits.
 class Coefficient {

@@ -1,5 +1,7 @@
 #include "engine/algebra/sign_class.h"
 
+#include <cmath>
+
 #include "engine/algebra/formula.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
@@ -52,9 +54,90 @@ int SignOf(Term term, int boundsLeft) {
   return boundsLeft > 0 && FindVarRecord(term) ? SignOfVariable(term, boundsLeft) : Sign::Unknown;
 }
 
+// ---- Of real terms
+
+constexpr int kAnyReal = Sign::Positive | Sign::Zero | Sign::Negative;
+
+int SignOfRealProduct(int a, int b) {
+  return ((a | b) & Sign::Zero) | (a & Sign::Positive ? b & ~Sign::Zero : 0) |
+         (a & Sign::Negative ? OppositeSign(b) & ~Sign::Zero : 0);
+}
+
+// Terms of one sign add up to it.
+int SignOfRealSum(int a, int b) {
+  const int either = a | b;
+  if ((either & Sign::Positive) && (either & Sign::Negative)) return kAnyReal;
+  return either & ~((a & b) & Sign::Zero ? 0 : Sign::Zero);
+}
+
+int SignOfRealPower(Term power) {
+  const int base = SignOfReal(Child(power, 0));
+  if (base == Sign::Positive) return Sign::Positive;
+  switch (ParityOf(Child(power, 1))) {
+    case Parity::Unknown: return kAnyReal;
+    case Parity::Odd: return base;
+    default: return Sign::Positive | (base & Sign::Zero);
+  }
+}
+
+int SignByOperator(Term term) {
+  if (TermClass(term) > NameClass::Variable) return kAnyReal;
+  const auto ofChild = [&](int i) { return SignOfReal(Child(term, i)); };
+  const auto combined = [&](int (*combine)(int, int)) {
+    int sign = ofChild(0);
+    for (int i = 1; i < ChildCount(term); ++i) sign = combine(sign, ofChild(i));
+    return sign;
+  };
+  switch (KindOf(term)) {
+    case Kind::Parentheses: return ofChild(0);
+    case Kind::Negation: return OppositeSign(ofChild(0));
+    case Kind::Sum: return combined(SignOfRealSum);
+    case Kind::Product: return combined(SignOfRealProduct);
+    case Kind::Quotient: return SignOfRealProduct(ofChild(0), ofChild(1) & ~Sign::Zero);
+    case Kind::Power: return SignOfRealPower(term);
+    case Kind::SquareRoot:
+    case Kind::AbsoluteValue: return Sign::Positive | (ofChild(0) & Sign::Zero);
+    case Kind::Application:
+      return Is(Child(term, 0), Predefined::Exp) ? int{Sign::Positive} : kAnyReal;
+    default: return kAnyReal;
+  }
+}
+
 }  // namespace
 
 int SignClass(Term term) { return SignOf(term, kMostBoundsInARow); }
+
+int SignOfReal(Term term) {
+  CheckRecursionDepth(term);
+  const int sign = SignClass(term) & kAnyReal;
+  return IsFreeOfVariables(term) ? sign : sign & SignByOperator(term);
+}
+
+int OppositeSign(int sign) {
+  return (sign & Sign::Zero) | (sign & Sign::Positive ? Sign::Negative : 0) |
+         (sign & Sign::Negative ? Sign::Positive : 0);
+}
+
+Parity ParityOf(Term exponent) {
+  using enum Parity;
+  if (const auto fraction = formula::AsFraction(exponent)) {
+    const auto [numerator, denominator] = ReduceFraction(*fraction);
+    return !formula::IsOdd(numerator)    ? EvenNumerator
+           : formula::IsOdd(denominator) ? Odd
+                                         : EvenDenominator;
+  }
+  // Decimals and names count as fractions in the way that they do for the evaluator.
+  constexpr int kCommonDenominator = 5040, kPowerOfTwoInIt = 16;
+  constexpr double kRoundingError = 1e-9;
+  const auto value = ConstantValueOf(exponent);
+  if (!value || value->im != 0 || !std::isfinite(value->re)) return Unknown;
+  const auto isMultipleOf = [&](int n) {
+    return std::abs(std::remainder(value->re * kCommonDenominator, n)) < kRoundingError;
+  };
+  return isMultipleOf(2 * kPowerOfTwoInIt) ? EvenNumerator
+         : isMultipleOf(kPowerOfTwoInIt)   ? Odd
+                                           : EvenDenominator;
+}
 
 std::optional<Complex> ConstantValueOf(Term term) {
   const auto evaluate = [&]() -> std::optional<Complex> {

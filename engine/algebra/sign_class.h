@@ -12,6 +12,14 @@ struct Sign {
 };
 
 int SignClass(Term term);
+// The same of a term that is taken to be real, as the sides of an inequality are: e^x is positive.
+int SignOfReal(Term term);
+// Positive and Negative change places.
+int OppositeSign(int sign);
+
+// Of an exponent in lowest terms. Unknown where it has no real value.
+enum class Parity { Unknown, EvenDenominator, Odd, EvenNumerator };
+Parity ParityOf(Term exponent);
 
 // The value, finite or not, of a scalar that depends on no variable.
 std::optional<Complex> ConstantValueOf(Term term);

@@ -4,7 +4,9 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/algebra/like_terms.h"
 #include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "engine/numeric/elementary.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/operators.h"
@@ -99,10 +101,33 @@ Pair EvaluatePair(Term argument) {
   return {pair.shape().type, pair.element(0), pair.element(1)};
 }
 
+// Whether arithmetic in the term drops whole digits, as 10^16 + 1 does.
+bool DropsUnits(Term term) {
+  CheckRecursionDepth(term);
+  term = FollowDefinitions(term);
+  const bool isArithmetic = IsNaryTerm(term) || Is(term, Kind::Negation) ||
+                            Is(term, Kind::Parentheses) || Is(term, Kind::Power);
+  const auto isNumber = [](Term part) { return TermClass(part) <= NameClass::Variable; };
+  if (!isArithmetic || !std::ranges::all_of(Children(term), isNumber)) return false;
+  if (Is(term, Kind::Sum)) {
+    double sum = 0;
+    for (Term summand : Children(term)) {
+      EvaluateTerm(summand);
+      const double x = PopReal();
+      if (SumLosesUnits(sum, x)) return true;
+      sum += x;
+    }
+  }
+  return std::ranges::any_of(Children(term), DropsUnits);
+}
+
 // The remainder has the sign of the divisor.
-void PushModulus(Pair pair) {
+void PushModulus(Term argument) {
+  const Pair pair = EvaluatePair(argument);
   if (pair.type == ValueType::Complex) return PushReal(gQuietNaN);
-  if (HasLostUnits(pair.first.re)) return PushReal(gQuietNaN);
+  const Term list = FollowDefinitions(argument);
+  if (HasLostUnits(pair.first.re) || (Is(list, Kind::Matrix) && DropsUnits(Child(list, 0))))
+    return PushReal(gQuietNaN);
   const double divisor = pair.second.re;
   const double rest = std::fmod(pair.first.re, divisor);
   PushScalar(pair.type, rest != 0 && (rest < 0) != (divisor < 0) ? rest + divisor : rest);
@@ -149,7 +174,7 @@ bool EvalCallOnList(Term application, Predefined function) {
     case ElementsOf: EvalShapeQuery(argument, function); return true;
     case Min:
     case Max: PushReal(ExtremeOfList(argument, function)); return true;
-    case Mod: PushModulus(EvaluatePair(argument)); return true;
+    case Mod: PushModulus(argument); return true;
     case Beta: PushBeta(EvaluatePair(argument)); return true;
     case Random: PushRandom(EvaluatePair(argument)); return true;
     case SolveNewton: EvalSolveNewton(application); return true;

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <numbers>
+#include <ranges>
 #include <vector>
 
 #include "engine/numeric/table.h"
@@ -58,8 +59,10 @@ Term NewFourierTransformTable(Term table, FourierDirection direction) {
   FourierTransformInPlace(samples, direction);
 
   const double step = 1 / (samples.size() * TableOf(table).step);
-  if (std::ranges::any_of(samples, [](Complex z) { return std::abs(z.im) > gNumericTolerance; }))
-    return NewComplexTable(0, step, samples);
+  // Rounding leaves imaginary parts in the measure of the largest sample.
+  const double largest = std::ranges::max(samples | std::views::transform(ComplexMagnitude));
+  const auto isComplex = [&](Complex z) { return std::abs(z.im) > gNumericTolerance * largest; };
+  if (std::ranges::any_of(samples, isComplex)) return NewComplexTable(0, step, samples);
   Term real = NewRealTable(0, step, static_cast<int>(samples.size()));
   std::ranges::transform(samples, TableCells(real).begin(), &Complex::re);
   return real;

@@ -71,6 +71,7 @@ class LuDecomposition {
         }
         rowScales_[i] = std::max(rowScales_[i], Magnitude(at(i, j)));
       }
+      if (rowScales_[i] == 0) rowScales_[i] = 1;
     }
     for (int j = 0; j < n_; ++j) reduceColumn(j);
   }
@@ -118,7 +119,7 @@ class LuDecomposition {
     double best = 0;
     for (int i = 0; i < n_; ++i) {
       reduceElement(i, j);
-      const double merit = Magnitude(at(i, j)) * rowScales_[i];
+      const double merit = Magnitude(at(i, j)) / rowScales_[i];
       if (i >= j && merit >= best) {
         best = merit;
         pivotRow = i;

@@ -11,6 +11,7 @@
 #include "engine/numeric/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"
 
@@ -105,6 +106,8 @@ OdeSystem CollectOdeEquations(std::span<const Term> statements) {
     Term equation = StatementBody(statement);
     if (!Is(equation, Kind::Equal)) RaiseErrorAtTerm(Message::OdeNeedsEquations, equation);
     const auto [dependent, independent] = ReadLeftSide(Child(equation, 0));
+    if (system.independent && !TermsEqual(system.independent, independent))
+      RaiseErrorAtTerm(Message::OdeNeedsDerivative, Child(equation, 0));
     system.equations.push_back({dependent, Child(equation, 1), statement});
     system.independent = independent;
   }

@@ -1,8 +1,12 @@
 #include "engine/steps/isolate_core.h"
 
 #include <algorithm>
+#include <deque>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/known_places.h"
+#include "engine/algebra/sign_class.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/steps/move_over.h"
@@ -50,6 +54,13 @@ std::optional<IsolateSelection> AnalyseQuadratic(Term squared, Term linear) {
     return std::nullopt;
   return IsolateSelection{
       IsolateForm::Quadratic, {sum}, linear, IndexInParent(withSquare), IndexInParent(withLinear)};
+}
+
+// Simplify would take these for positive, which they need not be where an inequality holds.
+void CollectSharedNames(Term side, Term other, std::vector<Term>& names) {
+  if (FindVarRecord(side) && Occurs(side, other) && (SignOfReal(side) & Sign::Negative))
+    return names.push_back(side);
+  for (Term part : Children(side)) CollectSharedNames(part, other, names);
 }
 
 // ---- Case theories
@@ -145,29 +156,33 @@ Term IsolateRun::replay(std::span<const std::int32_t> choices) {
   solve();
 
   // When some of the splits have gone, nobody can tell which choice belongs to those that remain.
+  // When all have, the first case tells all.
   Branch& branch = branches_.front();
-  if (!branch.choices.empty() && branch.choices.size() < record_->size())
+  const bool isFirst = std::ranges::all_of(*record_, [](Choice each) { return each.taken == 0; });
+  if (branch.choices.size() < record_->size() && !(branch.choices.empty() && isFirst))
     RaiseErrorAtTerm(Message::CaseGone, relation_);
   Term relation = branch.relation.release();
   ReplaceTermInParent(relation_, relation);
   return relation;
 }
 
-std::vector<OwnedTerm> IsolateRun::takeConditions() {
-  if (followedConditions_.size() < record_->size()) return {};
-  followedConditions_.resize(record_->size());
-  return std::move(followedConditions_);
-}
+bool IsolateRun::hasLostItsCases() const { return followedConditions_.size() < record_->size(); }
 
 void IsolateRun::solve() {
   const bool isSpecial = selection_.form != IsolateForm::Single;
   const ScopedSet casing(gAutoCasing, gAutoCasing || isSpecial);
   const ScopedSet context(gNameContextTheory, EnclosingTheory(relation_));
   const ScopedSet computing(gComputingStatement, statement_);
-  if (goal_ == IsolateGoal::Isolate || isSpecial)
-    isolate();
-  else
-    moveOver();
+  std::vector<Term> shared;
+  if (!Is(start_, Kind::Equal)) CollectSharedNames(Child(start_, 0), Child(start_, 1), shared);
+  std::deque<KnownPlaces> negativePlaces;
+  for (Term name : shared) negativePlaces.emplace_back(name, Int(-1));
+  const bool isolates = goal_ == IsolateGoal::Isolate || isSpecial;
+  isolates ? isolate() : moveOver();
+  isStuck_ = Parent(target_) != start_ && branches_.size() == 1 &&
+             TermsEqual(branches_.front().relation, start_);
+  if (exchanged_ && !isolates)
+    for (Branch& branch : branches_) ExchangeRelationSides(branch.relation);
   for (Branch& branch : branches_) branch.relation = Stabilized(std::move(branch.relation));
 }
 
@@ -191,10 +206,9 @@ void IsolateRun::moveOver() {
     Term side = Child(relation, 0);
     const int index = IndexInParent(target);
     const bool holdsTarget = Is(side, KindOf(holder)) && index < ChildCount(side);
-    return holdsTarget && !isWholeSide ? MoveOverStep(relation, index) : MoveWholeSide(relation);
+    return holdsTarget && !isWholeSide ? casesWithinRange(MoveOverStep(relation, index))
+                                       : MoveWholeSide(relation);
   });
-  if (!exchanged_) return;
-  for (Branch& branch : branches_) ExchangeRelationSides(branch.relation);
 }
 
 // Undoes the operators above a part of the start, the outermost first, up to one that cannot be
@@ -207,7 +221,7 @@ void IsolateRun::peel(Term part) {
       const bool inBase = Is(Child(relation, 0), Kind::Application) && path[i] == 0 &&
                           i + 1 < path.size() &&
                           Is(Child(Child(relation, 0), 0), Kind::Subscript) && path[i + 1] == 1;
-      IsolateCases cases = IsolateStep(relation, inBase ? 1 : path[i]);
+      IsolateCases cases = casesWithinRange(IsolateStep(relation, inBase ? 1 : path[i]));
       const bool isLast = inBase || cases.empty();
       if (cases.empty()) cases.push_back({Copy(relation)});
       for (IsolateCase& each : cases) each.isFinal |= isLast;
@@ -236,6 +250,17 @@ void IsolateRun::stepAllBranches(const Step& step) {
   }
 }
 
+// In sqrt(x) + 1 > y the name y is taken to be a value of the left side, but not in sqrt(x) > x.
+IsolateCases IsolateRun::casesWithinRange(IsolateCases cases) const {
+  if (cases.empty() || !cases.back().isOutOfRange) return cases;
+  Term other = Child(start_, 1);
+  if (!FindVarRecord(other) || Occurs(other, Child(start_, 0)))
+    return cases.back().condition ? std::move(cases) : IsolateCases{};
+  cases.pop_back();
+  for (IsolateCase& each : cases) each.condition.reset();
+  return cases;
+}
+
 void IsolateRun::split(int branch, IsolateCases cases) {
   const std::vector<Choice> before = branches_[branch].choices;
   const int count = static_cast<int>(cases.size());
@@ -255,13 +280,12 @@ void IsolateRun::split(int branch, IsolateCases cases) {
 void IsolateRun::followRecord(Branch& branch, IsolateCases cases) {
   const int count = static_cast<int>(cases.size());
   const std::size_t depth = branch.choices.size();
-  // A split that is new: an equation has a general case, but an inequality's direction is open.
-  const bool isNew = depth >= record_->size();
-  const auto [taken, recordedCount] = isNew ? Choice{0, count} : (*record_)[depth];
+  // Beside a statement without cases, there is no place for the other ones.
+  if (depth == record_->size()) RaiseErrorAtTerm(Message::CaseTheoryMissing, relation_);
+  const auto [taken, recordedCount] = (*record_)[depth];
   if (taken >= count) RaiseErrorAtTerm(Message::CaseGone, relation_);
   const bool wasLast = taken == recordedCount - 1;
-  if (isNew ? !Is(branch.relation, Kind::Equal) : wasLast && count != recordedCount)
-    RaiseErrorAtTerm(Message::CaseTheoryMissing, relation_);
+  if (wasLast && count != recordedCount) RaiseErrorAtTerm(Message::CaseTheoryMissing, relation_);
 
   branch.relation = std::move(cases[taken].relation);
   branch.isFinal = cases[taken].isFinal;

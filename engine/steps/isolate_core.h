@@ -69,12 +69,15 @@ class IsolateRun {
   std::vector<IsolatedCase> run(TheoryServices& theories);
   // Follows the one case that the recorded choices name, and returns the new relation.
   Term replay(std::span<const std::int32_t> choices);
-  // After a replay that has met all recorded splits: the case's conditions, the outermost first.
-  // A case may have none.
-  std::vector<OwnedTerm> takeConditions();
+  // After a replay: the case's conditions, the outermost first. A case may have none.
+  std::vector<OwnedTerm> takeConditions() { return std::move(followedConditions_); }
+  // Whether the relation holds without them, since nothing splits it any more.
+  bool hasLostItsCases() const;
 
   // What is to be shown after a run: that there were too many cases, or nothing.
   Message pendingError() const { return pendingError_; }
+  // Whether the selection does not stand alone, yet nothing around it could be undone.
+  bool isStuck() const { return isStuck_; }
 
  private:
   struct Choice {
@@ -98,6 +101,7 @@ class IsolateRun {
   void moveOver();
   void peel(Term part);
   void stepAllBranches(const Step& step);
+  IsolateCases casesWithinRange(IsolateCases cases) const;
   void split(int branch, IsolateCases cases);
   void followRecord(Branch& branch, IsolateCases cases);
   std::vector<Term> makeCaseTheories(TheoryServices& theories);
@@ -115,4 +119,5 @@ class IsolateRun {
   std::optional<std::vector<Choice>> record_;  // in a replay
   std::vector<OwnedTerm> followedConditions_;
   Message pendingError_ = Message::None;
+  bool isStuck_ = false;
 };

@@ -41,18 +41,48 @@ IsolateCases Inverted(const RelationSides& s, int index, OwnedTerm answer, Slope
   return OneCase(s.between(s.operand(index), std::move(answer), slope == Slope::Falling));
 }
 
+// ---- The range of a function
+
+IsolateCase AsItStands(const RelationSides& s) {
+  return {s.between(Copy(s.side), Copy(s.other)), {}, /*isFinal=*/true};
+}
+
+// The inverse of a function without negative values says nothing of a negative c, where
+// g(u) > c -> `above`, and g(u) < c never holds. A c with a value has been tried out.
+IsolateCases CasesByRange(const RelationSides& s, IsolateCases cases, IsolateCase above,
+                          bool reachesZero) {
+  if (cases.empty() || s.isEquation() || ConstantValueOf(s.other)) return cases;
+  if (!(SignOfReal(s.other) & Sign::Negative)) return cases;
+  const auto compared = [&](Kind relation) {
+    return Binary(relation, Stabilized(Copy(s.other)), Int(0));
+  };
+  for (IsolateCase& each : cases)
+    each.condition = compared(reachesZero ? Kind::GreaterOrEqual : Kind::Greater);
+  above.condition = compared(reachesZero ? Kind::Less : Kind::LessOrEqual);
+  above.isOutOfRange = true;
+  cases.push_back(std::move(above));
+  return cases;
+}
+
+// sqrt(u) > c -> u >= 0 for a negative c
+IsolateCases CasesOfEvenRoot(const RelationSides& s, IsolateCases cases) {
+  const bool saysMore = !s.isLess() && (SignOfReal(Child(s.side, 0)) & Sign::Negative);
+  IsolateCase above =
+      saysMore ? IsolateCase{Binary(Kind::GreaterOrEqual, s.operand(0), Int(0))} : AsItStands(s);
+  return CasesByRange(s, std::move(cases), std::move(above), /*reachesZero=*/true);
+}
+
+// The values of arctan have two bounds, for which no single relation stands.
+IsolateCases CasesOfBounded(const RelationSides& s, IsolateCases cases) {
+  if (cases.empty() || s.isEquation() || ConstantValueOf(s.other)) return cases;
+  cases.push_back(AsItStands(s));
+  cases.back().isOutOfRange = true;
+  return cases;
+}
+
 // ---- The base of a power
 
-bool IsEvenExponent(Term exponent) {
-  if (const auto fraction = AsFraction(exponent))
-    return !IsOdd(ReduceFraction(*fraction).numerator);
-  // Decimals and names count as fractions in the way that they do for the evaluator.
-  constexpr int kCommonDenominator = 5040, kPowerOfTwoInIt = 16;
-  constexpr double kRoundingError = 1e-9;
-  const auto value = RealConstantOf(exponent);
-  return value && std::abs(std::remainder(*value * kCommonDenominator, 2 * kPowerOfTwoInIt)) <
-                      kRoundingError;
-}
+bool IsEvenExponent(Term exponent) { return ParityOf(exponent) == Parity::EvenNumerator; }
 
 // The factor of the k-th root of unity, for n up to 4.
 OwnedTerm TimesRootOfUnity(OwnedTerm x, int k, int n) {
@@ -109,10 +139,10 @@ IsolateCases IsolateBaseOfEvenPower(const RelationSides& s) {
         {s.between(std::move(opposite), s.operand(0)) * std::move(upper), {}, /*isFinal=*/true});
     return cases;
   }
-  // u^2 > c -> u > sqrt(c) or u < -sqrt(c)
+  // u^2 > c -> u > sqrt(c) or u < -sqrt(c), or any u for a negative c
   cases.push_back({s.between(s.operand(0), std::move(root))});
   cases.push_back({s.between(s.operand(0), std::move(opposite), /*reversed=*/true)});
-  return cases;
+  return CasesByRange(s, std::move(cases), AsItStands(s), /*reachesZero=*/true);
 }
 
 // u^-n < c -> 1/u^n < c -> u^n > 1/c -> ...
@@ -138,9 +168,11 @@ IsolateCases IsolateBase(const RelationSides& s) {
   if (s.isEquation()) return IsolateBaseOfEquation(s);
   if (sign == Sign::Negative) return IsolateBaseOfNegativePower(s);
   if (sign != Sign::Positive) return {};
-  if (IsEvenExponent(exponent)) return IsolateBaseOfEvenPower(s);
+  const Parity parity = ParityOf(exponent);
+  if (parity == Parity::EvenNumerator) return IsolateBaseOfEvenPower(s);
   // u^n < c -> u < c^(1/n)
-  return Inverted(s, 0, Pow(Copy(s.other), Int(1) / Copy(exponent)), Slope::Rising);
+  IsolateCases cases = Inverted(s, 0, Pow(Copy(s.other), Int(1) / Copy(exponent)), Slope::Rising);
+  return parity == Parity::Odd ? std::move(cases) : CasesOfEvenRoot(s, std::move(cases));
 }
 
 // ---- Exponents and logarithms
@@ -162,12 +194,19 @@ OwnedTerm LogarithmTo(Term base) {
   return Binary(Kind::Subscript, Named(Predefined::Log), Copy(base));
 }
 
+// b^u > c -> any u, unless c is positive
+IsolateCases CasesOfExponential(const RelationSides& s, IsolateCases cases) {
+  if (s.isLess()) return cases;
+  return CasesByRange(s, std::move(cases), AsItStands(s), /*reachesZero=*/false);
+}
+
 // b^u = c -> u = log_b(c)
 IsolateCases IsolateExponent(const RelationSides& s) {
   Term base = Child(s.side, 0);
   if (IsDegenerateBase(base)) return {};
-  return Inverted(s, 1, Binary(Kind::Application, LogarithmTo(base), Copy(s.other)),
-                  SlopeForBase(base));
+  return CasesOfExponential(
+      s, Inverted(s, 1, Binary(Kind::Application, LogarithmTo(base), Copy(s.other)),
+                  SlopeForBase(base)));
 }
 
 // log_b(u) = c -> u = b^c
@@ -185,6 +224,12 @@ Slope SlopeOf(Predefined function) {
   constexpr Predefined kFalling[] = {Arccos, Arccot, Arcsech};
   if (std::ranges::count(kRising, function) > 0) return Slope::Rising;
   return std::ranges::count(kFalling, function) > 0 ? Slope::Falling : Slope::Unknown;
+}
+
+bool HasEveryRealValue(Predefined function) {
+  using enum Predefined;
+  constexpr Predefined kUnbounded[] = {Ln, Log, Sinh, Arcsinh, Arctanh};
+  return std::ranges::count(kUnbounded, function) > 0;
 }
 
 // g^-1(c) stands in for an inverse whose name the user declines to introduce.
@@ -231,13 +276,16 @@ IsolateCases AllBranches(const RelationSides& s, Term principal, int solutions) 
 
 // sqrt(u) = c -> u = c^2
 IsolateCases IsolateSquareRootStep(const RelationSides& s, int) {
-  return Inverted(s, 0, Pow(Copy(s.other), 2), Slope::Rising);
+  return CasesOfEvenRoot(s, Inverted(s, 0, Pow(Copy(s.other), 2), Slope::Rising));
 }
 
 // root(u, n) = c -> u = c^n
 IsolateCases IsolateRootStep(const RelationSides& s, int) {
-  const bool rises = SignClass(Child(s.side, 1)) == Sign::Positive;
-  return Inverted(s, 0, Pow(Copy(s.other), s.operand(1)), rises ? Slope::Rising : Slope::Unknown);
+  Term degree = Child(s.side, 1);
+  const bool rises = SignClass(degree) == Sign::Positive;
+  IsolateCases cases =
+      Inverted(s, 0, Pow(Copy(s.other), Copy(degree)), rises ? Slope::Rising : Slope::Unknown);
+  return ParityOf(degree) == Parity::Odd ? std::move(cases) : CasesOfEvenRoot(s, std::move(cases));
 }
 
 IsolateCases IsolatePowerStep(const RelationSides& s, int index) {
@@ -256,8 +304,10 @@ IsolateCases IsolateFunctionStep(const RelationSides& s, int index) {
   if (info.inverse == Predefined::None && function != Predefined::Log) return {};
   // Before the user is asked for the name of an inverse that would be of no use.
   if (!s.isEquation() && SlopeOf(function) == Slope::Unknown) return {};
-
   IsolateCases cases = Inverted(s, 1, InverseAtOther(s, function), SlopeOf(function));
+  if (!s.isEquation() && function == Predefined::Exp)
+    return CasesOfExponential(s, std::move(cases));
+  if (!s.isEquation() && !HasEveryRealValue(function)) return CasesOfBounded(s, std::move(cases));
   if (cases.empty() || !s.isEquation() || !gAutoCasing) return cases;
   return AllBranches(s, Child(cases.front().relation, 1), info.solutions);
 }

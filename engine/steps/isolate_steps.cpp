@@ -122,8 +122,9 @@ IsolateCases IsolateProductStep(const RelationSides& s, int index) {
   if (!s.isEquation() && sign != Sign::Zero) {
     IsolateCases cases = CasesBySign(s, coefficient, divided);
     // x (x - 1) >= 0 also holds at x = 1.
-    if (cases.size() > 1 && (sign & Sign::Zero) && HoldsForZero(s) &&
-        ShareAName(coefficient, Child(s.side, index)))
+    const bool needsZero =
+        gAutoCasing || (HoldsForZero(s) && ShareAName(coefficient, Child(s.side, index)));
+    if (cases.size() > 1 && (sign & Sign::Zero) && needsZero)
       cases.push_back(VanishingFactorCase(s, coefficient));
     return cases;
   }

@@ -11,6 +11,9 @@ struct IsolateCase {
   OwnedTerm relation;    // or a product of two relations, which both hold
   OwnedTerm condition;   // may be null; it counts only among several cases
   bool isFinal = false;  // no further step applies
+  // The last case may be that the other side is no value of the undone function. Without a
+  // condition for that, the step holds only if it is taken to be one.
+  bool isOutOfRange = false;
 };
 using IsolateCases = std::vector<IsolateCase>;
 

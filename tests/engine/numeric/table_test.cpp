@@ -164,6 +164,22 @@ TEST_F(Tables, FourierTransformPadsAndComesBack) {
             Message::FourierNeedsTable);
 }
 
+TEST_F(Tables, FourierTransformIsRealForSymmetricDataOfAnySize) {
+  for (const double size : {1e-14, 1., 1e9}) {
+    Values even(64), odd(64);
+    for (int j = 0; j < 64; ++j) {
+      even[j] = size * std::cos(2 * M_PI * 5 * j / 64);
+      odd[j] = size * std::sin(2 * M_PI * 5 * j / 64);
+    }
+    const auto isComplex = [](const Values& values) {
+      return IsComplexTable(OwnedTerm(NewFourierTransformTable(
+          OwnedTerm(NewRealTable(0, 1, values)), FourierDirection::Forward)));
+    };
+    EXPECT_FALSE(isComplex(even)) << size;
+    EXPECT_TRUE(isComplex(odd)) << size;
+  }
+}
+
 TEST_F(Tables, DifferentialEquationsBecomeTables) {
   OdeSettings settings{{.end = 1, .points = 11}};
   ASSERT_TRUE(UpdateOdeSeparation(settings));
@@ -192,6 +208,10 @@ TEST_F(Tables, AFailingEquationKeepsTheRowsItReached) {
   settings.points = 0;
   EXPECT_EQ(oCatchError([&] { IntegrateOde(system, settings); }), Message::NumberOutOfRange);
   EXPECT_EQ(oCatchError([&] { systemOf({"=(y,t)"}); }), Message::OdeNeedsDerivative);
+  EXPECT_EQ(oCatchError([&] {
+              systemOf({"=(/(*(d,y),*(d,t)),1)", "=(/(*(d,z),*(d,x)),2)"});
+            }),
+            Message::OdeNeedsDerivative);
   EXPECT_EQ(oCatchError([&] { systemOf({"<(y,t)"}); }), Message::OdeNeedsEquations);
 }
 

@@ -1,0 +1,169 @@
+#include "engine/steps/apply_direction.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/names/names.h"
+#include "engine/numeric/evaluator.h"
+#include "engine/steps/isolate_rules.h"
+#include "engine/terms/match.h"
+#include "engine/terms/sources.h"
+
+using namespace formula;
+
+namespace {
+
+Kind OrEqual(Kind relation) {
+  if (relation == Kind::Less) return Kind::LessOrEqual;
+  return relation == Kind::Greater ? Kind::GreaterOrEqual : relation;
+}
+
+// ---- The sign of a slope, as far as known
+
+bool IsKnown(int sign) { return sign == Sign::Positive || sign == Sign::Negative; }
+
+// Of u^n, where u has one of the signs.
+int SlopeOfPower(int signs, Term exponent) {
+  const int n = ConstantValueOf(exponent) ? SignOfReal(exponent) : int{Sign::Unknown};
+  if (!IsKnown(n) || (n == Sign::Negative && !IsKnown(signs))) return Sign::Unknown;
+  if (!(signs & Sign::Negative) || ParityOf(exponent) == Parity::Odd) return n;
+  return signs & Sign::Positive ? int{Sign::Unknown} : OppositeSign(n);
+}
+
+// Of the operator around u, where u has one of the signs.
+int SlopeAround(Term u, int signs) {
+  Term operation = Parent(u);
+  const int index = IndexInParent(u);
+  switch (KindOf(operation)) {
+    case Kind::Parentheses:
+    case Kind::Sum:
+    case Kind::SquareRoot: return Sign::Positive;
+    case Kind::Negation: return Sign::Negative;
+    case Kind::Product: {
+      const OwnedTerm others = Copy(operation);
+      RemoveChildRange(others, index, index + 1);
+      return SignOfReal(others);
+    }
+    case Kind::Quotient:
+      if (index == 0) return SignOfReal(Child(operation, 1)) & ~Sign::Zero;
+      return IsKnown(signs) ? OppositeSign(SignOfReal(Child(operation, 0))) : int{Sign::Unknown};
+    case Kind::Power: return index == 0 ? SlopeOfPower(signs, Child(operation, 1)) : Sign::Unknown;
+    default: return Sign::Unknown;
+  }
+}
+
+// ---- What is stated of a name
+
+bool IsBoundOf(Term name, Term statement) {
+  if (!Is(statement, Kind::Assumption) || statement == gComputingStatement) return false;
+  Term body = StatementBody(statement);
+  return IsIsolatableRelation(body) && !Is(body, Kind::Equal) &&
+         std::ranges::any_of(Children(body), [&](Term side) { return TermsEqual(side, name); });
+}
+
+// In the nearest theory that has any. Several may belong to different problems.
+Term FindOnlyBound(Term name) {
+  for (Term theory = gNameContextTheory; theory; theory = Parent(theory)) {
+    const auto statements = BodyStatements(theory);
+    const auto isBound = [&](Term statement) { return IsBoundOf(name, statement); };
+    const auto count = std::ranges::count_if(statements, isBound);
+    if (count > 0) return count == 1 ? *std::ranges::find_if(statements, isBound) : nullptr;
+  }
+  return nullptr;
+}
+
+// While it lives, the names in a term are bounded by what the notebook says of them, whether or not
+// that is a working statement.
+class StatedBounds {
+ public:
+  explicit StatedBounds(Term term) { bindNamesIn(term); }
+  StatedBounds(const StatedBounds&) = delete;
+  ~StatedBounds() {
+    for (RoleBinding* binding : bound_) binding->statement = nullptr;
+  }
+
+ private:
+  void bindNamesIn(Term term) {
+    if (VarRecord* record = FindVarRecord(term)) return bind(term, *record);
+    for (Term part : Children(term)) bindNamesIn(part);
+  }
+
+  void bind(Term name, VarRecord& record) {
+    if (record.lowerBound.statement || record.upperBound.statement) return;
+    Term statement = FindOnlyBound(name);
+    if (!statement || !TermsEqual(Child(StatementBody(statement), 0), name)) return;
+    const RelationSides s(StatementBody(statement));
+    RoleBinding& binding = s.isLess() ? record.upperBound : record.lowerBound;
+    binding = {statement, binding.searched, s.kind == OrEqual(s.kind)};
+    bound_.push_back(&binding);
+  }
+
+  std::vector<RoleBinding*> bound_;
+};
+
+// ---- Relations
+
+// The only wildcard, or null.
+Term FindUnknown(Term f) {
+  if (Is(f, Kind::Wildcard)) return f;
+  Term found = nullptr;
+  for (Term part : Children(f)) {
+    Term inPart = FindUnknown(part);
+    if (inPart && found) return nullptr;
+    if (inPart) found = inPart;
+  }
+  return found;
+}
+
+// What a and b can be, where a is the lesser.
+int SignsBetween(Term a, Term b, bool mayBeEqual) {
+  const int equal = mayBeEqual ? Sign::Zero : 0;
+  int lesser = SignOfReal(a), greater = SignOfReal(b);
+  if (!(lesser & Sign::Negative)) greater &= Sign::Positive | (lesser & equal);
+  if (!(greater & Sign::Positive)) lesser &= Sign::Negative | (greater & equal);
+  return lesser | greater;
+}
+
+std::optional<bool> HoldsForValues(Term relation) {
+  const RelationSides s(relation);
+  const auto left = ConstantValueOf(s.side), right = ConstantValueOf(s.other);
+  if (!left || !right || HasNaN(*left) || HasNaN(*right) || left->im != 0 || right->im != 0)
+    return std::nullopt;
+  if (RealsNearlyEqual(left->re, right->re)) return s.kind == OrEqual(s.kind);
+  return s.isLess() == (left->re < right->re);
+}
+
+}  // namespace
+
+std::optional<Kind> RelationBetweenImages(Term relation, Term f) {
+  const RelationSides s(relation);
+  Term unknown = FindUnknown(f);
+  if (!unknown) return std::nullopt;
+  const StatedBounds bounds(f);
+  Term lesser = s.isLess() ? s.side : s.other, greater = s.isLess() ? s.other : s.side;
+  Kind kind = s.kind;
+  for (Term u = unknown; u != f; u = Parent(u)) {
+    const auto valueAt = [&](Term side) {
+      return Own(SubstituteSubterm(CopyTerm(u), unknown, side));
+    };
+    const int slope =
+        SlopeAround(u, SignsBetween(valueAt(lesser), valueAt(greater), kind == OrEqual(kind)));
+    const bool rises = slope & Sign::Positive, falls = slope & Sign::Negative;
+    if (slope == 0 || (rises && falls)) return std::nullopt;
+    if (slope & Sign::Zero) kind = OrEqual(kind);
+    if (!falls) continue;
+    kind = ReversedRelationKind(kind);
+    std::swap(lesser, greater);
+  }
+  return kind;
+}
+
+void SettleByValues(Term relation, Term before) {
+  if (HoldsForValues(before) != true) return;
+  const Kind kind = KindOf(relation);
+  for (const Kind candidate : {kind, ReversedRelationKind(kind), OrEqual(kind)}) {
+    SetKind(relation, candidate);
+    if (HoldsForValues(relation) != false) return;
+  }
+  SetKind(relation, kind);
+}

@@ -1,0 +1,13 @@
+// What becomes of an inequality when the same is done to both of its sides.
+#pragma once
+
+#include <optional>
+
+#include "engine/terms/term.h"
+
+// The relation between f(a) and f(b) that follows from the given one between a and b; nothing when
+// none is known to. A wildcard in `f` stands for the argument.
+std::optional<Kind> RelationBetweenImages(Term relation, Term f);
+
+// Where both have values, a true inequality leads to a true one: it turns, or allows equality.
+void SettleByValues(Term relation, Term before);
