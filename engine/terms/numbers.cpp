@@ -158,9 +158,11 @@ std::int32_t TermToInteger(Term term) {
 
 bool HasLostUnits(double x) {
   constexpr double kFirstInexactWhole = 0x1p53;
-  // With more, a rounded number is too often short by chance, as 7^20 is.
-  constexpr int kShortDigits = 6;
-  return std::abs(x) >= kFirstInexactWhole && ParseNumeralText(WithDigits(x, kShortDigits)) != x;
+  // A rounded number with more digits is too often short by chance, as 7^20 is.
+  constexpr double kFirstLong = 1e6;
+  if (std::abs(x) < kFirstInexactWhole) return false;
+  while (std::fmod(x, 10) == 0) x /= 10;
+  return std::abs(x) >= kFirstLong;
 }
 
 std::optional<std::int32_t> CheckedAdd(std::int32_t a, std::int32_t b) {
