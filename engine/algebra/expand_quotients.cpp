@@ -21,8 +21,11 @@ Term BaseOfWholePower(Term term) {
 OwnedTerm TryPartialFractions(Term numerator, Term denominator) {
   const bool isPowerOfSum = Is(denominator, Kind::Power) && Is(Child(denominator, 0), Kind::Sum);
   if (!Is(denominator, Kind::Product) && !isPowerOfSum) return {};
-  const MainVariableScope scope;
   const auto parts = Children(denominator);
+  // A summation must stay with its summand.
+  const auto isOperator = [](Term part) { return TermClass(part) > NameClass::Matrix; };
+  if (std::ranges::any_of(parts, isOperator)) return {};
+  const MainVariableScope scope;
   if (std::ranges::none_of(parts, FindMainVariable, BaseOfWholePower)) return {};
   if (!IsPolynomialInMainVariable(numerator) &&
       std::ranges::none_of(parts, IsPolynomialInMainVariable, BaseOfWholePower))
