@@ -16,6 +16,7 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/rounding.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
@@ -392,15 +393,31 @@ bool HasSquareRootFactor(Term summand) {
          (ChildCount(summand) >= 2 && std::ranges::any_of(Children(summand), isSquareRoot));
 }
 
-// a + sqrt(b) -> a - sqrt(b),  sqrt(a) + sqrt(b) -> sqrt(a) - sqrt(b),  sqrt(a) -> sqrt(a)
-OwnedTerm ConjugateOf(Term denominator) {
-  if (Is(WithoutSign(denominator), Kind::SquareRoot)) return Copy(denominator);
-  if (!Is(denominator, Kind::Sum)) return {};
-  OwnedTerm conjugate = Copy(denominator);
+// a + sqrt(b) -> a - sqrt(b),  sqrt(a) + sqrt(b) -> sqrt(a) - sqrt(b)
+OwnedTerm ConjugateOfSum(Term sum) {
+  OwnedTerm conjugate = Copy(sum);
   const bool allRoots = std::ranges::all_of(Children(conjugate), HasSquareRootFactor);
   for (int i = allRoots ? 1 : 0; i < ChildCount(conjugate); ++i)
     if (HasSquareRootFactor(Child(conjugate, i))) Put(conjugate, i, -Take(conjugate, i));
   return conjugate;
+}
+
+// What clears the denominator of its roots; null for none.
+OwnedTerm ConjugateOf(Term denominator) {
+  const auto isSquareRoot = [](Term term) { return Is(term, Kind::SquareRoot); };
+  if (isSquareRoot(WithoutSign(denominator))) return Copy(denominator);
+  // 2 sqrt(a) -> sqrt(a)
+  if (Is(denominator, Kind::Product)) {
+    Terms roots;
+    for (Term factor : Children(denominator))
+      if (isSquareRoot(factor)) roots.push_back(Copy(factor));
+    return roots.empty() ? OwnedTerm() : Joined(Kind::Product, std::move(roots));
+  }
+  if (!Is(denominator, Kind::Sum)) return {};
+  OwnedTerm conjugate = ConjugateOfSum(denominator);
+  // sqrt(4) - 2 is 0, by which no fraction may be extended.
+  const bool vanishes = VanishesWithinRounding(conjugate) || ExpandsToZero(conjugate);
+  return vanishes ? OwnedTerm() : std::move(conjugate);
 }
 
 }  // namespace
@@ -439,7 +456,8 @@ Term RationalizeDenominator(Term term) {
   OwnedTerm quotient(term);
   if (!Is(term, Kind::Quotient)) return quotient.release();
   OwnedTerm conjugate = ConjugateOf(Child(term, 1));
-  if (!conjugate && (Is(Child(term, 1), Kind::Product) || Is(Child(term, 1), Kind::Negation))) {
+  constexpr KindSet kMayHideRoots{Kind::Product, Kind::Negation, Kind::Sum};
+  if (!conjugate && kMayHideRoots.contains(KindOf(Child(term, 1)))) {
     ChangeChildren(term, SimplifiedTwice);
     conjugate = ConjugateOf(Child(term, 1));
   }
