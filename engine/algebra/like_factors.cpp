@@ -5,10 +5,12 @@
 #include "engine/algebra/like_terms.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/derivative.h"
+#include "engine/calculus/singular_points.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
+#include "portable/runtime/floats.h"
 
 using namespace formula;
 
@@ -157,6 +159,17 @@ OwnedTerm StandingFactor(CollectEntry& entry) {
   return Own(MakeRationalPower(entry.term.release(), numerator, denominator));
 }
 
+// A sum may need another pass to show that it is 0.
+bool IsHiddenZero(Term factor) { return LooksLikeZero(factor) && ExpandsToZero(factor); }
+
+// infinity + a, or a - a below a fraction bar: 0 times that is not 0.
+bool IsUnbounded(const CollectEntry& entry) {
+  if (entry.isDropped()) return false;
+  const auto size = [&] { return std::abs(ArbitraryValueOf(entry.term)); };
+  if (entry.weight.numerator > 0) return Contains(entry.term, IsInfinityTerm) && std::isinf(size());
+  return LooksLikeZero(entry.term) || (size() < gNumericTolerance && ExpandsToZero(entry.term));
+}
+
 class ProductTable {
  public:
   explicit ProductTable(OwnedTerm term) {
@@ -178,7 +191,8 @@ class ProductTable {
 
   OwnedTerm build() {
     const double constant = constant_.value();
-    if (constant == 0 || std::isnan(constant)) return Real(constant);
+    const bool isOpen = constant == 0 && std::ranges::any_of(entries_, IsUnbounded);
+    if (constant == 0 || std::isnan(constant)) return Real(isOpen ? gQuietNaN : constant);
     Terms factors;
     factors.reserve(entries_.size() + 1);
     if (std::abs(constant) != 1) {
@@ -200,6 +214,7 @@ class ProductTable {
       return add(Take(term, sign > 0 ? 0 : 1), 1);
     }
     term = Simplified(std::move(term));
+    if (IsHiddenZero(term)) term = Int(0);
     if (Is(term, Kind::Negation)) {
       multiply(Int(-1), Coefficient(Fraction{-1, 1}), 1);
       return add(Take(term, 0), sign);

@@ -101,8 +101,7 @@ class SumTable {
 
   void addSimplified(OwnedTerm term, int sign) {
     std::optional<Coefficient> number = Coefficient::of(term);
-    if (const auto fraction = Is(term, Kind::Quotient) ? AsFraction(term) : std::nullopt)
-      number = Coefficient(*fraction);
+    if (const auto fraction = AsFraction(term)) number = Coefficient(*fraction);
     if (number && (constant_.add(*number, sign) || spare_.add(*number, sign))) return;
 
     // (p/q) X is X with the weight p/q

@@ -5,7 +5,9 @@
 #include <cfloat>
 #include <cmath>
 
+#include "engine/names/dependence.h"
 #include "engine/names/term_class.h"
+#include "engine/numeric/rounding.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 
@@ -91,6 +93,10 @@ CollectEntry::CollectEntry(Fraction weight, OwnedTerm term)
       fingerprint(Fingerprint(this->term)),
       termClass(TermClass(this->term)) {}
 
+bool LooksLikeZero(Term term) {
+  return Is(term, Kind::Sum) && IsFreeOfVariables(term) && VanishesWithinRounding(term);
+}
+
 namespace {
 
 // A weight must stay negatable.
@@ -98,6 +104,9 @@ std::optional<Fraction> AddWeights(Fraction a, Fraction b) {
   const auto sum = AddFractions(a, b);
   return sum && sum->numerator != INT32_MIN ? sum : std::nullopt;
 }
+
+// Infinity less infinity is not 0, nor is their quotient 1 or that of two zeros.
+bool MayCancel(Term term) { return !Contains(term, IsInfinityTerm) && !LooksLikeZero(term); }
 
 std::uint32_t KeyOf(std::uint64_t fingerprint) { return fingerprint >> 32 | 1; }
 
@@ -122,7 +131,8 @@ std::size_t Partition(std::span<CollectEntry> entries, EntryComparator compare) 
 void TwinFinder::absorb(std::span<CollectEntry> earlier, CollectEntry& entry) {
   CollectEntry* twin = find(earlier, entry.fingerprint);
   if (!twin || !TermsEqual(twin->term, entry.term)) return;
-  if (const auto sum = AddWeights(twin->weight, entry.weight)) {
+  const auto sum = AddWeights(twin->weight, entry.weight);
+  if (sum && (sum->numerator != 0 || MayCancel(entry.term))) {
     twin->weight = *sum;
     entry.drop();
   }
@@ -175,6 +185,7 @@ void SortCollectEntries(std::span<CollectEntry> entries, EntryComparator compare
 
 void MergeWeights(CollectEntry& previous, CollectEntry& current, Kind scaling) {
   if (const auto sum = AddWeights(previous.weight, current.weight)) {
+    if (sum->numerator == 0 && !MayCancel(current.term)) return;
     current.weight = *sum;
   } else {
     const double weight =

@@ -85,5 +85,8 @@ void SortCollectEntries(std::span<CollectEntry> entries, EntryComparator compare
 // longer a fraction joins the term under the scaling operator: a product or a power.
 void MergeWeights(CollectEntry& previous, CollectEntry& current, Kind scaling);
 
+// A sum of numbers that cancel as far as their digits tell: sqrt(8) - 2 sqrt(2).
+bool LooksLikeZero(Term term);
+
 // A derivative operator that acts on the factors after it, having no operand of its own.
 bool AwaitsOperand(Term term);

@@ -29,7 +29,7 @@ using OpenNames = SampledTerm::OpenNames;
 constexpr int kMostDefinitionsInARow = 12;
 
 // Between 1/2 and 1, and another for each name, so that differences of names do not vanish.
-double ArbitraryValueOf(Term name) {
+double ArbitraryNumberFor(Term name) {
   constexpr int kChoices = 997;
   return (1 + (std::hash<std::string>()(TermText(name)) % kChoices + 0.5) / kChoices) / 2;
 }
@@ -41,12 +41,18 @@ OwnedTerm WithoutNames(OwnedTerm term, Term x, OpenNames openNames, int definiti
     });
     return term;
   }
-  if (TermsEqual(term, x)) return term;
+  if (x && TermsEqual(term, x)) return term;
   const NameValue definition = LookupNameValue(term, /*guess=*/false);
   if (definition.value && definitionsLeft > 0)
     return WithoutNames(Copy(definition.value), x, openNames, definitionsLeft - 1);
   if (definition.temporary) return term;
-  return Real(openNames == OpenNames::Arbitrary ? ArbitraryValueOf(term) : gQuietNaN);
+  return Real(openNames == OpenNames::Arbitrary ? ArbitraryNumberFor(term) : gQuietNaN);
+}
+
+template <class Evaluate>
+Number NumberFrom(Evaluate evaluate) {
+  const auto [re, im] = Attempt(evaluate).value_or(gQuietNaN);
+  return {re, im};
 }
 
 // ---- Zeros of a curve
@@ -135,13 +141,18 @@ SampledTerm::SampledTerm(Term term, Term x, OpenNames openNames) : x_(x) {
 }
 
 Number SampledTerm::operator()(double at) const {
-  const auto evaluate = [&] {
+  return NumberFrom([&] {
     NameValueScope value(x_);
     value.set(at);
     return EvaluateToComplex(term_);
-  };
-  const auto [re, im] = Attempt(evaluate).value_or(gQuietNaN);
-  return {re, im};
+  });
+}
+
+Number ArbitraryValueOf(Term term) {
+  const ScopedSet dependent(gComputingStatement, nullptr);
+  const OwnedTerm numbers =
+      WithoutNames(Copy(term), nullptr, OpenNames::Arbitrary, kMostDefinitionsInARow);
+  return NumberFrom([&] { return EvaluateToComplex(numbers); });
 }
 
 SingularPoints::SingularPoints(Term term, Term x) : x_(x) { collect(term); }

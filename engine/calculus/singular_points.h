@@ -27,6 +27,9 @@ class SampledTerm {
   Term x_;
 };
 
+// The value of a term in which each open name stands for some positive number; NaN for none.
+std::complex<double> ArbitraryValueOf(Term term);
+
 class SingularPoints {
  public:
   // Both terms are lent; x must outlive this. Parts with a name that has no value are passed over.
