@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/solving/apply_mode.h"
+#include "engine/algebra/known_places.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
@@ -129,6 +130,7 @@ void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& 
 
   OwnedTerm part(CopySelectedPart(entry, true));
   if (!part) oRaiseError(Message::OnlyCaretSelected);
+  const KnownPlaces places(KnownPlaces::Around{entry.term});
   RecordSelectionPath(statement, entry.term, entry.code);
   entry = ReplaceSelectedPartInPlace(entry, step(part.release()));
   AttachDerivationStep(code, statement);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "boxes/command_codes.h"
+#include "engine/algebra/known_places.h"
 #include "engine/names/names.h"
 #include "engine/numeric/recognize.h"
 #include "engine/terms/build.h"
@@ -72,6 +73,7 @@ void ReapplyToRecordedPart(Term conclusion, const DerivationStep& step) {
   const StepWords rest = FindRecordedSelection(conclusion, step.words, entry);
   const Term part = CopySelectedPart(entry, true);
   if (!part) oRaiseError(Message::SelectionGone);
+  const KnownPlaces places(KnownPlaces::Around{entry.term});
   ReplaceSelectedPartInPlace(entry, RunDerivationStep(step.code, part, rest, conclusion));
 }
 

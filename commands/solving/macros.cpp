@@ -249,7 +249,6 @@ void DoLimitsViaFactoringCommand() {
   limit = Parent(RunOnChildren({FactorOverRealsTerm, DerivationCode::FactorOverReals},
                                Child(limit, kLimitExpression)));
   limit = RunOnChild(kSimplify, limit, kLimitExpression);
-  if (AskAbout(limit, HasSingularDenominator)) return SelectOnly(limit);
 
   Term value = Run(kLimitSubstitute, limit);
   if (Is(value, Kind::Quotient)) value = RunOnChildren(kExpand, value);
@@ -260,10 +259,9 @@ void DoLimitsViaLHopitalCommand() {
   constexpr int kMostRounds = 5;
   const MacroScope macro;
   Term limit = RequireLimit();
-  for (int round = 0; round < kMostRounds; ++round) {
+  for (int round = 0; !AskAbout(limit, IsLimitDeterminate); ++round) {
+    if (round == kMostRounds) oRaiseError(kLimitNotReached);
     limit = Run({LHopitalStep, DerivationCode::LimitViaLHopital}, limit);
-    if (!AskAbout(limit, IsLimitDeterminate)) continue;
-    Run(kSimplify, Run(kLimitSubstitute, limit));
-    return;
   }
+  Run(kSimplify, Run(kLimitSubstitute, limit));
 }

@@ -48,6 +48,19 @@ void AddPlacesOfIndex(std::span<const Term> bounds) {
   for (std::size_t i = 1; i < bounds.size(); ++i) AddPlace(bounds[0], bounds[i]);
 }
 
+void AddPlacesOf(Term binding) {
+  switch (KindOf(binding)) {
+    case Kind::Limit: AddPlacesOfLimit(binding); break;
+    case Kind::EvaluateAt: AddPlacesOfEquations(Children(binding).subspan(1)); break;
+    case Kind::IteratedProduct: AddPlacesOfIndex(Children(binding).subspan(1)); break;
+    case Kind::Product:
+      for (Term factor : Children(binding))
+        if (Is(factor, Kind::Summation)) AddPlacesOfIndex(Children(factor));
+      break;
+    default: break;
+  }
+}
+
 std::complex<double> ValueAt(Term term, Term variable, double at) {
   return SampledTerm(term, variable, SampledTerm::OpenNames::Arbitrary)(at);
 }
@@ -67,17 +80,11 @@ bool AtAnyPlaceOf(Term term, Test test) {
 // The other constructors go through this one, so that an error in them still drops their places.
 KnownPlaces::KnownPlaces() : outerCount_(gKnownPlaces.size()) {}
 
-KnownPlaces::KnownPlaces(Term binding) : KnownPlaces() {
-  switch (KindOf(binding)) {
-    case Kind::Limit: AddPlacesOfLimit(binding); break;
-    case Kind::EvaluateAt: AddPlacesOfEquations(Children(binding).subspan(1)); break;
-    case Kind::IteratedProduct: AddPlacesOfIndex(Children(binding).subspan(1)); break;
-    case Kind::Product:
-      for (Term factor : Children(binding))
-        if (Is(factor, Kind::Summation)) AddPlacesOfIndex(Children(factor));
-      break;
-    default: break;
-  }
+KnownPlaces::KnownPlaces(Term binding) : KnownPlaces() { AddPlacesOf(binding); }
+
+KnownPlaces::KnownPlaces(Around around) : KnownPlaces() {
+  for (Term outer = around.part; outer && !IsStatementTerm(outer); outer = Parent(outer))
+    AddPlacesOf(outer);
 }
 
 KnownPlaces::KnownPlaces(Term variable, Term point) : KnownPlaces() {

@@ -12,6 +12,11 @@ class KnownPlaces {
   // For the variables that the term binds: a limit, an evaluation, an iterated product, or a
   // product with a summation among its factors. Any other term tells nothing.
   explicit KnownPlaces(Term binding);
+  // For a part of a statement, whose copy is worked on by itself, and all that binds names there.
+  struct Around {
+    Term part;
+  };
+  explicit KnownPlaces(Around around);
   // On both sides of the point.
   KnownPlaces(Term variable, Term point);
   ~KnownPlaces();

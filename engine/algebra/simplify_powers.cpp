@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/known_places.h"
 #include "engine/algebra/like_terms.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/algebra/sign_class.h"
@@ -92,10 +93,20 @@ bool IsOnPlateau(Term application) {
 
 // ---- Powers
 
+// sqrt(x^4) is x^2 also where x is negative.
+bool HidesNoSign(Term power, Term e) {
+  const auto inner = AsFraction(Child(power, 1)), outer = AsFraction(e);
+  const auto whole = inner && outer ? MultiplyFractions(*inner, *outer) : std::nullopt;
+  return whole && inner->denominator == 1 && !IsOdd(inner->numerator) && whole->denominator == 1 &&
+         !IsOdd(whole->numerator) && !Contains(power, IsImaginaryUnit) &&
+         IsNegativeAtKnownPlace(Child(power, 0));
+}
+
 // (u^v)^e -> u^(v e)    e whole or u positive
 void UnnestPowers(OwnedTerm& base, OwnedTerm& exponent) {
   bool isWhole = IsSignedIntegerTerm(exponent);
-  while (Is(base, Kind::Power) && (isWhole || CountsAsPositive(Child(base, 0)))) {
+  while (Is(base, Kind::Power) &&
+         (isWhole || CountsAsPositive(Child(base, 0)) || HidesNoSign(base, exponent))) {
     isWhole = isWhole && IsSignedIntegerTerm(Child(base, 1));
     exponent = Take(base, 1) * std::move(exponent);
     base = Take(base, 0);

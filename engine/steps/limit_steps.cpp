@@ -1,6 +1,8 @@
 // The macro steps that work on limits.
 #include <algorithm>
 #include <cmath>
+#include <forward_list>
+#include <numbers>
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
@@ -12,6 +14,8 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/name_values.h"
+#include "engine/numeric/recognize.h"
 #include "engine/steps/macro_steps.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -36,14 +40,110 @@ OwnedTerm AtApproachedValue(Term f, Term limit) {
   return Binary(Kind::EvaluateAt, Copy(f), Binary(Kind::Equal, Copy(x), Copy(value)));
 }
 
-// (1 + 1/x)^x comes to 1 at infinity, and 1/x to plus infinity at 0 even from below.
-bool MissesLimit(Term substituted, Term limit) {
+// ---- In numbers
+
+// Which numbers stand for the names that have none. Between them the two choices tell names that
+// are small from large ones, and rank any two names both ways.
+enum class Trial { First, Second };
+
+// Lends a number to every name of a term that has no value. No statement becomes working by it.
+class TrialValues {
+ public:
+  TrialValues(Term term, Trial trial) : trial_(trial) { lendTo(term, kMostDefinitionsInARow); }
+
+  bool areNeeded() const { return !names_.empty(); }
+
+ private:
+  static constexpr int kMostDefinitionsInARow = 12;
+
+  void lendTo(Term term, int definitionsLeft) {
+    if (!FindVarRecord(term)) {
+      for (Term child : Children(term)) lendTo(child, definitionsLeft);
+      return;
+    }
+    const NameValue definition = LookupNameValue(term, /*guess=*/false);
+    if (definition.temporary || definition.isTable()) return;
+    if (definition.value) {
+      if (definitionsLeft > 0) lendTo(definition.value, definitionsLeft - 1);
+    } else if (TermClass(term) <= NameClass::Variable) {
+      const double value = nextValueWithin(LookupNameBounds(term));
+      names_.emplace_front(term).set(value);
+    }
+  }
+
+  // Names count as positive, unless their bounds say otherwise.
+  double nextValueWithin(const NameBounds& bounds) {
+    share_ = std::fmod(share_ + std::numbers::phi, 1);
+    const double unbound = trial_ == Trial::First ? (1 + share_) / 2 : 3 / (1 + share_);
+    const auto valueOf = [](Term bound) { return bound ? FiniteValueOf(bound) : std::nullopt; };
+    const auto low = valueOf(bounds.lower), high = valueOf(bounds.upper);
+    if (low && high)
+      return std::lerp(low->re, high->re, trial_ == Trial::First ? share_ : 1 - share_);
+    if (low) return std::max(low->re, 0.0) + unbound;
+    return high ? std::min(high->re, 0.0) - unbound : unbound;
+  }
+
+  Trial trial_;
+  double share_ = 0;
+  std::forward_list<NameValueScope> names_;
+};
+
+std::optional<Complex> NumberOf(Term term) {
+  return Attempt([&] { return EvaluateToComplex(WithExactZeros(Copy(term))); });
+}
+
+// Calculate refuses a decimal as the place approached, since its last digits may matter. For a mere
+// comparison it will do, as the value of the variable itself.
+std::optional<Complex> NumberOfLimit(Term limit) {
+  if (!IsInexactNumber(Child(limit, 1))) return Attempt([&] { return EvaluateToComplex(limit); });
+  const auto place = FiniteValueOf(Child(limit, 1));
+  if (!place || !FindVarRecord(VariableOf(limit))) return std::nullopt;
+  const OwnedTerm named(SetChild(CopyTerm(limit), 1, CopyTerm(VariableOf(limit))));
+  NameValueScope variable(VariableOf(named));
+  variable.set(place->re);
+  return Attempt([&] { return EvaluateToComplex(named); });
+}
+
+// A sum or integral from 1 to x takes forever when x goes to infinity.
+bool RunsUpTo(Term x, Term term) {
+  constexpr KindSet kBounded{Kind::Summation, Kind::IteratedProduct, Kind::Integral};
+  const auto occurs = [&](Term bound) { return Occurs(x, bound); };
+  const auto runs = [&](Term child) { return RunsUpTo(x, child); };
+  return (kBounded.contains(KindOf(term)) &&
+          std::ranges::any_of(Children(term).subspan(1), occurs)) ||
+         std::ranges::any_of(Children(term), runs);
+}
+
+bool CanBeSampled(Term limit) {
+  Term x = VariableOf(limit), f = ExpressionOf(limit);
+  const auto place = Attempt([&] { return EvaluateToComplex(Child(limit, 1)); });
+  return place && place->im == 0 && FindVarRecord(x) && TermClass(f) <= NameClass::Variable &&
+         (std::isfinite(place->re) || !RunsUpTo(x, f));
+}
+
+// NaN where there is no limit, or none that sampling finds; nothing where there are no numbers.
+std::optional<Complex> SampledLimit(Term limit) {
+  if (!CanBeSampled(limit)) return std::nullopt;
+  const auto value = NumberOfLimit(limit);
+  if (!value || !HasNaN(*value)) return value;
+  const auto part = [&](Predefined which) {
+    const OwnedTerm ofPart(
+        SetChild(CopyTerm(limit), 2, Call(which, Copy(ExpressionOf(limit))).release()));
+    return NumberOfLimit(ofPart).value_or(gQuietNaN).re;
+  };
+  return Complex(part(Predefined::Re), part(Predefined::Im));
+}
+
+bool AreClose(Complex a, Complex b) {
   constexpr double kLargestError = 1e-3;
-  const auto value = ConstantValueOf(substituted);
-  const auto sought = value ? Attempt([&] { return EvaluateToComplex(limit); }) : std::nullopt;
-  if (!sought || HasNaN(*value) || HasNaN(*sought) || *value == *sought) return false;
-  const double size = std::min(ComplexMagnitude(*value), ComplexMagnitude(*sought));
-  return !std::isfinite(size) || ComplexMagnitude(*value - *sought) > kLargestError * (1 + size);
+  if (a == b) return true;
+  const double size = std::min(ComplexMagnitude(a), ComplexMagnitude(b));
+  return std::isfinite(size) && ComplexMagnitude(a - b) <= kLargestError * (1 + size);
+}
+
+std::optional<Complex> TrialNumberOf(Term term) {
+  const TrialValues names(term, Trial::First);
+  return NumberOf(term);
 }
 
 enum class Size { Zero, Ordinary, Infinite, Undefined };
@@ -53,7 +153,7 @@ Size SizeAtLimit(Term limit, int operand) {
   const OwnedTerm written =
       WithExactZeros(AtApproachedValue(Child(ExpressionOf(limit), operand), limit));
   // Simplify would cancel infinity against infinity.
-  const auto number = ConstantValueOf(written);
+  const auto number = TrialNumberOf(written);
   if (number && HasNaN(*number)) return Size::Undefined;
   if (number && (std::isinf(number->re) || std::isinf(number->im))) return Size::Infinite;
 
@@ -68,9 +168,44 @@ Size SizeNearLimit(Term limit, int operand) {
   const Size size = SizeAtLimit(limit, operand);
   if (size != Size::Undefined) return size;
   const OwnedTerm own(SetChild(CopyTerm(limit), 2, CopyTerm(Child(ExpressionOf(limit), operand))));
-  const auto value = Attempt([&] { return EvaluateToComplex(own); });
+  const TrialValues names(own, Trial::First);
+  const auto value = NumberOfLimit(own);
   if (value == Complex()) return Size::Zero;
   return value && std::isinf(value->re) ? Size::Infinite : size;
+}
+
+// Whether the test holds for both choices of numbers for the names that stand still.
+template <class Test>
+bool HoldsInTrials(Term limit, Test test) {
+  const OwnedTerm withoutVariable = AtApproachedValue(ExpressionOf(limit), limit);
+  const auto holds = [&](Trial trial) {
+    const TrialValues names(withoutVariable, trial);
+    return test() ? std::optional(names.areNeeded()) : std::nullopt;
+  };
+  const auto hasNames = holds(Trial::First);
+  return hasNames && (!*hasNames || holds(Trial::Second));
+}
+
+// (1 + 1/x)^x comes to 1 at infinity, and 1/x to plus infinity at 0 even from below.
+bool IsValueOfLimit(Term substituted, Term limit) {
+  bool hasNumbers = true;
+  const bool agrees = HoldsInTrials(limit, [&] {
+    const auto sought = SampledLimit(limit), value = NumberOf(substituted);
+    hasNumbers = sought && value;
+    return !hasNumbers || (!HasNaN(*sought) && !HasNaN(*value) && AreClose(*value, *sought));
+  });
+  // A function that no statement defines is taken to be continuous.
+  return agrees &&
+         (hasNumbers || !IsLimitOfQuotient(limit) || SizeAtLimit(limit, 1) == Size::Ordinary);
+}
+
+// (x + sin x)/x has a limit at infinity, (1 + cos x)/1 has none.
+bool KeepsLimit(Term slopes, Term limit) {
+  return HoldsInTrials(limit, [&] {
+    const auto before = SampledLimit(limit), after = SampledLimit(slopes);
+    if (!before || !after || HasNaN(*before)) return true;
+    return !HasNaN(*after) && AreClose(*before, *after);
+  });
 }
 
 // The variables that stand still while x moves: all that no statement defines.
@@ -113,7 +248,11 @@ Term LimitSubstituteStep(Term part) {
     return limit.release();
   }
   OwnedTerm substituted = AtApproachedValue(ExpressionOf(limit), limit);
-  return MissesLimit(substituted, limit) ? limit.release() : substituted.release();
+  // Only Simplify knows that 0 sin(1/0) is 0.
+  if (IsValueOfLimit(substituted, limit) ||
+      IsValueOfLimit(FullySimplified(Copy(substituted)), limit))
+    return substituted.release();
+  RaiseErrorAtTerm(kLimitNotReached, limit);
 }
 
 // lim f/g -> lim f'/g'    for 0/0 and infinity/infinity
@@ -122,19 +261,19 @@ Term LHopitalStep(Term part) {
   if (!IsLimitOfQuotient(limit)) return limit.release();
   const KnownPlaces places(limit);
   const Size size = SizeNearLimit(limit, 0);
-  if ((size == Size::Zero || size == Size::Infinite) && SizeNearLimit(limit, 1) == size)
-    ChangeChildren(ExpressionOf(limit),
-                   [&](OwnedTerm f) { return Slope(std::move(f), VariableOf(limit)); });
-  return limit.release();
+  if ((size != Size::Zero && size != Size::Infinite) || SizeNearLimit(limit, 1) != size)
+    return limit.release();
+
+  OwnedTerm slopes = Copy(limit);
+  ChangeChildren(ExpressionOf(slopes),
+                 [&](OwnedTerm f) { return Slope(std::move(f), VariableOf(limit)); });
+  if (!KeepsLimit(slopes, limit)) RaiseErrorAtTerm(kLimitNotReached, limit);
+  return slopes.release();
 }
 
 bool IsLimitDeterminate(Term limit) {
   if (!IsLimitOfQuotient(limit)) return false;
   const Size above = SizeAtLimit(limit, 0), below = SizeAtLimit(limit, 1);
-  if (below == Size::Infinite) return above == Size::Ordinary;
-  return below == Size::Ordinary && above != Size::Undefined;
-}
-
-bool HasSingularDenominator(Term limit) {
-  return IsLimitOfQuotient(limit) && SizeAtLimit(limit, 1) != Size::Ordinary;
+  const bool isOpen = above == below && above != Size::Ordinary;
+  return !isOpen && above != Size::Undefined && below != Size::Undefined;
 }

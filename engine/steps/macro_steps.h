@@ -48,12 +48,12 @@ Term NewtonSolveStep(Term part);
 
 // ---- Limits
 
+// What both raise rather than write down a wrong limit.
+inline constexpr Message kLimitNotReached{788};
 Term LimitSubstituteStep(Term part);
 Term LHopitalStep(Term part);
-// Whether a quotient has its value at the place approached; false for any other expression.
+// Whether a quotient may have its limit at the place itself; false for any other expression.
 bool IsLimitDeterminate(Term limit);
-// Whether the expression is a quotient whose denominator is 0 or infinite there.
-bool HasSingularDenominator(Term limit);
 
 // ---- Naming relations for a graph
 

@@ -120,8 +120,8 @@ TEST(MacroSteps, AnswerTheQuestionsOfTheirScripts) {
 
   EXPECT_TRUE(IsLimitDeterminate(ReadCaseTerm("l(x,0,/(;(cos,x),1))")));
   EXPECT_FALSE(IsLimitDeterminate(ReadCaseTerm("l(x,0,/(*(a,x),;(sin,x)))")));
-  EXPECT_TRUE(HasSingularDenominator(ReadCaseTerm("l(x,0,/(1,x))")));
-  EXPECT_FALSE(HasSingularDenominator(ReadCaseTerm("l(x,1,/(1,x))")));
+  EXPECT_TRUE(IsLimitDeterminate(ReadCaseTerm("l+(x,0,/(1,x))")));
+  EXPECT_FALSE(IsLimitDeterminate(ReadCaseTerm("l(x,inf,/(+(*(a,x),1),+(x,2)))")));
 
   const int system = TakeGraphSubscript(GraphMacro::InequalitySystem);
   EXPECT_EQ(TakeGraphSubscript(GraphMacro::OneInequality), system + 2);
