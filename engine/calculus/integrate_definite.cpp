@@ -385,7 +385,7 @@ OwnedTerm ConfirmedDifference(Term antiderivative, Term integral, Term x) {
   const ScopedSet noConstant(gAutoCasing, false);
   const ScopedSet repeat(gRepeatSimplify, true);
   OwnedTerm f = FullySimplified(Copy(antiderivative));
-  OwnedTerm value = FullySimplified(EvaluatedAtLimits(Copy(f), integral, x));
+  OwnedTerm value = FullySimplified(EvaluatedAtLimits(Copy(antiderivative), integral, x));
   // What an open integral will become cannot be checked.
   if (Contains(f, IsIntegral) || IsNumericValueOf(integral, value, x) == true) return value;
 

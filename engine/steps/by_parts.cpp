@@ -85,7 +85,11 @@ std::optional<Parts> SplitByPartsIntegrand(Term integral, std::span<const Select
 // integral of u dv -> u v - integral of v du
 OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
   OwnedTerm du = Stabilized(Named(Predefined::Differential) * Copy(parts.u));
-  OwnedTerm v = Unary(Kind::Integral, Stabilized(std::move(parts.dv)));
+  parts = {Stabilized(std::move(parts.u)), Stabilized(std::move(parts.dv))};
+  if (ChildCount(integral) > 1 &&
+      !MaySimplifyIntegrand(integral, OwnedTerm(Copy(parts.u) * Copy(parts.dv)), x))
+    RaiseErrorAtTerm(Message::ByPartsBadSelection, integral);
+  OwnedTerm v = Unary(Kind::Integral, std::move(parts.dv));
   // Left open, v would later get another constant in each of its two places.
   if (gAutoCasing) {
     const ScopedSet noConstant(gAutoCasing, false);
@@ -93,7 +97,7 @@ OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
   }
   OwnedTerm rest = Copy(integral);
   Put(rest, 0, Copy(v) * std::move(du));
-  OwnedTerm uv = Stabilized(std::move(parts.u)) * Copy(v);
+  OwnedTerm uv = std::move(parts.u) * Copy(v);
   return BetweenLimits(std::move(uv), integral, x, Message::ByPartsBadSelection) - std::move(rest);
 }
 
