@@ -241,6 +241,9 @@ void SettleTentativeUndoList() {
   if (gJoinsUndoList) return;
   if (!gUndo.overflow && std::ranges::all_of(gUndo.entries, IsWithoutEffect)) {
     if (gUndo.owner == gCurrentNotebook && gCurrentNotebook) RestoreWorking(gUndo.working);
+    for (const UndoEntry& entry : gUndo.entries)
+      if (Is(entry.statement, Kind::Conclusion))
+        std::swap(DerivationChainOf(entry.statement), DerivationChainOf(entry.held));
     std::swap(gUndo, gEarlierUndo);
   }
   ForgetEarlierList();

@@ -24,8 +24,8 @@ void SettleTentativeUndoList();
 // While set, commands add to the present list instead of beginning their own.
 extern bool gJoinsUndoList;
 
-// All that happens while it lives is one step of Undo. A step that has changed no statement leaves
-// the earlier list, and the working statements as they were.
+// All that happens while it lives is one step of Undo. One that has changed no statement leaves the
+// earlier list, and the working statements as they were.
 class [[nodiscard]] UndoStep {
  public:
   UndoStep();

@@ -24,14 +24,13 @@ int PlainCode(int code) {
   return code == Command::DeleteKey ? Command::DeleteBack : code;
 }
 
-// Typing with nothing selected begins what the Return key would. When it was a deletion that has
-// just left nothing selected, all of this is one step of Undo.
-void BeginStatement() {
-  const bool comment = gCurrentPrefs->returnCommand == Command::NewComment;
+// With nothing selected. When that is what a deletion has just left, the new statement and what is
+// typed into it belong to the same step of Undo.
+void BeginStatement(int command) {
   TypingRun& run = TypingRun::current();
   run.resumeAt({});
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || run.isUndoStepOpen);
-  RunNotebookCommand(comment ? Command::NewComment : Command::NewAssumption);
+  RunNotebookCommand(command);
   run.pauseAt(SelectedEntries());
 }
 
@@ -53,13 +52,18 @@ void RunCommandCode(int given) {
   const int code = EntersTableCell(PlainCode(given)) ? ',' : PlainCode(given);
   // Recorded codes come from files, so they may only type and select, whatever their key does.
   if (gReplayingDerivation && !Command::Types(code) && !IsSelectionCommand(code)) return;
+  const bool beginsStatement = code == Command::NewAssumption || code == Command::NewComment;
+  if (beginsStatement && gCurrentNotebook && !gExprEditor && !FirstSelectedTerm())
+    return BeginStatement(code);
   if (!Command::Types(code) && code != Command::DeleteBack && code != Command::NewMatrixRow)
     EndTypingRun();
   if (RunProgramCommand(code) || !gCurrentNotebook || RunNotebookCommand(code)) return;
 
   if (!gExprEditor && !FirstSelectedTerm()) {
     if (!Command::Types(code) || gReplayingDerivation) return;
-    BeginStatement();
+    // As the Return key would.
+    const bool comment = gCurrentPrefs->returnCommand == Command::NewComment;
+    BeginStatement(comment ? Command::NewComment : Command::NewAssumption);
   }
   gFortranish = gCurrentPrefs->fortranish || gForceFortranish > 0;
   if (gExprEditor)

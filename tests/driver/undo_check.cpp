@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/names/names.h"
+#include "engine/numeric/table.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
@@ -28,7 +29,9 @@ std::string ContentOf(Term statement) {
       content += oFormat(" %d", int(step.code));
     return "C:" + content;
   }
-  if (!IsGraphTerm(statement)) return StatementText(statement);
+  if (Is(statement, Kind::Table))
+    for (const double cell : TableCells(statement)) content += oFormat(" %g", cell);
+  if (!IsGraphTerm(statement)) return StatementText(statement) + content;
   for (const Term formula : FormulasOf(statement)) content += TermText(formula) + "; ";
   return content + oFormat("resolution %d", StateOfGraph(statement).resolution);
 }

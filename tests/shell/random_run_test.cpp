@@ -261,13 +261,13 @@ class RandomUser {
 
   void choose(int id, bool alt = false) {
     note(oFormat("menu %d%s", id, alt ? " alt" : ""));
-    run(id, [=, this] { program_.menu(id, alt); });
+    const auto choose = [=, this] { program_.menu(id, alt); };
+    CanBeUndone(id) ? run(choose) : choose();
   }
 
   // Now and then the command is taken back, and made again.
-  void run(int id, const std::function<void()>& command) {
-    const bool isChecked = ++commands_ % kCommandsBetweenUndoChecks == 0 && CanBeUndone(id);
-    if (!isChecked) return command();
+  void run(const std::function<void()>& command) {
+    if (++commands_ % kCommandsBetweenUndoChecks != 0) return command();
     note("and Undo twice");
     CheckUndoOf(program_, command);
   }
@@ -402,10 +402,10 @@ class RandomUser {
     if (way == 1) return driver.mouse(window(), EventKind::RightDown, point, held);
     if (way <= 3) {
       const Point end{point.x + dice_.below(121) - 60, point.y + dice_.below(25) - 12};
-      return driver.drag(window(), {point, {end.x, point.y}, end}, held);
+      return run([&] { driver.drag(window(), {point, {end.x, point.y}, end}, held); });
     }
+    if (way > 4) return run([&] { driver.click(window(), point, held); });
     driver.click(window(), point, held);
-    if (way > 4) return;
     driver.mouse(window(), EventKind::LeftDouble, point, held);
     driver.mouse(window(), EventKind::LeftUp, point, held);
   }
@@ -443,7 +443,8 @@ class RandomUser {
     const BoxPoint to{box.left + dice_.below(box.width() + 2 * gIconSize),
                       (box.top + box.bottom) / 2};
     note(oFormat("drag to %d %d", to.x, to.y));
-    program_.dragSelection(to, dice_.oneIn(5));
+    const bool alt = dice_.oneIn(5);
+    run([&] { program_.dragSelection(to, alt); });
   }
 
   // Mostly it leaves the mode on, for whatever comes next.
@@ -493,9 +494,9 @@ class RandomUser {
     const platform::Modifiers held{.control = both, .alt = both};
     note(oFormat("press at %d %d", start.x, start.y));
     if (dice_.oneIn(2))
-      program_.driver.click(window(), start, held);
+      run([&] { program_.driver.click(window(), start, held); });
     else
-      program_.driver.drag(window(), {start, {end.x, start.y}, end}, held);
+      run([&] { program_.driver.drag(window(), {start, {end.x, start.y}, end}, held); });
   }
 
   void makeTable() {
@@ -532,7 +533,7 @@ class RandomUser {
     const int x = box.left + dice_.below(box.width());
     const int y = box.top + dice_.below(box.height());
     gCurrentFileView->scrollIntoView({x, y, x + 1, y + 1});
-    program_.driver.click(window(), gCurrentFileView->toDevice(x, y));
+    run([&] { program_.driver.click(window(), gCurrentFileView->toDevice(x, y)); });
     if (dice_.oneIn(2)) typeCharacters();
   }
 
