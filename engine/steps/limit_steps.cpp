@@ -248,11 +248,14 @@ Term LimitSubstituteStep(Term part) {
     return limit.release();
   }
   OwnedTerm substituted = AtApproachedValue(ExpressionOf(limit), limit);
-  // Only Simplify knows that 0 sin(1/0) is 0.
-  if (IsValueOfLimit(substituted, limit) ||
-      IsValueOfLimit(FullySimplified(Copy(substituted)), limit))
-    return substituted.release();
-  RaiseErrorAtTerm(kLimitNotReached, limit);
+  const auto number = TrialNumberOf(substituted);
+  const bool isFinite = !number || std::isfinite(ComplexMagnitude(*number));
+  // 0 sin(1/0) becomes 0. 1/(0 (-1)) may lose its sign on the way to infinity.
+  const bool isLimit = isFinite ? IsValueOfLimit(substituted, limit)
+                                : IsValueOfLimit(FullySimplified(Copy(substituted)), limit) &&
+                                      IsValueOfLimit(Expanded(Copy(substituted)), limit);
+  if (!isLimit) RaiseErrorAtTerm(kLimitNotReached, limit);
+  return substituted.release();
 }
 
 // lim f/g -> lim f'/g'    for 0/0 and infinity/infinity
