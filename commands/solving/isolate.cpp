@@ -105,11 +105,15 @@ std::vector<Term> ConditionsOfCase(Term conclusion) {
   return conditions;
 }
 
-void RewriteConditions(Term conclusion, std::vector<OwnedTerm> conditions) {
-  std::ranges::reverse(conditions);
+// A case that now needs no condition must not stand under that of before.
+void RewriteConditions(Term conclusion, std::vector<FollowedSplit> splits) {
+  std::ranges::reverse(splits);
   const std::vector<Term> old = ConditionsOfCase(conclusion);
-  for (std::size_t i = 0; i < std::min(old.size(), conditions.size()); ++i)
-    if (old[i] && conditions[i]) RewriteAfterReplay(old[i], std::move(conditions[i]));
+  const std::size_t count = std::min(old.size(), splits.size());
+  for (std::size_t i = 0; i < count; ++i)
+    if (old[i] && !splits[i].condition && splits[i].hasChanged) oRaiseError(Message::CaseGone);
+  for (std::size_t i = 0; i < count; ++i)
+    if (old[i] && splits[i].condition) RewriteAfterReplay(old[i], std::move(splits[i].condition));
 }
 
 bool FollowsPickedFactor(Term conclusion) {
@@ -144,11 +148,8 @@ void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, Isolate
   const Term relation = run.replay(words);
   if (run.isStuck()) RaiseErrorAtTerm(Message::CannotIsolateFurther, relation);
   if (words.size() % 2 == 1 && words.back() == kEndsOnTheRight) ExchangeRelationSides(relation);
-  const auto isThere = [](Term condition) { return condition != nullptr; };
-  if (run.hasLostItsCases() && std::ranges::any_of(ConditionsOfCase(conclusion), isThere))
-    RaiseErrorAtTerm(Message::CaseGone, relation);
   if (IsLastRearrangement(conclusion, recorded))
-    RewriteConditions(conclusion, run.takeConditions());
+    RewriteConditions(conclusion, run.takeFollowedSplits());
 }
 
 }  // namespace

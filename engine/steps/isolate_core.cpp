@@ -166,12 +166,24 @@ Term IsolateRun::replay(std::span<const std::int32_t> choices) {
   return relation;
 }
 
-bool IsolateRun::hasLostItsCases() const { return followedConditions_.size() < record_->size(); }
+std::vector<FollowedSplit> IsolateRun::takeFollowedSplits() {
+  while (followed_.size() < record_->size()) followed_.push_back({.hasChanged = true});
+  return std::move(followed_);
+}
+
+// The theory in which the relation stood when it was split: in those of its cases, a condition such
+// as a = 0 would seem to settle what a is.
+Term IsolateRun::theoryOfSplits() const {
+  Term theory = EnclosingTheory(relation_);
+  for (std::size_t i = 0; record_ && i < record_->size() && Is(theory, Kind::CaseTheory); ++i)
+    theory = Parent(theory);
+  return theory;
+}
 
 void IsolateRun::solve() {
   const bool isSpecial = selection_.form != IsolateForm::Single;
   const ScopedSet casing(gAutoCasing, gAutoCasing || isSpecial);
-  const ScopedSet context(gNameContextTheory, EnclosingTheory(relation_));
+  const ScopedSet context(gNameContextTheory, theoryOfSplits());
   const ScopedSet computing(gComputingStatement, statement_);
   std::vector<Term> shared;
   if (!Is(start_, Kind::Equal)) CollectSharedNames(Child(start_, 0), Child(start_, 1), shared);
@@ -290,7 +302,7 @@ void IsolateRun::followRecord(Branch& branch, IsolateCases cases) {
   branch.relation = std::move(cases[taken].relation);
   branch.isFinal = cases[taken].isFinal;
   branch.choices.push_back({taken, count});
-  followedConditions_.push_back(std::move(cases[taken].condition));
+  followed_.push_back({std::move(cases[taken].condition), count != recordedCount});
 }
 
 // Returns the statement of each branch.
