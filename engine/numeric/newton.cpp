@@ -87,8 +87,9 @@ class NewtonIteration {
   bool isAtRoot() {
     if (!std::isfinite(x_)) return false;
     // The way to a multiple root at 0 has no end.
-    if (std::abs(x_) < gNumericTolerance && vanishesAt(0)) x_ = 0;
-    const double nearby = 0.1 * (x_ == 0 ? 1 : x_);
+    constexpr double kNearZero = 1e-3, kNearby = 0.1;
+    if (std::abs(x_) < kNearZero && vanishesAt(0)) x_ = 0;
+    const double nearby = kNearby * (1 + std::abs(x_));
     // e^-x and sqrt(x^2+1)-x vanish far out, but so they do all around.
     if (vanishesAt(x_)) return !vanishesAt(x_ - nearby) || !vanishesAt(x_ + nearby);
     constexpr double kSettled = 1e-9, kClose = 1e-6;
