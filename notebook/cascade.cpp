@@ -9,6 +9,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/term_text.h"
+#include "notebook/definitions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
@@ -46,13 +47,6 @@ void DropDerivation(Term conclusion) {
   ClearDependencies(conclusion);
   ConclusionError(conclusion) = Message::None;
   SetStatementBit(conclusion, StatementBit::Stale, false);
-}
-
-void NoteFollower(Term dependent) {
-  if (Is(dependent, Kind::Conclusion))
-    GoStale(dependent);
-  else
-    gNotebookCalls.updateGraph(dependent, false);
 }
 
 // Hands the selected statements to a command.
@@ -149,6 +143,7 @@ void NoteStatementEdited(Term term) {
   if (gCascadeSuspended > 0) return;
   notebook->recomputedInWave.clear();
   NotifyDependents(notebook->root, statement);
+  NoteEditedDefinition(term);
 }
 
 void BreakLink(Term dependent, Term source) {
@@ -182,6 +177,13 @@ void MarkConclusionStale(Term conclusion) {
   ShowStale(conclusion);
   if (Notebook* notebook = NotebookOfTerm(conclusion))
     notebook->pendingRecompute.insert(conclusion);
+}
+
+void NoteFollower(Term dependent) {
+  if (Is(dependent, Kind::Conclusion))
+    GoStale(dependent);
+  else
+    gNotebookCalls.updateGraph(dependent, false);
 }
 
 void KeepStaleness(Term statement) {

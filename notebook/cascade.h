@@ -37,6 +37,8 @@ void NotifyDependents(Term container, Term changed, bool breakLinks = false);
 void GoStale(Term conclusion);
 // Queues it in every case.
 void MarkConclusionStale(Term conclusion);
+// It goes stale, or a graph is drawn anew.
+void NoteFollower(Term dependent);
 // For a statement that comes back into a notebook: a stale conclusion is queued as before.
 void KeepStaleness(Term statement);
 

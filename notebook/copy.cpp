@@ -46,24 +46,32 @@ void AppendGroup(Term theory, Term head, Copies& copies) {
   }
 }
 
-// Names find their declarations again wherever they are pasted, so those need not come along. Steps
-// count sources by their places: one that others follow gives its place to the first source.
-void DropDeclarationsLeftBehind(Term statement, const Copies& copies) {
-  const auto staysBehind = [&](Term source) {
-    return Is(source, Kind::Declaration) && !copies.contains(source);
+// The declarations of all names that the copies hold. They are marked as never shown, so that Paste
+// can tell them from what was copied.
+void BringDeclarations(Term theory, Copies& copies) {
+  std::vector<Term> declarations;
+  const auto bring = [&](Term declaration) {
+    if (Is(declaration, Kind::Declaration) && !copies.contains(declaration) &&
+        !std::ranges::count(declarations, declaration))
+      declarations.push_back(declaration);
   };
-  while (!Sources(statement).empty() && staysBehind(Sources(statement).back()))
-    RemoveSource(statement, Sources(statement).back());
-  const std::span<Term> sources = Sources(statement);
-  if (const auto kept = std::ranges::find_if_not(sources, staysBehind); kept != sources.end())
-    std::ranges::replace_if(sources, staysBehind, Term(*kept));
+  WalkTermTree(theory, [&](Term term) {
+    if (Is(term, Kind::DeclaredName)) bring(DeclarationOf(term));
+    if (HasSourceList(term)) std::ranges::for_each(Sources(term), bring);
+  });
+  int index = FirstBodyStatementIndex(theory);
+  for (Term declaration : declarations) {
+    const Term copy = CopyTerm(declaration);
+    Node(copy).level = kHiddenLevel;
+    InsertTermChild(theory, index++, copy);
+    copies[declaration] = copy;
+  }
 }
 
 // The copies follow each other; one whose source stayed behind follows nothing.
 void RemapCopiedSourceLists(Term theory, const Copies& copies) {
   ForEachStatement(theory, [&](Term statement) {
     if (!HasSourceList(statement)) return;
-    DropDeclarationsLeftBehind(statement, copies);
     if (std::ranges::all_of(Sources(statement),
                             [&](Term source) { return copies.contains(source); })) {
       for (Term& source : Sources(statement)) source = copies.at(source);
@@ -90,6 +98,7 @@ std::string NotebookTextOfSelectedStatements() {
     else if (Parent(entry.term))
       AppendGroup(theory, entry.term, copies);
   }
+  BringDeclarations(theory, copies);
   RemapCopiedSourceLists(theory, copies);
   return TextOf(theory, true);
 }

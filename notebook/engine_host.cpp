@@ -5,6 +5,7 @@
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
+#include "notebook/definitions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
 #include "notebook/tree.h"
@@ -23,7 +24,10 @@ void MoveSelectionTo(Term old, Term replacement) {
 }
 
 void ForgetStatement(Term statement) {
-  if (Is(statement, Kind::Declaration)) ForgetUserDefinedNames();
+  if (Is(statement, Kind::Declaration)) {
+    ForgetUserDefinedNames();
+    ForgetTypedDeclaration(statement);
+  }
   for (Notebook* notebook : OpenNotebooks()) {
     notebook->dequeue(statement);
     if (notebook->dependents.members.erase(statement)) notebook->dependents.valid = false;
@@ -44,6 +48,7 @@ void ConnectNotebooksToEngine() {
   host.revealStatement = [](Term statement) { RevealTerm(statement); };
   host.notifyDependents = [](Term container, Term changed) {
     NotifyDependents(container, changed);
+    NoteDefinition(changed);
   };
   host.forgetStatement = ForgetStatement;
   host.copyComment = CopyCommentRecord;

@@ -14,6 +14,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
+#include "notebook/definitions.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
 #include "notebook/format/unicode_math.h"
@@ -106,14 +107,56 @@ void PasteIntoComment(std::string_view utf8) {
   }
 }
 
+bool DeclareAlike(Term a, Term b) {
+  return ClassOfDeclaration(a) == ClassOfDeclaration(b) &&
+         NumberOfDeclaration(a) == NumberOfDeclaration(b);
+}
+
+// Takes the declarations that came along out of the copied theory. Those of names that are unknown
+// here are inserted; the others are matched by name. Returns those that differ from what came.
+std::vector<Term> PasteDeclarations(Term theory, Term container) {
+  std::vector<Term> different;
+  std::vector<Term> declarations;
+  for (Term statement : BodyStatements(theory)) {
+    if (!Is(statement, Kind::Declaration) || Node(statement).level != kHiddenLevel) break;
+    declarations.push_back(statement);
+  }
+  for (Term declaration : declarations) {
+    OwnedTerm copy(RemoveChild(theory, IndexInParent(declaration)));
+    Term known = FindDeclaration(container, NameText(copy));
+    if (!known) {
+      InsertStatementAtTop(known = copy.release(), gCurrentNotebookRoot);
+      RecordUndoInsert(known);
+      continue;
+    }
+    ForEachStatement(theory, [&](Term statement) {
+      if (HasSourceList(statement)) std::ranges::replace(Sources(statement), declaration, known);
+    });
+    if (!DeclareAlike(copy, known)) different.push_back(known);
+  }
+  return different;
+}
+
+// What was there goes on using its own definitions, and what came uses them too.
+std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term container) {
+  std::vector<Term> yielding;
+  std::ranges::copy_if(statements, std::back_inserter(yielding),
+                       [&](Term statement) { return FindRival(container, statement); });
+  for (Term statement : yielding) SetWorkingBit(statement, false);
+  return yielding;
+}
+
 void PasteStatements(std::string_view text) {
   const OwnedTerm theory = ReadTheoryText(text);
-  const std::vector<Term> statements(BodyStatements(theory).begin(), BodyStatements(theory).end());
-  StatementPlace place = NewStatementPlace();
-  for (Term statement : statements) RequireNestingRoom(place.container, statement);
+  const Term container = NewStatementPlace().container;
+  for (Term statement : BodyStatements(theory)) RequireNestingRoom(container, statement);
 
-  ClearSelection();
   ResetUndoList();
+  const std::vector<Term> different = PasteDeclarations(theory, container);
+  const std::vector<Term> statements(BodyStatements(theory).begin(), BodyStatements(theory).end());
+  const std::vector<Term> yielding = YieldToRivals(statements, container);
+  StatementPlace place = NewStatementPlace();
+  ClearSelection();
   for (Term statement : statements) {
     const int level = Node(statement).level;
     PlaceStatement(
@@ -132,6 +175,8 @@ void PasteStatements(std::string_view text) {
         (selected.empty() || !IsInOutlineGroup(statement, selected.back().term)))
       AddToSelection(statement);
   }
+  std::ranges::for_each(different, NoteDefinition);
+  for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
   if (!statements.empty())
     gNotebookCalls.relayoutBody(place.container, IndexInParent(statements.front()));
 }

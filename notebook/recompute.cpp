@@ -16,6 +16,7 @@
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
+#include "notebook/definitions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
@@ -66,12 +67,6 @@ std::vector<Term> StatementsBeingTyped() {
       typed.push_back(statement);
   }
   return typed;
-}
-
-bool HasPlaceholder(Term statement) {
-  bool found = false;
-  WalkTermTree(statement, [&](Term term) { found |= IsPlaceholderTerm(term); });
-  return found;
 }
 
 // Resolving names makes numbers of numerals and drops parentheses, which would change what the next
@@ -147,7 +142,9 @@ class RecomputeSession {
     SetChild(conclusion, 0, copy);
     const Message oldError = std::exchange(ConclusionError(conclusion), Message::None);
     const int counter = gEngineOptions->subscriptCounter;
-    const Message error = replay(conclusion);
+    std::vector<Term> used;
+    const Message error = replay(conclusion, used);
+    if (error == Message::None) ForgetSourcesExcept(conclusion, used);
     if (error == Message::None) ReuseArbitraryNames(StatementBody(conclusion), old, counter);
     for (Rewrite& waiting : std::exchange(gRewrites, {}))
       if (error == Message::None) rewrite(waiting.statement, std::move(waiting.body));
@@ -179,7 +176,8 @@ class RecomputeSession {
   }
 
  private:
-  Message replay(Term conclusion) {
+  Message replay(Term conclusion, std::vector<Term>& used) {
+    const ScopedSet recorded(gUsedSources, &used);
     Message error = resolveFailure_;
     if (error == Message::None) {
       error = oCatchError([&] {
@@ -265,6 +263,7 @@ void PassOn(Term conclusion) {
 bool StepRecompute(int milliseconds) {
   if (!gCurrentNotebook) return false;
   Notebook& notebook = *gCurrentNotebook;
+  NoteTypedDeclaration();
   if (notebook.pendingRecompute.empty()) {
     notebook.recomputedInWave.clear();
     return false;

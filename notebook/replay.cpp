@@ -94,6 +94,7 @@ Term SourceStatementAt(Term conclusion, int index) {
   const std::span<Term> sources = Sources(conclusion);
   if (index < 0 || index >= std::ssize(sources)) oRaiseError(Message::SelectionGone);
   if (HasFailed(sources[index])) oRaiseError(Message::SourceHasError);
+  RecordDependency(conclusion, sources[index]);
   return sources[index];
 }
 

@@ -8,8 +8,10 @@
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
 #include "engine/terms/options.h"
+#include "engine/terms/sources.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
+#include "notebook/definitions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
@@ -190,6 +192,12 @@ void ForEachStatement(Term statement, const std::function<void(Term)>& visit) {
     ForEachStatement(Child(statement, i), visit);
 }
 
+bool HasPlaceholder(Term statement) {
+  bool found = false;
+  WalkTermTree(statement, [&](Term term) { found |= IsPlaceholderTerm(term); });
+  return found;
+}
+
 void SetGroupCollapsed(Term statement, bool collapsed) {
   const Term container = Parent(statement);
   if (!container || HasFlag(statement, TermFlag::Locked)) return;
@@ -236,6 +244,7 @@ void PlaceStatement(Term statement, Term container, int index, int level) {
   NoteTreeChanged(*notebook, statement);
   gNotebookCalls.relayoutBody(container, index);
   ForEachStatement(statement, KeepStaleness);
+  ForEachStatement(statement, NoteDefinition);
 }
 
 StatementPlace SelectionPlace(Term anchor) {
@@ -327,7 +336,15 @@ void CutLinksTo(Term statement) {
     for (Term dependent : DependentsOf(inner))
       if (!Encloses(statement, dependent)) links.emplace_back(dependent, inner);
   });
-  for (const auto& [dependent, source] : links) BreakLink(dependent, source);
+  for (const auto& [dependent, source] : links) {
+    // Without a declaration a name is still there, and can get another.
+    if (Is(source, Kind::Declaration) && Is(dependent, Kind::Conclusion)) {
+      RecordUndoReplace(dependent);
+      ForgetSource(dependent, source);
+    } else {
+      BreakLink(dependent, source);
+    }
+  }
 
   if (declares) {
     const auto declaredInside = [&](Term name) { return Encloses(statement, DeclarationOf(name)); };

@@ -30,6 +30,8 @@ bool ComesBeforeInNotebook(Term a, Term b);
 std::span<const Term> FormulasOf(Term statement);
 // Visits the statement and those nested in it, in notebook order.
 void ForEachStatement(Term statement, const std::function<void(Term)>& visit);
+// Whether something of the statement is still to be typed.
+bool HasPlaceholder(Term statement);
 
 // Folds or unfolds the group; the caller lays the container out again.
 void SetGroupCollapsed(Term statement, bool collapsed);

@@ -13,6 +13,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/sources.h"
 #include "notebook/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
@@ -168,8 +169,7 @@ void ReleaseFollowersOf(Term inserted) {
   ForEachStatement(inserted, [&](Term source) {
     NotifyDependents(gCurrentNotebookRoot, source);
     for (const Term follower : DependentsOf(source))
-      if (!Encloses(inserted, follower) && SourceIndex(follower, source) > 0)
-        RemoveSource(follower, source);
+      if (!Encloses(inserted, follower)) ForgetSource(follower, source);
   });
 }
 

@@ -97,7 +97,8 @@ void GuessOnce(RoleBinding& binding, Term variable, std::initializer_list<Role> 
 Term UseRelation(const RoleBinding& binding) {
   Term statement = binding.statement;
   if (!statement) return nullptr;
-  if (gComputingStatement) RecordDependency(nullptr, statement);
+  // The solution of an equation does not define the unknown while that equation is made again.
+  if (gComputingStatement && !RecordDependency(nullptr, statement)) return nullptr;
   if (HasFailed(statement)) RaiseErrorAtTerm(ConclusionError(statement), statement);
   if (!IsRelationTerm(StatementBody(statement)))
     RaiseErrorAtTerm(Message::NoLongerAnEquation, statement);
@@ -175,7 +176,11 @@ NameValue LookupNameValue(Term variable, bool guess) {
     return {.statement = statement};
   }
   Term equation = UseRelation(record.value);
-  if (!equation) return {};
+  if (!equation) {
+    // A definition that comes later will be a reason to compute again.
+    if (guess) RecordDependency(nullptr, DeclarationOfVariable(variable));
+    return {};
+  }
   if (!Is(equation, Kind::Equal)) RaiseErrorAtTerm(Message::NoLongerAnEquation, statement);
   return {.value = Child(equation, 1), .statement = statement};
 }

@@ -183,6 +183,7 @@ void BindOwnStatements(Term theory) {
 
 // Binds the statement, unless that makes the name's definition circular.
 bool TryDefinition(Term statement, Term name, Role role) {
+  if (FollowsComputation(statement)) return false;
   if (BindStatementRole(statement, name, role) != Message::None) return false;
   if (role != Role::Value && role != Role::Increment && role != Role::Function) return true;
   RoleBinding& binding = BindingOfRole(LookupVarRecord(name), role);
@@ -213,7 +214,7 @@ void MakeWorkingStatement(Term statement, bool on, bool check) {
   const bool wasWorking = IsWorkingStatement(statement);
   SetWorkingBit(statement, on);
   gEngineHost.invalidateTermDisplay(statement);
-  if (wasWorking && !on) gEngineHost.notifyDependents(Parent(statement), statement);
+  if (wasWorking != on) gEngineHost.notifyDependents(Parent(statement), statement);
   MarkNamesDirty();
   if (!on || !check) return;
 

@@ -294,6 +294,7 @@ OwnedTerm RecordedName(Term conclusion, int source, const std::string& text) {
   const auto sources = Sources(conclusion);
   if (source < 0 || source >= std::ssize(sources) || !Is(sources[source], Kind::Declaration))
     oRaiseError(Message::SelectionGone);
+  RecordDependency(conclusion, sources[source]);
   OwnedTerm name(NewVariableReference(sources[source]));
   if (text.empty()) return name;
 

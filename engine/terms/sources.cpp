@@ -1,11 +1,79 @@
 #include "engine/terms/sources.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "engine/terms/payload.h"
 
-void RecordDependency(Term dependent, Term term) {
+namespace {
+
+// Steps count sources by their places, so that of a forgotten one is kept, and repeats the first.
+Term* VacantPlace(Term dependent) {
+  const std::span<Term> sources = Sources(dependent);
+  for (std::size_t i = 1; i < sources.size(); ++i)
+    if (sources[i] == sources[0]) return &sources[i];
+  return nullptr;
+}
+
+// Whether the source is one of the statement's, of theirs, and so on.
+bool IsMadeFrom(Term statement, Term source) {
+  if (!source || Sources(statement).empty()) return false;
+  std::unordered_set<Term> seen;
+  std::vector<Term> open{statement};
+  while (!open.empty()) {
+    const Term next = open.back();
+    open.pop_back();
+    for (Term inner : Sources(next)) {
+      if (inner == source) return true;
+      if (seen.insert(inner).second) open.push_back(inner);
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+bool RecordDependency(Term dependent, Term term) {
   if (!dependent) dependent = gComputingStatement;
-  if (!HasSourceList(dependent)) return;
+  if (!HasSourceList(dependent)) return true;
   Term source = EnclosingStatement(term);
-  if (source && !Encloses(source, dependent) && !HasSource(dependent, source))
+  if (!source || Encloses(source, dependent)) return true;
+
+  const bool isListed = HasSource(dependent, source);
+  if (gUsedSources ? std::ranges::count(*gUsedSources, source) > 0 : isListed) return true;
+  if (IsMadeFrom(source, dependent)) return false;
+  if (gUsedSources) gUsedSources->push_back(source);
+  if (isListed) return true;
+  if (Term* vacant = VacantPlace(dependent)) {
+    *vacant = source;
+    ++gSourcesAppended;
+  } else {
     AppendSource(dependent, source);
+  }
+  return true;
+}
+
+bool FollowsComputation(Term statement) {
+  const std::span<Term> sources = Sources(gComputingStatement);
+  return IsMadeFrom(statement, gComputingStatement) ||
+         (gUsedSources && !sources.empty() && IsMadeFrom(statement, sources.front()));
+}
+
+void ForgetSourcesExcept(Term dependent, std::span<const Term> kept) {
+  const std::span<Term> before = Sources(dependent);
+  if (before.empty()) return;
+  std::vector<Term> sources(before.begin(), before.end());
+  const Term first = sources.front();
+  std::ranges::replace_if(
+      sources, [&](Term source) { return !std::ranges::count(kept, source); }, first);
+  while (sources.size() > 1 && sources.back() == first) sources.pop_back();
+  if (std::ranges::equal(sources, before)) return;
+  ClearDependencies(dependent);
+  for (Term source : sources) AppendSource(dependent, source);
+}
+
+void ForgetSource(Term dependent, Term source) {
+  std::vector<Term> kept(Sources(dependent).begin(), Sources(dependent).end());
+  std::erase(kept, source);
+  ForgetSourcesExcept(dependent, kept);
 }

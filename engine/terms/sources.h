@@ -1,6 +1,9 @@
 // A statement that is being computed notes each statement that it uses, in order to follow it.
 #pragma once
 
+#include <span>
+#include <vector>
+
 #include "engine/terms/term.h"
 #include "portable/runtime/transient.h"
 
@@ -8,6 +11,15 @@
 inline Term& gComputingStatement = Transient<Term>(nullptr);
 inline void SetComputingStatement(Term statement) { gComputingStatement = statement; }
 
+// While a conclusion is made again: the sources that it still uses.
+inline std::vector<Term>*& gUsedSources = Transient<std::vector<Term>*>(nullptr);
+
 // Makes the statement that holds the term a source of the dependent (null: the computing
-// statement).
-void RecordDependency(Term dependent, Term term);
+// statement). False when that statement was itself made from the dependent, which must not use it.
+bool RecordDependency(Term dependent, Term term);
+// Whether the statement was made from the computing one, or from what that is being made again
+// from.
+bool FollowsComputation(Term statement);
+// Both let the first source stay.
+void ForgetSourcesExcept(Term dependent, std::span<const Term> kept);
+void ForgetSource(Term dependent, Term source);

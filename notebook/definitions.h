@@ -1,0 +1,16 @@
+// A result follows the statements that it used. What it did not use may come to matter too: a name
+// gets a definition, a nearer one, or a declaration. Then all that read the name goes stale.
+#pragma once
+
+#include "engine/terms/term.h"
+
+// After the statement has come into its place, has begun to define a name, or defines another one.
+void NoteDefinition(Term statement);
+// After an edit of the term, whose statement may have come to define something.
+void NoteEditedDefinition(Term term);
+// A half-typed declaration would catch other names on its way, so it counts once it is left.
+void NoteTypedDeclaration();
+void ForgetTypedDeclaration(Term declaration);
+
+// The working statement of the container that the other one would displace there; null for none.
+Term FindRival(Term container, Term statement);
