@@ -9,6 +9,7 @@
 #include "view/highlight.h"
 #include "view/layout/leaf_runs.h"
 #include "view/layout/metrics.h"
+#include "view/layout/notation.h"
 #include "view/layout/sentence.h"
 #include "view/layout/statements.h"
 #include "view/layout/term_layout.h"
@@ -43,8 +44,47 @@ Hit HitLeaf(Term leaf, BoxPoint point) {
   return {entry, HitPart::Term, {CursorKind::IBeam, Help::Leaf, OwnBox(leaf)}};
 }
 
+Hit HitCaret(const SelectionEntry& caret, HitPart part, BoxPoint point) {
+  return {caret, part, {CursorKind::IBeam, Help::Leaf, BoxOfPoint(point)}};
+}
+
+// How far the blank beside an operand reaches into the gap to the next; the sign lies between.
+int BlankBetween(Term left, Term right) {
+  const int gap = Node(right).box.left - Node(left).box.right;
+  const Term term = Parent(left);
+  const bool hasSign = Is(term, Kind::Sum)       ? !Is(right, Kind::Negation)
+                       : Is(term, Kind::Product) ? FactorGap(left, right) == Gap::Dot
+                                                 : true;
+  return hasSign ? std::max(1, gap / 4) : (gap + 1) / 2;
+}
+
+// In a line only the sign itself stands for its operation. What lies beside, above or below an
+// operand belongs to that.
+std::optional<Hit> HitAroundOperand(Term term, BoxPoint point) {
+  Term left = nullptr;
+  for (const Term operand : Children(term)) {
+    const BoxRect& box = Node(operand).box;
+    if (point.x >= box.right) {
+      left = operand;
+    } else if (point.x >= box.left) {
+      return HitTestTerm(operand, {point.x, std::clamp(point.y, box.top, box.bottom - 1)});
+    } else if (!left) {
+      return std::nullopt;
+    } else {
+      const int blank = BlankBetween(left, operand);
+      if (point.x < Node(left).box.right + blank)
+        return HitCaret(LastStop(left), HitPart::Term, point);
+      if (point.x >= box.left - blank) return HitCaret(FirstStop(operand), HitPart::Term, point);
+      return std::nullopt;
+    }
+  }
+  return std::nullopt;
+}
+
 Hit HitOperation(Term term, BoxPoint point) {
   if (std::optional<Hit> hit = HitChild(Children(term), point)) return *hit;
+  if (IsLineOperation(term))
+    if (std::optional<Hit> hit = HitAroundOperand(term, point)) return *hit;
   SelectionEntry entry{term};
   if (IsNaryTerm(term) && ChildCount(term) > 0 && !HasFlag(term, TermFlag::Collapsed)) {
     const Term first = Child(term, 0);
@@ -70,6 +110,21 @@ BoxRect IconBox(Term statement) {
   return {0, top, gIconSize, top + gIconSize};
 }
 
+// The blank around a formula among the words of a sentence.
+std::optional<Hit> HitBesideInSentence(std::span<const Term> children, BoxPoint point) {
+  const int reach = gTextSize / 3;
+  for (const Term formula : children) {
+    if (!IsPlaced(formula) || IsStatementTerm(formula)) continue;
+    const BoxRect& box = Node(formula).box;
+    if (point.y < box.top || point.y >= box.bottom || point.x < box.left - reach ||
+        point.x >= box.right + reach)
+      continue;
+    return HitCaret(point.x < box.left ? FirstStop(formula) : LastStop(formula), HitPart::Beside,
+                    point);
+  }
+  return std::nullopt;
+}
+
 std::optional<Hit> HitStatement(Term statement, BoxPoint point) {
   if (HasSentence(statement)) {
     StatementSentence sentence(statement);
@@ -83,6 +138,7 @@ std::optional<Hit> HitStatement(Term statement, BoxPoint point) {
   const std::span<const Term> children =
       isBodyOnly ? StatementsBetween(statement, point.y, point.y) : Children(statement);
   if (std::optional<Hit> hit = HitChild(children, point)) return hit;
+  if (std::optional<Hit> hit = HitBesideInSentence(children, point)) return hit;
 
   if (HandlersOf(statement)) return HitForeign(statement, point);
   if (Is(statement, Kind::Picture))
@@ -124,9 +180,8 @@ std::optional<Hit> HitBeside(Term root, BoxPoint point) {
       statement && IsAssumptionOrConclusion(statement) ? StatementBody(statement) : nullptr;
   const std::optional<BoxRect> box = formula ? PlacedBox(formula) : std::nullopt;
   if (!box || (point.x >= box->left && point.x < box->right)) return std::nullopt;
-  return Hit{point.x < box->left ? FirstStop(formula) : LastStop(formula),
-             HitPart::Beside,
-             {CursorKind::IBeam, 0, BoxOfPoint(point)}};
+  return HitCaret(point.x < box->left ? FirstStop(formula) : LastStop(formula), HitPart::Beside,
+                  point);
 }
 
 // A sign stands for its whole operation only in a click. A drag takes the operand that it passes.

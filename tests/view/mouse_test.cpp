@@ -22,6 +22,8 @@ TEST_F(MouseTest, APressSelectsWhatIsUnderIt) {
   Open("~A : 12 = a/b + ?\n");
   const std::pair<BoxPoint, const char*> cases[] = {
       {MiddleOf(At(0, {0, 0})), "12@1"},
+      {{BoxOf(At(0, {0, 0})).right + 1, MiddleOf(At(0)).y}, "12@2"},
+      {{MiddleOf(At(0, {0, 0})).x, BoxOf(At(0, {0})).top + 1}, "12@1"},
       {{BoxOf(At(0, {0, 0})).right + 8, MiddleOf(At(0)).y}, "12 = a/b + ?"},
       {MiddleOf(At(0, {0, 1, 0})), "a/b"},
       {MiddleOf(At(0, {0, 1, 1})), "?"},
