@@ -36,13 +36,22 @@ int ShownLevelOf(Term statement) {
   return head ? std::min(LevelOf(head) + 1, kDeepestOutlineLevel) : 0;
 }
 
+// One of the cases into which a step has split its result: what it concludes has no head inside.
+bool IsCaseOfResult(Term statement) {
+  return Is(statement, Kind::CaseTheory) &&
+         std::ranges::any_of(BodyStatements(statement), [](Term inner) {
+           return Is(inner, Kind::Conclusion) && !HeadAbove(inner);
+         });
+}
+
 // The statement under which a result, or a graph or table that was made from one, stands; else
 // null.
 Term OriginOf(Term statement) {
   const Term head = HeadAbove(statement);
   if (Is(statement, Kind::Conclusion))
     return head || !Is(Parent(statement), Kind::CaseTheory) ? head : Parent(statement);
-  const bool isMade = IsGraphTerm(statement) || Is(statement, Kind::Table);
+  const bool isMade =
+      IsGraphTerm(statement) || Is(statement, Kind::Table) || IsCaseOfResult(statement);
   return isMade && !Is(head, Kind::Comment) ? head : nullptr;
 }
 

@@ -396,6 +396,8 @@ TEST_F(TypingTest, SelectionCommands) {
       {"Zorb(3)«Out»", "Zorb(3)", "Zorb(3)"},
       {"a«Out»«Out»«Out»", "a", "A"},
       {"a«4803»b«Expression»", "a != b", "A"},
+      {"y=«4801»1«Tab»x<0«Expression»", "y = Cases[[1, x < 0; ?, ?]]",
+       "y = Cases[[1, x < 0; ?, ?]]"},
       {"a+b«Tab»", "a + b + ?", "?"},
       {"?+a+?+b«Tab»1«Tab»2", "1 + a + 2 + b"},
       {"1,2«Tab»", "[1, 2, ?]"},

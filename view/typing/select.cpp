@@ -168,11 +168,18 @@ SelectionEntry SelectOut(const SelectionEntry& entry) {
   return {IsWholeCode(entry.code) && parent && !Is(parent, Kind::MainTheory) ? parent : entry.term};
 }
 
+// The condition of a piecewise value or of an evaluation, which no computation could use alone.
+bool IsCondition(Term relation) {
+  const Term around = Parent(relation);
+  return Is(around, Kind::EvaluateAt) ||
+         (Is(around, Kind::Matrix) && Is(Parent(around), Kind::Conditional));
+}
+
 // Only a statement with one formula can stand for it.
 SelectionEntry SelectExpression(Term term) {
   const auto isExpression = [](Term part) {
     return IsStatementTerm(part) || Is(Parent(part), Kind::Rule) ||
-           (IsRelationTerm(part) && !Is(part, Kind::NotEqual));
+           (IsRelationTerm(part) && !Is(part, Kind::NotEqual) && !IsCondition(part));
   };
   if (IsStatementTerm(term) && (!FormulaOfStatement(term) || Is(term, Kind::Rule))) return {term};
   while (!isExpression(term)) term = Parent(term);
