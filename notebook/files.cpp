@@ -246,6 +246,9 @@ bool AgreeToCloseNotebook(Notebook& notebook) {
     WriteRecoveryCopy(notebook);
     return true;
   }
+  // Whoever is asked must see what it is about.
+  if (!gApplication.embedding && !notebook.views.empty() && notebook.views[0]->hasWindow())
+    notebook.views[0]->activateWindow();
   const SaveAnswer answer = gNotebookCalls.askSaveChanges(notebook.displayName());
   if (answer != SaveAnswer::Yes) return answer == SaveAnswer::No;
   const oWindow* embedded = gApplication.embedding ? EmbeddedWindowOf(notebook) : nullptr;

@@ -88,6 +88,7 @@ void Driver::menu(int id, Modifiers modifiers) {
 }
 
 void Driver::close(Receiver& window) { Post({EventKind::Close, &window}); }
+void Driver::minimise(Window& window) { window.native().outer->showMinimized(); }
 
 void Driver::runUntilIdle() {
   while (const auto event = TakeEvent()) Dispatch(*event);

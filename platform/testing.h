@@ -51,6 +51,7 @@ class Driver {
   void type(std::string_view text);
   void menu(int id, Modifiers modifiers = {});
   void close(Receiver& window);
+  void minimise(Window& window);
   // Dispatches until the queue is empty.
   void runUntilIdle();
 

@@ -133,13 +133,23 @@ void MakeChild(Window::Native& native, Rect box) {
   native.view->hide();
 }
 
-// The document that was in use before the one that has just gone.
-Window* PreviousDocument(const QMdiArea& area) {
+// The document that was in use before this one; a minimised one only when there is no other.
+Window* PreviousDocument(const QMdiArea& area, const Window& leaving) {
   Window* previous = nullptr;
   for (const QMdiSubWindow* sub : area.subWindowList(QMdiArea::ActivationHistoryOrder))
     for (Window* window : LiveWindows())
-      if (window->native().outer == sub && window->visible()) previous = window;
+      if (window != &leaving && window->native().outer == sub && window->visible() &&
+          (!previous || previous->minimised() || !window->minimised()))
+        previous = window;
   return previous;
+}
+
+// What is not seen must not be edited.
+void PassOnActivity(const Window& minimised) {
+  const Frame* frame = CurrentFrame();
+  if (!frame || frame->activeDocument() != &minimised) return;
+  Window* previous = PreviousDocument(*frame->native().area, minimised);
+  if (previous && !previous->minimised()) previous->activate();
 }
 
 }  // namespace
@@ -160,8 +170,9 @@ void MakeDocument(Window::Native& native, QMdiArea& area, std::optional<Rect> cl
           : AsQRect(DefaultDocumentBox(area)));
   QObject::connect(sub, &QMdiSubWindow::windowStateChanged, native.view,
                    [&native](Qt::WindowStates before, Qt::WindowStates now) {
-                     if ((before ^ now).testFlag(Qt::WindowMinimized))
-                       PostLatest({EventKind::Size, &native.window});
+                     if (!(before ^ now).testFlag(Qt::WindowMinimized)) return;
+                     PostLatest({EventKind::Size, &native.window});
+                     if (now.testFlag(Qt::WindowMinimized)) PassOnActivity(native.window);
                    });
 }
 
@@ -258,15 +269,15 @@ Window::~Window() {
   Frame* frame = CurrentFrame();
   const bool wasActive = frame && frame->activeDocument() == this;
   const bool wasMaximised = wasActive && maximised();
+  // The toolkit chooses for itself as soon as the window is gone.
+  Window* const previous = wasActive ? PreviousDocument(*frame->native().area, *this) : nullptr;
   if (wasActive) frame->native().active = nullptr;
   const bool tookRoom = frame && docked();
   delete native_->outer;
   if (tookRoom) LayOutNow(*frame->native().main);
-  if (!wasActive) return;
-  if (Window* previous = PreviousDocument(*frame->native().area)) {
-    if (wasMaximised) previous->show(Show::Maximised);
-    previous->activate();
-  }
+  if (!previous) return;
+  if (wasMaximised) previous->show(Show::Maximised);
+  previous->activate();
 }
 
 void Window::deliver(const Event& event) {

@@ -75,6 +75,28 @@ TEST_F(WindowTest, AMaximisedWindowKnowsItsOwnPlace) {
   EXPECT_GT(second.innerBox().top, 40) << "it would hide the first";
 }
 
+TEST_F(WindowTest, TheLastUsedOfTheOthersFollowsOneThatIsClosedOrMinimised) {
+  Window second(frame, WindowKind::Document, "Second", Rect{0, 0, 200, 200}, {});
+  Window third(frame, WindowKind::Document, "Third", Rect{0, 0, 200, 200}, {});
+  for (Window* used : {&second, &third, &second, window.get(), &third}) {
+    used->show(Show::Normal);
+    used->activate();
+    driver.runUntilIdle();
+  }
+  driver.minimise(third);
+  driver.runUntilIdle();
+  EXPECT_EQ(frame.activeDocument(), window.get());
+
+  third.show(Show::Normal);
+  third.activate();
+  second.activate();
+  window->activate();
+  driver.runUntilIdle();
+  window.reset();
+  driver.runUntilIdle();
+  EXPECT_EQ(frame.activeDocument(), &second);
+}
+
 TEST_F(WindowTest, EventsGoWithTheirWindow) {
   window->procedure = [this](const Event& event) {
     window.reset();

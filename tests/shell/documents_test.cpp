@@ -5,6 +5,7 @@
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
+#include "notebook/notebook_calls.h"
 #include "platform/bitmap.h"
 #include "platform/clipboard.h"
 #include "portable/runtime/error.h"
@@ -17,6 +18,7 @@
 #include "view/executor.h"
 
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -91,6 +93,21 @@ TEST_F(Documents, AReopenedNotebookIsTheSameToThePixel) {
   program.menu(MenuCommand::FirstPrecision + 2);
   EXPECT_THAT(program.takeMessages(), IsEmpty());
   expectSameAfterReopening();
+}
+
+TEST_F(Documents, ANotebookComesToTheFrontBeforeItIsAskedAbout) {
+  program.type("1+2");
+  Notebook* const first = gCurrentNotebook;
+  program.menu(MenuCommand::NewNotebook);
+  program.type("3+4");
+  Notebook* const second = gCurrentNotebook;
+  std::vector<Notebook*> seen;
+  gNotebookCalls.askSaveChanges = [&](const std::string&) {
+    seen.push_back(gCurrentNotebook);
+    return seen.size() < 2 ? SaveAnswer::No : SaveAnswer::Cancel;
+  };
+  program.menu(MenuCommand::Exit);
+  EXPECT_THAT(seen, UnorderedElementsAre(first, second));
 }
 
 TEST_F(Documents, TheFontRuleChangesWhatIsSelectedInAComment) {
