@@ -3,7 +3,7 @@
 #include "examples/tour.h"
 
 void RunExampleB1() {
-  Tour tour("B1");
+  Tour tour("B1", {.fortranish = true});
   tour.step().pause().feed(Command::NewAssumption).pause();
   tour.step().pause().typeSlowly("13^2-5*sin(3");
   tour.step().pause().selectFormula().pause();

@@ -14,16 +14,24 @@
 
 namespace {
 
-// Each of these is what its menu item does with the selection. The user may cancel its question.
+// Each of these is what its menu item does with the selection. Whoever cancels its question cancels
+// the tour: what follows would find another graph.
 NotedStatement DrawGraph(Tour& tour, GraphType type) {
   Term graph = nullptr;
-  tour.run([&] { graph = GraphSelectedExpressions(GraphMode::NewGraph, type); });
+  tour.run([&] {
+    graph = GraphSelectedExpressions(GraphMode::NewGraph, type);
+    if (!graph) throw TourCancelled{};
+  });
   return NotedStatement(graph);
 }
 
 // A graph that stayed selected would show its new colours through the highlight.
 Tour& AddPlot(Tour& tour, GraphMode mode) {
-  return tour.run([mode] { GraphSelectedExpressions(mode); }).deselect();
+  return tour
+      .run([mode] {
+        if (!GraphSelectedExpressions(mode)) throw TourCancelled{};
+      })
+      .deselect();
 }
 
 void GraphPoint(Tour& tour, std::string_view keys, GraphType type) {

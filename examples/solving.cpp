@@ -21,7 +21,7 @@ void RunExampleD1() {
 }
 
 void RunExampleD2() {
-  Tour tour("D2", {.autoSimplify = true});
+  Tour tour("D2", {.autoSimplify = true, .fortranish = true});
   tour.run(RedrawNotebook);
   tour.step().enter("x^2-5*x+3=0").feed(SelectExpression);
   tour.step().pause().feed({SelectFirst, SelectFirst, SelectFirst});
@@ -34,7 +34,7 @@ void RunExampleD2() {
 }
 
 void RunExampleD3() {
-  Tour tour("D3", {.autoSimplify = true, .autoCasing = false});
+  Tour tour("D3", {.autoSimplify = true, .autoCasing = false, .fortranish = true});
   tour.run(RedrawNotebook);
   tour.step().enter("log_x(4)=16").feed(SelectExpression);
   tour.step().pause().feed({SelectFirst, SelectFirst, SelectFirst, SelectNext});

@@ -75,6 +75,16 @@ std::optional<int> EarlyAnswer() {
   return answer;
 }
 
+// A letter that comes too late for the last dialog must not replace what the tour has selected.
+void SettleAfterTour() {
+  gUserBreakSeen = false;
+  platform::DropLateTyping();
+  if (!gCurrentNotebook) return;
+  const ScopedHiliteOff hiliteOff;
+  EndTypingRun();
+  ClearSelection();
+}
+
 }  // namespace
 
 void ExamplePause() {
@@ -85,7 +95,7 @@ void ExamplePause() {
 void FeedExampleCommand(int code) { ExecuteCommand(code); }
 
 void PlayExample(void (*driver)()) {
-  const ScopeExit dropInput(TakeUserInput);
+  const ScopeExit settle(SettleAfterTour);
   try {
     driver();
   } catch (const TourCancelled&) {

@@ -25,7 +25,8 @@ inline int gExamplePauseMilliseconds = 2100;
 void ExamplePause();
 // As if its key had been pressed: an error is shown, and the tour goes on.
 void FeedExampleCommand(int code);
-// Runs a driver. However that ends, no key or click of the user's is left for the notebook.
+// Runs a driver. However that ends, nothing is selected, and of what the user has pressed meanwhile
+// only commands reach the notebook.
 void PlayExample(void (*driver)());
 
 // What holds while a tour runs, whatever the notebook's preferences say.

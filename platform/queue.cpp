@@ -181,6 +181,14 @@ std::vector<KeyPress> TakeWaitingInput() {
   return keys;
 }
 
+void DropLateTyping() {
+  std::erase_if(Queue(), [](const Event& event) {
+    const bool isCommand = event.kind == EventKind::KeyDown && event.key.modifiers.control;
+    return (IsKeyOrButton(event) && !isCommand) || event.kind == EventKind::Wheel;
+  });
+  ForgetMouseButton();
+}
+
 const InputState& Input() { return gInput; }
 
 void ForgetMouseButton() { gInput.leftDown = false; }

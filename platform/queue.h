@@ -91,6 +91,8 @@ bool InputWaiting();
 bool CloseWaiting();
 // Takes all that waits of keys, mouse and menu choices out of the queue, and answers the keys.
 std::vector<KeyPress> TakeWaitingInput();
+// Drops what was meant for something that has ended; menu choices and Ctrl with a key stay.
+void DropLateTyping();
 
 // Keyboard and mouse as of the last event taken, which is what its handler must judge by.
 struct InputState {
