@@ -64,8 +64,8 @@ struct ItemState {
 using ItemPainter = std::function<void(int index, ItemState, Bitmap&)>;
 
 // It receives a Command for each thing the user does; Esc and the close box count as a click on
-// the Cancel button. Without one, Esc does nothing and the close box counts as OK. An operation on
-// an id that names no control of the right kind does nothing and answers nothing.
+// the Cancel button; without one, which only dialogs that tell something are, as a click on OK. An
+// operation on an id that names no control of the right kind does nothing and answers nothing.
 class Dialog : public Receiver {
  public:
   Dialog(const DialogTemplate& layout, Procedure procedure);

@@ -36,11 +36,6 @@ class DialogWidget : public QDialog {
     PostCommand(dialog_, dialog_.has(kCancelButton) ? kCancelButton : kOkButton, Notify::Clicked);
   }
 
- protected:
-  void keyPressEvent(QKeyEvent* event) override {
-    if (event->key() != Qt::Key_Escape || dialog_.has(kCancelButton)) QDialog::keyPressEvent(event);
-  }
-
  private:
   Dialog& dialog_;
 };

@@ -8,6 +8,9 @@
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
 #include "notebook/tree.h"
+#include "platform/bitmap.h"
+#include "platform/canvas.h"
+#include "platform/window.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/widget.h"
@@ -98,14 +101,19 @@ void DrawTermCenteredInBox(oGraphPort& port, Term term, const BoxRect& box) {
 }
 
 bool TrackButtonBox(oWidget& widget, const BoxRect& box) {
-  bool inverted = false;
+  const platform::Bitmap released = widget.nativeWindow()->pixels();
+  bool pressed = false;
   const auto show = [&](bool inside) {
-    if (std::exchange(inverted, inside) != inside) widget.invertBox(box);
+    if (std::exchange(pressed, inside) == inside) return;
+    if (inside)
+      widget.tintAsSelected(box);
+    else
+      widget.canvas()->stretch(widget.toDevice(box), released, widget.toDevice(box));
   };
   const auto follow = [&](BoxPoint point) { show(BoxRectContainsPoint(box, point)); };
   show(true);
   widget.trackMouse(follow, follow);
-  const bool releasedInside = inverted;
+  const bool releasedInside = pressed;
   show(false);
   return releasedInside;
 }

@@ -80,6 +80,7 @@ bool RunCommentsDialog(NotebookPrefs& prefs) {
       .field([] {
         oSetDlgCheck(BlackAndWhiteImage, true);
         oEnableDlgItem(BlackAndWhiteImage, false);
+        oEnableDlgItem(MetafileImage, false);  // kept in the file, but no image is made for it
       })
       .onCommand(command)
       .run(DialogId::CommentPrefs);

@@ -14,6 +14,7 @@
 #include "notebook/file_view.h"
 #include "notebook/paste.h"
 #include "notebook/starters.h"
+#include "notebook/tree.h"
 #include "portable/runtime/files.h"
 #include "portable/ui/application.h"
 
@@ -208,7 +209,16 @@ TEST_F(Files, TheUsersTemplateComesFirstAndADamagedOneIsShown) {
   EXPECT_EQ(shown_, std::vector{Message::DamagedNotebook});
 }
 
-TEST_F(Files, EveryStarterOpensUntitledWithAllItsNamesDeclared) {
+int CountDeclarations() {
+  int count = 0;
+  ForEachStatement(gCurrentNotebook->root,
+                   [&](Term statement) { count += Is(statement, Kind::Declaration); });
+  return count;
+}
+
+TEST_F(Files, EveryStarterOpensUntitledWithTheTemplatesNames) {
+  NewNotebookFromTemplate();
+  const int ofTemplate = CountDeclarations();
   for (int area = 0; area < 3; ++area) {
     for (int topic = 0; topic < 2; ++topic) {
       std::string name;
@@ -221,6 +231,7 @@ TEST_F(Files, EveryStarterOpensUntitledWithAllItsNamesDeclared) {
       ASSERT_TRUE(gCurrentNotebook);
       EXPECT_EQ(gCurrentNotebook->windowTitle(), name);
       EXPECT_RAISES(RedrawNotebook(), None) << name;
+      EXPECT_EQ(CountDeclarations(), ofTemplate) << name;
     }
   }
   EXPECT_TRUE(shown_.empty());
