@@ -10,6 +10,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "engine/numeric/newton.h"
 #include "engine/numeric/table.h"
 #include "engine/steps/isolate_steps.h"
@@ -65,8 +66,10 @@ std::vector<Term> FactorsOf(Term side) {
   std::vector<Term> factors{side};
   if (Is(side, Kind::Product)) factors.assign(Children(side).begin(), Children(side).end());
   // A multiple solution is the same one.
-  for (Term& factor : factors)
+  for (Term& factor : factors) {
     if (Is(factor, Kind::Power) && IsIntegerTerm(Child(factor, 1))) factor = Child(factor, 0);
+    factor = SkipParentheses(factor);
+  }
   return factors;
 }
 
@@ -292,8 +295,18 @@ Term CompleteSquareStep(Term part) {
 
 Term VariableOfZeroEquation(Term equation) {
   const MainVariableScope scope;
-  if (!Is(equation, Kind::Equal) || !IsZeroTerm(Child(equation, 1)) ||
-      !FindMainVariable(Child(equation, 0)) || !IsPolynomialInMainVariable(Child(equation, 0)))
+  RequireZeroEquation(equation);
+  const std::vector<Term> factors = FactorsOf(Child(equation, 0));
+  // Of a (x - 2) = 0 the x is wanted, not a constant in front.
+  const auto holdsVariable = [](Term factor) {
+    return FindMainVariable(factor) && TermClass(MainVariable()) == NameClass::Variable;
+  };
+  const auto isPolynomial = [](Term factor) {
+    return !Occurs(MainVariable(), factor) || IsPolynomialInMainVariable(factor);
+  };
+  if ((!std::ranges::any_of(factors, holdsVariable) &&
+       !std::ranges::any_of(factors, FindMainVariable)) ||
+      !std::ranges::all_of(factors, isPolynomial))
     RaiseErrorAtTerm(Message::SolveByFactoringNeedsZero, equation);
   return CopyTerm(MainVariable());
 }
