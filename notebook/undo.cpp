@@ -1,6 +1,7 @@
 #include "notebook/undo.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -49,9 +50,18 @@ struct UndoList {
 UndoList& gUndo = *new UndoList;
 // The list before a tentative one; without an owner when there is none.
 UndoList& gEarlierUndo = *new UndoList;
+// The lists of the other notebooks. One is extracted, never erased, so that it has left before its
+// statements are freed.
+std::map<const Notebook*, UndoList>& gUndoElsewhere = *new std::map<const Notebook*, UndoList>;
 std::uint64_t gUndoListNumber = 0;
 // The entries that Undo has still to put back, while it fills the list with their inverses.
 std::vector<UndoEntry>* gUndoing = nullptr;
+
+void ForEachList(const std::function<void(UndoList&)>& visit) {
+  visit(gUndo);
+  visit(gEarlierUndo);
+  for (auto& [notebook, list] : gUndoElsewhere) visit(list);
+}
 
 std::unordered_set<Term> WorkingStatementsOf(const Notebook& notebook) {
   std::unordered_set<Term> working;
@@ -74,11 +84,22 @@ void ReplaceLists(UndoList fresh, UndoList earlier = {}) {
   ++gUndoListNumber;
 }
 
+void TurnToListOf(const Notebook* notebook) {
+  const Notebook* const left = gUndo.owner;
+  if (left == notebook) return;
+  if (left) gUndoElsewhere.emplace(left, std::exchange(gUndo, {}));
+  auto kept = gUndoElsewhere.extract(notebook);
+  ReplaceLists(kept ? std::move(kept.mapped()) : UndoList());
+}
+
 // Whether the statement's notebook can have one more entry.
 bool MakeRoomFor(Term statement) {
   const Notebook* notebook = NotebookOfTerm(statement);
   if (!gUndoRecording || !notebook || !Parent(statement)) return false;
-  if (gUndo.owner != notebook) ReplaceLists(NewListOf(notebook));
+  if (gUndo.owner != notebook) {
+    TurnToListOf(notebook);
+    ReplaceLists(NewListOf(notebook));
+  }
   // A command with too many changes cannot be undone at all, rather than by half.
   if (gUndo.entries.size() >= kMaxUndoEntries && !gUndoing) {
     ReplaceLists({.owner = notebook, .overflow = true});
@@ -224,11 +245,15 @@ void SelectRestored(Term statement) {
 }  // namespace
 
 void ResetUndoList() {
-  if (!gJoinsUndoList) ReplaceLists(NewListOf(gCurrentNotebook));
+  if (gJoinsUndoList) return;
+  TurnToListOf(gCurrentNotebook);
+  ReplaceLists(NewListOf(gCurrentNotebook));
 }
 
 void BeginTentativeUndoList() {
-  if (!gJoinsUndoList) ReplaceLists(NewListOf(gCurrentNotebook), std::exchange(gUndo, {}));
+  if (gJoinsUndoList) return;
+  TurnToListOf(gCurrentNotebook);
+  ReplaceLists(NewListOf(gCurrentNotebook), std::exchange(gUndo, {}));
 }
 
 void WithdrawUndoInsert(Term statement) {
@@ -280,6 +305,8 @@ void RecordUndoInsert(Term statement) {
 
 void RecordUndoDelete(Term statement) {
   const bool kept = MakeRoomFor(statement);
+  if (const Notebook* notebook = NotebookOfTerm(statement); !kept && notebook)
+    TurnToListOf(notebook);
   const StatementPlace place = PlaceOf(statement);
   OwnedTerm lifted(LiftStatement(statement));
   if (kept)
@@ -309,15 +336,16 @@ void StartUndoWithSavedCopy(Term statement, Term copy) {
 
 void ShiftUndoIndexes(Term container, int index) {
   const Term arrived = Child(container, index);
-  for (UndoList* list : {&gUndo, &gEarlierUndo}) {
-    if (IsWorkingStatement(arrived)) list->working.insert(arrived);
-    for (UndoEntry& entry : list->entries)
+  ForEachList([&](UndoList& list) {
+    if (IsWorkingStatement(arrived)) list.working.insert(arrived);
+    for (UndoEntry& entry : list.entries)
       if (entry.place.container == container && entry.place.index >= index) ++entry.place.index;
-  }
+  });
 }
 
 void UndoLastChange() {
   if (gEditedComment && UndoExprEdit()) return;
+  TurnToListOf(gCurrentNotebook);
   if (!CanUndo()) return gNotebookCalls.beep();
 
   const ScopedHiliteOff hiliteOff;
@@ -346,23 +374,32 @@ void UndoLastChange() {
   ShowSelection();
 }
 
-bool CanUndo() { return gUndo.owner == gCurrentNotebook && !gUndo.entries.empty(); }
+bool CanUndo() {
+  if (gUndo.owner == gCurrentNotebook) return !gUndo.entries.empty();
+  const auto list = gUndoElsewhere.find(gCurrentNotebook);
+  return list != gUndoElsewhere.end() && !list->second.entries.empty();
+}
 
 void ForgetUndoOf(const Notebook& notebook) {
   if (gEarlierUndo.owner == &notebook) ForgetEarlierList();
   if (gUndo.owner == &notebook) ReplaceLists({});
+  gUndoElsewhere.extract(&notebook);
 }
 
 void ForgetUndoOf(Term statement) {
-  for (UndoList* list : {&gUndo, &gEarlierUndo}) list->working.erase(statement);
+  ForEachList([&](UndoList& list) { list.working.erase(statement); });
   if (RefersTo(gEarlierUndo, statement)) ForgetEarlierList();
   if (RefersTo(gUndo, statement)) ReplaceLists({});
+  const auto elsewhere = std::ranges::find_if(
+      gUndoElsewhere, [&](const auto& each) { return RefersTo(each.second, statement); });
+  if (elsewhere != gUndoElsewhere.end()) gUndoElsewhere.extract(elsewhere);
 }
 
 void ForEachTermHeldForUndo(const std::function<void(Term)>& visit) {
-  for (const std::vector<UndoEntry>* entries : {&gUndo.entries, &gEarlierUndo.entries, gUndoing}) {
-    if (!entries) continue;
-    for (const UndoEntry& entry : *entries)
+  const auto visitHeld = [&](const std::vector<UndoEntry>& entries) {
+    for (const UndoEntry& entry : entries)
       if (entry.held) visit(entry.held);
-  }
+  };
+  ForEachList([&](const UndoList& list) { visitHeld(list.entries); });
+  if (gUndoing) visitHeld(*gUndoing);
 }

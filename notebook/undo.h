@@ -1,6 +1,6 @@
-// One list holds what the last command changed. Undo puts it back and turns the list into its own
-// inverse, so a second Undo repeats the command. Entries hold whole statements, never parts. Which
-// statements were working when the list began, it sees for itself.
+// Each notebook has a list of what its last command changed. Undo puts it back and turns the list
+// into its own inverse, so a second Undo repeats the command. Entries hold whole statements, never
+// parts. Which statements were working when the list began, it sees for itself.
 #pragma once
 
 #include <cstdint>
