@@ -28,10 +28,11 @@ class MainWindow : public QMainWindow {
     event->ignore();
     PostLatest({EventKind::Close, &frame_});
   }
-  // Only keys that no document has taken come here, as when the only one is minimised.
+  // Only keys that no document has taken come here, as when the only one is minimised. Esc may end
+  // the opening of the first.
   void keyPressEvent(QKeyEvent* event) override {
     const std::optional<KeyPress> press = KeyPressOf(*event);
-    if (press && (press->modifiers.control || press->key == Key::F1))
+    if (press && (press->modifiers.control || press->key == Key::F1 || press->key == Key::Escape))
       Post({.kind = EventKind::KeyDown, .modifiers = press->modifiers, .key = *press});
   }
 

@@ -225,7 +225,12 @@ void PainterCanvas::strokeSmooth(std::span<const FinePoint> points, const Stroke
 }
 
 void PainterCanvas::fillSmooth(std::span<const FinePoint> corners, Rgb color, FillRule rule) {
+  // The toolkit's time grows with the square of the crossings in a row.
+  constexpr size_t kManyCorners = 512;
   paint(ReachOf(corners, 0), kAntialiased, [&] {
+    if (corners.size() > kManyCorners &&
+        drawOnPixels([&](SmoothPixels pixels) { pixels.fill(corners, color, rule); }))
+      return;
     painter_.setPen(Qt::NoPen);
     painter_.setBrush(ToQt(color));
     painter_.drawPolygon(Scaled(corners, ratio_),

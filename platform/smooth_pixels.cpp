@@ -1,6 +1,7 @@
 #include "platform/smooth_pixels.h"
 
 #include <cmath>
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -132,6 +133,37 @@ class CellEdges {
   Four x_{}, y_{}, nextY_, dx_, dy_, perLength_;
 };
 
+// Along each side of a pixel, which a shape covers part by part.
+constexpr int kParts = 4;
+
+// The first part whose middle is at or beyond a place.
+int PartFrom(double place) { return int(std::ceil(place - 0.5)); }
+
+// Places count parts of a pixel.
+struct Edge {
+  int top, bottom;  // the rows whose middles it crosses
+  double x;         // where it crosses the next of them
+  double perRow;
+  int turn;  // 1 downward, -1 upward
+};
+
+// The topmost last.
+std::vector<Edge> EdgesOf(std::span<const FinePoint> corners, const Rect& area) {
+  std::vector<Edge> edges;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    FinePoint from = corners[i] * kParts, to = corners[(i + 1) % corners.size()] * kParts;
+    const int turn = from.y < to.y ? 1 : -1;
+    if (turn < 0) std::swap(from, to);
+    const int top = std::max(PartFrom(from.y), area.top * kParts);
+    const int bottom = std::min(PartFrom(to.y), area.bottom * kParts);
+    if (top >= bottom) continue;
+    const double perRow = (to.x - from.x) / (to.y - from.y);
+    edges.push_back({top, bottom, from.x + (top + 0.5 - from.y) * perRow, perRow, turn});
+  }
+  std::ranges::sort(edges, std::greater(), &Edge::top);
+  return edges;
+}
+
 }  // namespace
 
 SmoothPixels::SmoothPixels(QImage& image, const Rect& clip, int ratio)
@@ -157,6 +189,39 @@ void SmoothPixels::stroke(std::span<const FinePoint> points, const Stroke& strok
   });
   const QRgb ink = graphics::ToQt(stroke.color).rgb();
   mask.drain([&](int x, int y, uint32_t share) { row(y)[x] = MixPixel(row(y)[x], ink, share); });
+}
+
+void SmoothPixels::fill(std::span<const FinePoint> corners, Rgb color, FillRule rule) {
+  std::vector<FinePoint> shape;
+  for (const FinePoint& corner : corners) shape.push_back(corner * ratio_);
+  const Rect area = ReachOf(shape, 0).intersected(clip_);
+  if (area.empty()) return;
+
+  const QRgb ink = graphics::ToQt(color).rgb();
+  const int left = area.left * kParts, width = area.width() * kParts;
+  std::vector<Edge> waiting = EdgesOf(shape, area), crossed;
+  std::vector<int> turns(width + 1);
+  for (int y = area.top; y < area.bottom; ++y) {
+    std::vector<int> covered(area.width());
+    for (int part = y * kParts; part < (y + 1) * kParts; ++part) {
+      for (; !waiting.empty() && waiting.back().top == part; waiting.pop_back())
+        crossed.push_back(waiting.back());
+      std::erase_if(crossed, [part](const Edge& edge) { return edge.bottom == part; });
+      for (Edge& edge : crossed) {
+        turns[std::clamp(PartFrom(edge.x) - left, 0, width)] += edge.turn;
+        edge.x += edge.perRow;
+      }
+      int winding = 0;
+      for (int x = 0; x < width; ++x) {
+        winding += std::exchange(turns[x], 0);
+        covered[x / kParts] += rule == FillRule::NonZero ? winding != 0 : winding & 1;
+      }
+    }
+    for (int x = 0; x < area.width(); ++x) {
+      QRgb& pixel = row(y)[area.left + x];
+      pixel = MixPixel(pixel, ink, uint32_t(kWhole) * covered[x] / (kParts * kParts));
+    }
+  }
 }
 
 // The fill is whole up to the edges and fades only beyond them, so neighbours leave no seam. The

@@ -29,6 +29,8 @@ class SmoothPixels {
 
   void stroke(std::span<const FinePoint> points, const Stroke& stroke);
   void fillCell(const CellCorners& corners, Rgb fill, const Stroke& mesh);
+  // For a shape whose edges may cross by the thousand: its time grows with their length alone.
+  void fill(std::span<const FinePoint> corners, Rgb color, FillRule rule);
 
  private:
   QRgb* row(int y) const { return pixels_ + y * stride_; }

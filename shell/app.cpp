@@ -141,7 +141,15 @@ bool CQVApp::OpenDocumentFile(const std::string& name) {
 
 void CQVApp::OpenPendingFiles() {
   bool opened = false;
-  for (const std::string& name : std::exchange(filesToOpen, {})) opened |= OpenDocumentFile(name);
+  {
+    // The frame is up, so Esc can end the reading of a long file.
+    const ScopedSet polling(gPollingOff, false);
+    for (const std::string& name : std::exchange(filesToOpen, {})) {
+      gPollCount = 0;
+      opened |= OpenDocumentFile(name);
+    }
+    oEndBusyCursor();
+  }
   if (!opened) OpenDocumentFile({});
 }
 

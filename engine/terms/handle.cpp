@@ -13,6 +13,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/terms/held_memory.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 
@@ -185,6 +186,15 @@ void EnsureHandleSize(Handle handle, std::size_t size, std::size_t slack) {
 }
 
 void SwapHandleBodies(Handle a, Handle b) noexcept { std::swap(*a, *b); }
+
+HeldMemory::HeldMemory(std::size_t bytes) : bytes_(bytes) {
+  if (bytes > gHandleCeiling || gLiveBytes > gHandleCeiling - bytes)
+    oRaiseError(Message::OutOfMemory);
+  gLiveBytes += bytes;
+  gPeakBytes = std::max(gPeakBytes, gLiveBytes);
+}
+
+HeldMemory::~HeldMemory() { gLiveBytes -= bytes_; }
 
 std::size_t LiveHandleCount() { return gLiveHandles; }
 

@@ -3,10 +3,14 @@
 #include <algorithm>
 
 #include "boxes/layout.h"
+#include "engine/terms/held_memory.h"
 #include "interchange/pictures/codec.h"
 #include "interchange/pictures/conversions.h"
 #include "interchange/pictures/expressions.h"
 #include "platform/metafile/dib.h"
+#include "platform/metafile/player.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/ports/pixmap.h"
 
@@ -40,6 +44,27 @@ PictureSize SizeInPixels(const WinUfo& picture, int rounding) {
   return {pixels(width), pixels(height), pixels(picture.himetricBaseline())};
 }
 
+size_t BytesOf(const std::optional<Bitmap>& bitmap) {
+  if (!bitmap) return 0;
+  const size_t pixels = size_t(bitmap->size().width) * bitmap->size().height;
+  switch (bitmap->kind()) {
+    case Bitmap::Kind::Mono: return pixels / 8;
+    case Bitmap::Kind::Bgr24: return pixels * 3;
+    case Bitmap::Kind::Screen: break;
+  }
+  return pixels * sizeof(uint32_t) * bitmap->ratio() * bitmap->ratio();
+}
+
+// The pixels of a drawing that would otherwise hold up each repaint.
+struct KeptDrawing {
+  KeptDrawing(Size size, int ratio)
+      : memory(sizeof(uint32_t) * size.width * size.height * ratio * ratio),
+        pixels(size, Bitmap::Kind::Screen, ratio) {}
+
+  HeldMemory memory;
+  Bitmap pixels;
+};
+
 }  // namespace
 
 struct WinUfo::Contents {
@@ -48,7 +73,33 @@ struct WinUfo::Contents {
   std::optional<Bitmap> bitmap;
   // That of a bitmap doubles the memory and is seldom wanted, so it waits until then.
   mutable std::optional<MetafilePicture> metafile;
+  HeldMemory pixelMemory{BytesOf(bitmap)};
+  mutable std::optional<KeptDrawing> kept;
+  mutable bool drawsQuickly = false;
+
+  const Bitmap* keptDrawing(Size size, int ratio) const;
 };
+
+// What Esc leaves undone stays so until the picture is drawn at another size.
+const Bitmap* WinUfo::Contents::keptDrawing(Size size, int ratio) const {
+  constexpr size_t kLongDrawing = 1 << 15;  // bytes; a shorter one is never slow
+  constexpr uint32_t kMoment = 50;          // milliseconds
+  if (drawsQuickly || bitmap || metafile->metafile.bytes().size() < kLongDrawing ||
+      int64_t{size.width} * size.height > kMostRenderedPixels)
+    return nullptr;
+  if (kept && kept->pixels.size() == size && kept->pixels.ratio() == ratio) return &kept->pixels;
+  kept.reset();
+  const uint32_t start = oTickCount();
+  const Message error = oCatchError([&] {
+    Bitmap& pixels = kept.emplace(size, ratio).pixels;
+    if (!pixels.valid()) oRaiseError(Message::OutOfMemory);
+    platform::PlayMetafile(metafile->metafile, pixels.canvas(), pixels.bounds(),
+                           oPollUserBreakAfterMuchWork);
+  });
+  drawsQuickly = error == Message::None && oTickCount() - start < kMoment;
+  if (drawsQuickly || (error != Message::None && error != Message::UserBreak)) kept.reset();
+  return kept ? &kept->pixels : nullptr;
+}
 
 void WinUfo::clear() { contents_.reset(); }
 
@@ -136,8 +187,16 @@ void WinUfo::draw(oGraphPort& port, int x, int y) const {
   auto* native = dynamic_cast<oNativePort*>(&port);
   if (!native) return;
   const PictureSize room = sizeAt(port.scale, GetExprDrawOptions().doubleSize);
-  if (const PortDc canvas{*native})
-    drawOn(canvas.dc(), Rect::at(native->toDevice(x, y), {room.width, room.height}));
+  const Rect area = Rect::at(native->toDevice(x, y), {room.width, room.height});
+  const PortDc canvas{*native};
+  if (!canvas || isEmpty()) return;
+  const Bitmap* screen = canvas->bitmap();
+  const Bitmap* kept =
+      screen ? contents_->keptDrawing({room.width, room.height}, screen->ratio()) : nullptr;
+  if (!kept) return drawOn(canvas.dc(), area);
+  // The paper shows through what the drawing leaves white.
+  canvas->setRop(platform::Rop::And);
+  canvas->stretch(area, *kept, kept->bounds());
 }
 
 Bitmap WinUfo::render(Size size) const {

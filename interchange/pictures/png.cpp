@@ -5,6 +5,7 @@
 #include <cstring>
 #include <optional>
 
+#include "engine/terms/held_memory.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 
@@ -125,6 +126,8 @@ PixelRows ReadPixels(PngSession& session, size_t fileBytes,
   if (count * kStoredPixelBytes / kBestCompression > fileBytes)
     oRaiseError(Message::PngError, "Not enough image data");
 
+  // The rows, and the picture that is to be made of them.
+  const HeldMemory whileDecoding(count * (kPixelBytes + kStoredPixelBytes));
   pixels.bytes.resize(count * kPixelBytes);
   std::vector<png_bytep> rows = RowPointers(pixels);
   session.run([&] {

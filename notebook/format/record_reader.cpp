@@ -22,6 +22,7 @@
 #include "notebook/strings.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
 
 namespace {
 
@@ -254,7 +255,7 @@ class RecordReader {
     const bool hasRoot = rest_.starts_with(kRootRecord);
     if (!hasRoot && !settings_.force) RaiseAtLine(Message::DamagedNotebook, line_);
     if (hasRoot) takeRecord(rest_.find('\n'));
-    while (!open_.empty() && !rest_.empty()) readRecord();
+    for (; !open_.empty() && !rest_.empty(); readRecord()) oPollUserBreak();
     if (!open_.empty() && !settings_.force) RaiseAtLine(Message::DamagedNotebook, line_);
     for (const Links& links : links_) link(links);
     return std::move(root_);

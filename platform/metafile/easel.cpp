@@ -17,6 +17,8 @@ constexpr size_t kMostSavedStates = 1024;
 constexpr size_t kMostFonts = 32;
 constexpr double kFarthest = 1 << 20;
 constexpr double kMostDashes = 10000;
+// A thin line that could cover its area so many times is a mass of ink, smooth or not.
+constexpr double kMostCoverings = 8;
 constexpr int kStepsInCircle = 96;
 constexpr int kMostCurveSteps = 24;
 constexpr double kTenthsInHalfTurn = 1800;
@@ -299,7 +301,10 @@ void Easel::stroke(const Figure& line) {
   const bool isBroken = pen.style != int(PenStyle::Solid) && pen.style < kNoPen;
   const bool isDotted = pen.style == int(PenStyle::Dotted);
   const double width = penWidth();
-  if (state.rop != Rop::Copy || (width <= 1 && (isBroken || drawsUnitForUnit())) ||
+  const double pixels = double(state.clip.width()) * state.clip.height();
+  const bool isMassOfInk =
+      canvas_.bitmap() && width < 2 && LengthOf(line) > kMostCoverings * pixels;
+  if (state.rop != Rop::Copy || isMassOfInk || (width <= 1 && (isBroken || drawsUnitForUnit())) ||
       (pen.width == 0 && !canvas_.bitmap())) {
     const PenStyle broken = isDotted ? PenStyle::Dotted : PenStyle::Dashed;
     return canvas(state.rop).polyline(Whole(line), pen.color, isBroken ? broken : PenStyle::Solid);

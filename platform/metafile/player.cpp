@@ -1,10 +1,11 @@
+#include "platform/metafile/player.h"
+
 #include <set>
 #include <utility>
 
 #include "platform/bitmap.h"
 #include "platform/metafile/dib.h"
 #include "platform/metafile/easel.h"
-#include "platform/metafile/metafile.h"
 #include "platform/painter_canvas.h"
 
 namespace platform {
@@ -177,26 +178,35 @@ bool UsesRops(std::string_view metafile) {
 }
 
 // As an image, no finer than the eye needs it.
-void PlayThroughPixels(const Metafile& metafile, Canvas& canvas, const Rect& area) {
+void PlayThroughPixels(const Metafile& metafile, Canvas& canvas, const Rect& area,
+                       const std::function<void()>& poll) {
   constexpr int64_t kMostPixels = 1 << 23;
   Size size{std::abs(area.width()), std::abs(area.height())};
   while (int64_t{size.width} * size.height > kMostPixels)
     size = {std::max(1, size.width / 2), std::max(1, size.height / 2)};
   Bitmap pixels(size, Bitmap::Kind::Screen, 1);
   if (!pixels.valid()) return;
-  metafile.play(pixels.canvas(), pixels.bounds());
+  PlayMetafile(metafile, pixels.canvas(), pixels.bounds(), poll);
   canvas.stretch(area, pixels, pixels.bounds());
 }
 
 }  // namespace
 
-void Metafile::play(Canvas& canvas, const Rect& area) const {
+void PlayMetafile(const Metafile& metafile, Canvas& canvas, const Rect& area,
+                  const std::function<void()>& poll) {
   if (area.intersected(canvas.clip().value_or(area)).empty()) return;
   const auto* painted = dynamic_cast<const PainterCanvas*>(&canvas);
-  if (painted && !painted->combinesPixels() && UsesRops(bytes()))
-    return PlayThroughPixels(*this, canvas, area);
+  if (painted && !painted->combinesPixels() && UsesRops(metafile.bytes()))
+    return PlayThroughPixels(metafile, canvas, area, poll);
   Player player(canvas, area);
-  ForEachRecord(bytes(), [&](Record record, Reader& in) { player.play(record, in); });
+  ForEachRecord(metafile.bytes(), [&](Record record, Reader& in) {
+    poll();
+    player.play(record, in);
+  });
+}
+
+void Metafile::play(Canvas& canvas, const Rect& area) const {
+  PlayMetafile(*this, canvas, area, [] {});
 }
 
 }  // namespace platform

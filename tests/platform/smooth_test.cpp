@@ -61,6 +61,24 @@ TEST_F(SmoothDrawing, CellsLeaveNoSeamAndShareTheirMesh) {
   EXPECT_NEAR(inkIn({10, 10, 90, 50}) / Length({15.3 * 40 / 56, 40}), 0.5, 0.05);
 }
 
+TEST_F(SmoothDrawing, AShapeOfManyCornersIsFilledByItsRule) {
+  constexpr int kCorners = 3000;
+  constexpr double kRadius = 20.3;
+  for (const int turns : {1, 2}) {
+    std::vector<FinePoint> circle;
+    for (int i = 0; i < kCorners; ++i) {
+      const double angle = 2 * M_PI * turns * i / kCorners;
+      circle.push_back({95 + kRadius * std::cos(angle), 30 + kRadius * std::sin(angle)});
+    }
+    for (const FillRule rule : {FillRule::NonZero, FillRule::EvenOdd}) {
+      clear();
+      canvas.fillSmooth(circle, kBlack, rule);
+      const bool isHollow = turns == 2 && rule == FillRule::EvenOdd;
+      EXPECT_NEAR(inkIn({0, 0, 95, 60}), isHollow ? 0 : M_PI * kRadius * kRadius / 2, 2);
+    }
+  }
+}
+
 TEST_F(SmoothDrawing, NothingIsDrawnOutsideTheClipOrFromPointsThatAreNoNumbers) {
   canvas.strokeSmooth({{{5, 5}, {std::nan(""), 5}}}, {kBlack, 1});
   canvas.fillCell({{{0, 0}, {1e300, 0}, {9, 9}, {0, 9}}}, kBlack, {});
