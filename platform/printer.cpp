@@ -28,6 +28,12 @@ bool IsWholePdf(const QString& path) {
          file.readAll().contains("%%EOF");
 }
 
+// Printing through a link changes the file that it names, not the link.
+QString FollowLinks(const QString& path) {
+  const QString real = QFileInfo(path).canonicalFilePath();
+  return real.isEmpty() ? path : real;
+}
+
 // The toolkit only says that a step failed; the system's last error may say why.
 PrintResult Failure() {
   switch (errno) {
@@ -82,6 +88,7 @@ struct Printer::Impl {
   PrintResult placeDraft() const {
     const QString draft = device->outputFileName();
     if (!IsWholePdf(draft)) return PrintResult::DiskFull;
+    if (const QFile old(target); old.exists()) QFile::setPermissions(draft, old.permissions());
     const int failed =
         std::rename(QFile::encodeName(draft).constData(), QFile::encodeName(target).constData());
     return failed ? Failure() : PrintResult::Done;
@@ -91,12 +98,14 @@ struct Printer::Impl {
   void forgetDraft() {
     if (target.isEmpty()) return;
     QFile::remove(device->outputFileName());
-    device->setOutputFileName(std::exchange(target, {}));
+    device->setOutputFileName(chosen);
+    target.clear();
   }
 
   std::shared_ptr<QPrinter> device;
   PainterCanvas canvas;
-  QString target;  // while a draft is written beside it
+  QString chosen;
+  QString target;  // the file behind it, while a draft is written beside that
   int pages = 0;
 };
 
@@ -121,7 +130,11 @@ PrintResult Printer::startDocument(const std::string& title) {
   QPrinter& device = *impl_->device;
   device.setDocName(ShownText(title));
   impl_->pages = 0;
-  impl_->target = device.outputFileName();
+  impl_->chosen = device.outputFileName();
+  const QString target = FollowLinks(impl_->chosen);
+  if (const QFileInfo old(target); old.exists() && !(old.isFile() && old.isWritable()))
+    return PrintResult::FileProtected;
+  impl_->target = target;
   if (!impl_->target.isEmpty())
     device.setOutputFileName(
         QString("%1.%2.part").arg(impl_->target).arg(QCoreApplication::applicationPid()));

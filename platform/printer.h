@@ -33,7 +33,7 @@ class PrintSetup {
   std::shared_ptr<QPrinter> device_;
 };
 
-enum class PrintResult { Done, Failed, Aborted, DiskFull, OutOfMemory };
+enum class PrintResult { Done, Failed, Aborted, DiskFull, OutOfMemory, FileProtected };
 
 class Printer {
  public:

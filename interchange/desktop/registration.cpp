@@ -51,8 +51,37 @@ std::string QuotedForExec(std::string_view word) {
   return quoted + '"';
 }
 
+// The first word that an entry runs, without its quotes; empty when it runs nothing.
+std::string ProgramOf(std::string_view entry) {
+  constexpr std::string_view kKey = "\nExec=";
+  const size_t at = entry.find(kKey);
+  if (at == entry.npos) return {};
+  entry.remove_prefix(at + kKey.size());
+  std::string value;
+  for (size_t i = 0; i < entry.size() && entry[i] != '\n'; ++i) {
+    const bool isEscaped = entry[i] == '\\' && ++i < entry.size();
+    if (i < entry.size())
+      value += !isEscaped ? entry[i] : entry[i] == 'n' ? '\n' : entry[i] == 'r' ? '\r' : entry[i];
+  }
+  std::string program;
+  const bool isQuoted = value.starts_with('"');
+  for (size_t i = isQuoted; i < value.size() && value[i] != (isQuoted ? '"' : ' '); ++i) {
+    if (value[i] == '\\' || value[i] == '%') ++i;
+    if (i < value.size()) program += value[i];
+  }
+  return program;
+}
+
+// A name without a folder is looked for by the desktop.
+bool RunsSomething(std::string_view entry) {
+  const std::string program = ProgramOf(entry);
+  return !program.empty() && (program.find('/') == program.npos || oFileExists(program));
+}
+
+// An entry that works may have been changed by the user, and only `setup` replaces it.
 bool CreateProgramShortcut(const Path& entry, const std::string& program, bool setup) {
   const std::string before = ContentsOf(entry);
+  if (!setup && RunsSomething(before)) return false;
   const bool inMenu = setup || (!before.empty() && before.find(kHidden) == before.npos);
   return Renew(entry, std::string(ResourceBlock::load("desktop/entry.txt").text()) +
                           "Exec=" + QuotedForExec(program) + " %F\n" + (inMenu ? "" : kHidden));

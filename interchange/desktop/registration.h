@@ -4,5 +4,6 @@
 #include <string>
 
 // At every start. It writes only what has changed, under the user's data folder, and fails in
-// silence. With `setup` the program also enters the applications menu, for good.
+// silence. With `setup` the program also enters the applications menu, for good; without, a desktop
+// entry whose program is there stays as the user has it.
 void RegisterWithDesktop(const std::string& program, bool setup);

@@ -28,3 +28,12 @@ await . "$XDG_DATA_HOME/applications/mimeinfo.cache"
 written=$(stat -c %i "$entry")
 start
 [[ $(stat -c %i "$entry") == "$written" && $(grep -c NoDisplay "$entry") == 0 ]]
+
+# What the user changes in the entry stays, until the program that it runs is gone.
+echo 'Comment[de]=Mein Rechner' >>"$entry"
+start
+grep -q 'Mein Rechner' "$entry"
+mkdir "$folder/new" && mv "$program" "$folder/new/quorvane"
+program=$folder/new/quorvane
+start
+grep -qxF 'Exec="'"$program"'" %F' "$entry"

@@ -85,6 +85,26 @@ TEST_F(PrintJob, ADrawingWithRasterOperationsIsPrintedAsOnTheScreen) {
   }
 }
 
+TEST_F(PrintJob, ALinkStaysAndAProtectedFileIsLeftAlone) {
+  const fs::path link = folder.string() + ".pdf";
+  fs::create_symlink(path, link);
+  fs::permissions(path, fs::perms::owner_read | fs::perms::owner_write);
+  oPrinterSetup() = platform::PrintSetup::forPdf(link);
+  EXPECT_THAT(print(), ElementsAre());
+  EXPECT_TRUE(fs::is_symlink(link));
+  EXPECT_THAT(oReadFile(path), testing::StartsWith("%PDF"));
+  EXPECT_EQ(fs::status(path).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+
+  fs::remove(link);
+  fs::create_directory(link);
+  EXPECT_THAT(print(), ElementsAre(Message::FileAccessDenied));
+  fs::remove(link);
+  if (getuid() == 0) return;  // to whom no file is protected
+  fs::permissions(path, fs::perms::owner_read);
+  oPrinterSetup() = platform::PrintSetup::forPdf(path);
+  EXPECT_THAT(print(), ElementsAre(Message::FileAccessDenied));
+}
+
 TEST_F(PrintJob, CancelFinishesThePageAndLeavesTheOldFile) {
   const auto cancel = [] { platform::testing::Driver::press(*gCurrentDialog, kCancelButton); };
   EXPECT_THAT(print(cancel), ElementsAre(Message::UserBreak));

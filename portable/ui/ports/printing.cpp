@@ -27,6 +27,7 @@ void Check(PrintResult result) {
     case PrintResult::Aborted: oRaiseError(Message::UserBreak);
     case PrintResult::DiskFull: oRaiseError(Message::SpoolerDiskFull);
     case PrintResult::OutOfMemory: oRaiseError(Message::PrinterOutOfMemory);
+    case PrintResult::FileProtected: oRaiseError(Message::FileAccessDenied);
   }
 }
 
