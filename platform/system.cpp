@@ -103,6 +103,29 @@ std::optional<std::string> ReadIniValue(const std::string& path, std::string_vie
                  FromBytes(section) + '/' + FromBytes(key));
 }
 
+namespace {
+
+// The desktop's opener ends with an error when it has no program for the address. Where it has one,
+// it may last as long as that does, so it is not waited for beyond a moment.
+bool RunOpener(const QString& opener, const QUrl& address) {
+  constexpr int kMoment = 2000;  // milliseconds
+  auto* process = new QProcess;
+  process->setStandardOutputFile(QProcess::nullDevice());
+  process->setStandardErrorFile(QProcess::nullDevice());
+  process->start(opener, {QString::fromUtf8(address.toEncoded())});
+  const bool started = process->waitForStarted();
+  if (started && !process->waitForFinished(kMoment)) {
+    QObject::connect(process, &QProcess::finished, process, &QObject::deleteLater);
+    return true;
+  }
+  const bool opened =
+      started && process->exitStatus() == QProcess::NormalExit && process->exitCode() == 0;
+  delete process;
+  return opened;
+}
+
+}  // namespace
+
 bool OpenWithDesktop(const std::string& pathOrAddress) {
   if (auto* script = testing::CurrentScript()) {
     script->opened.push_back(pathOrAddress);
@@ -110,10 +133,11 @@ bool OpenWithDesktop(const std::string& pathOrAddress) {
   }
   EnsureWidgets();
   const QString text = FromBytes(pathOrAddress);
-  const QUrl address(text);
-  return QDesktopServices::openUrl(address.scheme().isEmpty()
-                                       ? QUrl::fromLocalFile(QFileInfo(text).absoluteFilePath())
-                                       : address);
+  QUrl address(text);
+  if (address.scheme().isEmpty()) address = QUrl::fromLocalFile(QFileInfo(text).absoluteFilePath());
+  // The toolkit would start the same opener, but not look at what becomes of it.
+  const QString opener = QStandardPaths::findExecutable("xdg-open");
+  return opener.isEmpty() ? QDesktopServices::openUrl(address) : RunOpener(opener, address);
 }
 
 bool StartTool(const std::string& name, const std::vector<std::string>& arguments) {

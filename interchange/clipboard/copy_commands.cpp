@@ -86,7 +86,12 @@ bool CopySelectionAsCatalogText(CommentCopy purpose) {
 // A picture that carries an expression is pasted as that.
 bool PastePictureIntoComment() {
   OwnedPicture picture = NewWinUfoFromClipboard();
-  if (picture->isEmpty()) return false;
+  if (picture->isEmpty()) {
+    // Words beside it take its place.
+    const ClipboardContents offered = QueryClipboardContents();
+    if (offered.picture && offered.textLength == 0) oRaiseError(kPictureNotPasted);
+    return false;
+  }
   ExprPtr pasted = ExprOfWinUfo(picture.get());
   if (pasted->childCount() == 0) pasted = NewPictureBox(std::move(picture));
   BeginCommentForPaste();

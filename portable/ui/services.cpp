@@ -98,7 +98,11 @@ bool oShellExecuteOpen(const std::string& pathOrAddress) {
   return platform::OpenWithDesktop(pathOrAddress);
 }
 
-bool oShellOpen(const std::string& path) { return oFileExists(path) && oShellExecuteOpen(path); }
+bool oShellOpen(const std::string& path) {
+  if (!oFileExists(path)) return false;
+  if (!oShellExecuteOpen(path)) ShowAddressToCopy("file://" + path);
+  return true;
+}
 
 void oOpenHandedOverFile(const std::string& path) {
   const std::string_view extension = FileExtensionOf(path);

@@ -23,7 +23,7 @@ void oShowHelpTopic(std::string_view topic);
 // The same, if the user agrees to it after reading the text.
 void oAskAndShowHelpTopic(std::string_view text, std::string_view topic);
 bool oShellExecuteOpen(const std::string& pathOrAddress);
-// False for a file that does not exist.
+// False for a file that does not exist. When no program opens it, the user gets its address.
 bool oShellOpen(const std::string& path);
 // Passes over a file that is missing or has no extension; shows errors.
 void oOpenHandedOverFile(const std::string& path);

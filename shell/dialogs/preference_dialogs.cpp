@@ -6,6 +6,8 @@
 #include "notebook/declaring.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/dialogs/form.h"
+#include "portable/ui/menus.h"
+#include "portable/ui/services.h"
 #include "shell/dialogs/dialogs.h"
 #include "view/layout/notation.h"
 
@@ -111,6 +113,25 @@ bool RunArbitraryNamesDialog(NotebookPrefs& prefs) {
   return form.integer(SerialNumber, prefs.subscriptCounter).run(DialogId::ArbitraryNames);
 }
 
+bool RunGraphCreationDialog(NotebookPrefs& prefs) {
+  int colour = prefs.axisColour;
+  const auto show = [&] {
+    if (oFillComboFromMenu(AxisColour, PopupMenu::Color, colour) < 0)
+      oFillComboFromMenu(AxisColour, PopupMenu::Color, kMenuOtherValue);
+  };
+  const auto command = [&](int id, Notify) {
+    if (id != AxisColour) return;
+    const int chosen = oGetComboValue(AxisColour, PopupMenu::Color, colour);
+    colour = chosen != kMenuOtherValue ? chosen : int(oChooseColor(colour).value_or(colour));
+    show();
+  };
+  return Form()
+      .field(show, [&] { prefs.axisColour = colour; })
+      .check(CentreAxes, prefs.centreAxes)
+      .onCommand(command)
+      .run(DialogId::GraphCreationPrefs);
+}
+
 // Each further integral gets half the digits of the one before.
 void LinkTolerances(int changed, Notify) {
   if (changed == SingleTolerance)
@@ -146,11 +167,7 @@ bool RunPreferenceDialog(PrefGroup group, NotebookPrefs& prefs) {
           .combo(Finest, PopupMenu::Finest, prefs.maxDepth)
           .onCommand(LinkTolerances)
           .run(DialogId::NumericIntegration);
-    case PrefGroup::GraphCreation:
-      return Form()
-          .combo(AxisColour, PopupMenu::Color, prefs.axisColour)
-          .check(CentreAxes, prefs.centreAxes)
-          .run(DialogId::GraphCreationPrefs);
+    case PrefGroup::GraphCreation: return RunGraphCreationDialog(prefs);
     case PrefGroup::GraphSaving:
       return Form()
           .combo(GraphSaving, PopupMenu::GraphSaving, prefs.graphSaving)

@@ -8,6 +8,7 @@
 #include "engine/terms/payload.h"
 #include "interchange/clipboard/clipboard.h"
 #include "interchange/clipboard/clipboard_object.h"
+#include "interchange/clipboard/copy_commands.h"
 #include "interchange/clipboard/desktop_formats.h"
 #include "interchange/clipboard/drag.h"
 #include "interchange/clipboard/rich_text.h"
@@ -61,8 +62,14 @@ class PictureTransfer : public testing::Test {
 };
 
 TEST_F(PictureTransfer, AnImageLandsInTheCommentBeingEditedOrInANewOne) {
-  paste({{"image/png", "no image"}});
+  for (const char* type : {"image/png", "image/tiff", "image/wmf"}) {
+    paste({{type, "no image"}});
+    EXPECT_THAT(program_.takeMessages(), ElementsAre(int(kPictureNotPasted))) << type;
+  }
   EXPECT_EQ(NotebookLines().size(), 1u);
+  paste({{"image/png", "no image"}, {"text/plain", "Its name, then"}});
+  EXPECT_THAT(program_.takeMessages(), ElementsAre());
+  program_.menu(MenuCommand::Undo);
 
   paste({{"image/png", TwoPixelPng()}});
   ASSERT_EQ(pictures().size(), 1u);

@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/clipboard.h"
 #include "platform/testing.h"
@@ -50,6 +51,20 @@ TEST(HandOver, PathsArriveWholeAndAbsolute) {
 
   EXPECT_THAT(received, ::testing::ElementsAre(
                             longPath, (std::filesystem::current_path() / "near.vdn").string()));
+}
+
+TEST(Desktop, AnOpenerThatFailsIsNoticed) {
+  std::string folder = std::filesystem::temp_directory_path() / "opener-XXXXXX";
+  const std::string path = getenv("PATH");
+  setenv("PATH", (mkdtemp(folder.data()) + (":" + path)).c_str(), true);
+  const std::string opener = folder + "/xdg-open";
+  for (const auto& [ending, opened] : {std::pair("exit 0", true), {"exit 3", false}}) {
+    std::ofstream(opener) << "#!/bin/sh\n[ \"$1\" = https://host/a%20b ] && " << ending << "\n";
+    std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
+    EXPECT_EQ(OpenWithDesktop("https://host/a%20b"), opened) << ending;
+  }
+  setenv("PATH", path.c_str(), true);
+  std::filesystem::remove_all(folder);
 }
 
 TEST(Driver, NothingWaitsForAPerson) {

@@ -58,6 +58,29 @@ TEST_F(ShellFiles, WhenNoFileOpensEachErrorIsShownAndANewNotebookOpens) {
   EXPECT_FALSE(CloseAppWhenNoDocuments());
 }
 
+TEST_F(ShellFiles, EscEndsTheOpeningOfAFileNamedAtStart) {
+  std::string statements = "1";
+  for (int i = 0; i < 100; ++i) statements += "\n~A : 1";
+  const std::string file = write("long.vdn", statements);
+  platform::Post({.kind = platform::EventKind::KeyDown, .key = {.key = platform::Key::Escape}});
+  Program program({file});
+  EXPECT_THAT(program.takeMessages(), ElementsAre(Id(Message::UserBreak)));
+  EXPECT_THAT(NotebookLines(), ElementsAre("Q: Declarations"));
+}
+
+TEST(GraphPreferences, TheColourOfAxesMayBeMixed) {
+  constexpr int kAxisColour = 7529, kCreationPrefs = 8707;
+  constexpr platform::Rgb kMixed = platform::MakeRgb(1, 2, 3);
+  Program program;
+  for (const auto mixed : {std::optional(kMixed), {}}) {
+    program.driver.answerColor(mixed);
+    program.driver.answerDialog(Id(DialogId::GraphCreationPrefs), platform::kOkButton,
+                                {{kAxisColour, "Other..."}});
+    program.menu(kCreationPrefs);
+    EXPECT_EQ(gCurrentNotebook->prefs.axisColour, int(kMixed));
+  }
+}
+
 TEST_F(ShellFiles, ExitStopsAtARefusalAndTheFrameClosesAllOrNothing) {
   const std::string first = write("a.vdn", "1");
   Program program({first});
