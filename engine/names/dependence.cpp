@@ -12,6 +12,8 @@
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/numbers.h"
+#include "engine/terms/payload.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"
 
@@ -40,8 +42,16 @@ Verdict TestValue(const NameValue& definition, Term x) {
   return test(definition.value, x);
 }
 
-// A question about dependence must not make statements working.
-NameValue DefinitionOf(Term variable) { return LookupNameValue(variable, /*guess=*/false); }
+// A question about dependence must not make statements working. It does not fail with a definition
+// either: without one, the name stands for itself.
+NameValue DefinitionOf(Term variable) {
+  const VarRecord& record = LookupVarRecord(variable);
+  const Term statement = record.value.statement;
+  if (record.temporary || !statement || !HasFailed(statement))
+    return LookupNameValue(variable, /*guess=*/false);
+  RecordDependency(nullptr, statement);
+  return {};
+}
 
 // ---- Free of x
 
