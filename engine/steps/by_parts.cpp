@@ -30,8 +30,8 @@ Term IntegralAbove(Term term) {
 }
 
 // f, or f from x = a to x = b when the integral has these limits
-OwnedTerm BetweenLimits(OwnedTerm f, Term integral, Term x, Message refusal) {
-  if (!MayEvaluateAtLimits(f, integral, x)) RaiseErrorAtTerm(refusal, integral);
+OwnedTerm BetweenLimits(OwnedTerm f, Term integral, Term x) {
+  if (!MayEvaluateAtLimits(f, integral, x)) RaiseErrorAtTerm(kIntegralNotReached, integral);
   return ChildCount(integral) == 1 ? std::move(f) : EvaluatedAtLimits(std::move(f), integral, x);
 }
 
@@ -88,7 +88,7 @@ OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
   parts = {Stabilized(std::move(parts.u)), Stabilized(std::move(parts.dv))};
   if (ChildCount(integral) > 1 &&
       !MaySimplifyIntegrand(integral, OwnedTerm(Copy(parts.u) * Copy(parts.dv)), x))
-    RaiseErrorAtTerm(Message::ByPartsBadSelection, integral);
+    RaiseErrorAtTerm(kIntegralNotReached, integral);
   OwnedTerm v = Unary(Kind::Integral, std::move(parts.dv));
   // Left open, v would later get another constant in each of its two places.
   if (gAutoCasing) {
@@ -98,7 +98,7 @@ OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
   OwnedTerm rest = Copy(integral);
   Put(rest, 0, Copy(v) * std::move(du));
   OwnedTerm uv = std::move(parts.u) * Copy(v);
-  return BetweenLimits(std::move(uv), integral, x, Message::ByPartsBadSelection) - std::move(rest);
+  return BetweenLimits(std::move(uv), integral, x) - std::move(rest);
 }
 
 // ---- By substitution
@@ -180,9 +180,8 @@ Term IntegrateByUSubStep(SelectedPart u) {
   Term x = FindDifferentialVariable(Child(integral, 0));
   OwnedTerm confirmed =
       ChildCount(integral) > 1 ? ConfirmedDifference(atU, integral, x) : OwnedTerm();
-  if (!confirmed && ChildCount(integral) > 1)
-    RaiseErrorAtTerm(Message::BadSubstitutionSelection, integral);
-  OwnedTerm value = BetweenLimits(std::move(atU), integral, x, Message::BadSubstitutionSelection);
+  if (!confirmed && ChildCount(integral) > 1) RaiseErrorAtTerm(kIntegralNotReached, integral);
+  OwnedTerm value = BetweenLimits(std::move(atU), integral, x);
   // Without Auto Simplify the steps are to be seen.
   if (confirmed && gRepeatSimplify) value = std::move(confirmed);
   return PutInPlaceOf(integral, Stabilized(std::move(value)));
