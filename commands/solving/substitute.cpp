@@ -176,7 +176,8 @@ void SubstituteAndRecord(const Substitution& equations, const SelectionEntry& ta
 
 SubstituteSelection CollectSubstituteSelection() {
   SubstituteSelection found;
-  for (SelectionEntry entry : SelectedEntries()) {
+  for (const SelectionEntry& selected : SelectedEntries()) {
+    const SelectionEntry entry = MeantEntry(selected);
     if (found.equations.size() == kMostEquations || found.targets.size() == kMostTargets) break;
     if (IsCaret(entry)) continue;
     if (Is(entry.term, Kind::Equal) && IsAssumptionOrConclusion(Parent(entry.term)))
