@@ -1,6 +1,7 @@
 #include "view/executor.h"
 
 #include "boxes/editor.h"
+#include "engine/numeric/table.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
 #include "engine/terms/questions.h"
@@ -48,11 +49,17 @@ void ShowError(Message error) {
 
 }  // namespace
 
+void LeaveTableCell() {
+  const Term selected = gCurrentNotebook ? FirstSelectedTerm() : nullptr;
+  if (selected && IsTableEditNumeral(selected)) CommitTableCellEdit(Parent(selected));
+}
+
 void RunCommandCode(int given) {
   const int code = EntersTableCell(PlainCode(given)) ? ',' : PlainCode(given);
   // Recorded codes come from files, so they may only type and select, whatever their key does.
   if (gReplayingDerivation && !Command::Types(code) && !IsSelectionCommand(code)) return;
   const bool beginsStatement = code == Command::NewAssumption || code == Command::NewComment;
+  if (beginsStatement) LeaveTableCell();
   if (beginsStatement && gCurrentNotebook && !gExprEditor && !FirstSelectedTerm())
     return BeginStatement(code);
   if (!Command::Types(code) && code != Command::DeleteBack && code != Command::NewMatrixRow)

@@ -146,6 +146,7 @@ void PressNothing(FileView& view, BoxPoint point) {
 
 void Press(FileView& view, BoxPoint point) {
   EndTypingRun();
+  LeaveTableCell();
   const std::optional<Hit> hit = HitInView(view, point);
   if (!hit) return PressNothing(view, point);
 

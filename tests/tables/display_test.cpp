@@ -77,6 +77,20 @@ TEST_F(OpenTable, CellsAreTypedIntoAndUndone) {
   EXPECT_THAT(values(), ElementsAre(1, 4));
 }
 
+TEST_F(OpenTable, AFieldCountsOnceItIsLeft) {
+  clickCell(TableCell::Count);
+  program_.type("2");
+  click({0, 2 * Node(table()).box.height()});
+  EXPECT_THAT(values(), ElementsAre(1, 4));
+  program_.menu(MenuCommand::Undo);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+
+  clickCell(TableCell::Count);
+  program_.type("1");
+  program_.key("Return");
+  EXPECT_THAT(values(), ElementsAre(1));
+}
+
 TEST_F(OpenTable, TheEditedCellHasTheMinusOfTheOthers) {
   clickCell(1);
   program_.type("-7");
