@@ -402,8 +402,8 @@ OwnedTerm ConjugateOfSum(Term sum) {
   return conjugate;
 }
 
-// What clears the denominator of its roots; null for none.
-OwnedTerm ConjugateOf(Term denominator) {
+// Null for a denominator without roots.
+OwnedTerm UncheckedConjugateOf(Term denominator) {
   const auto isSquareRoot = [](Term term) { return Is(term, Kind::SquareRoot); };
   if (isSquareRoot(WithoutSign(denominator))) return Copy(denominator);
   // 2 sqrt(a) -> sqrt(a)
@@ -413,10 +413,15 @@ OwnedTerm ConjugateOf(Term denominator) {
       if (isSquareRoot(factor)) roots.push_back(Copy(factor));
     return roots.empty() ? OwnedTerm() : Joined(Kind::Product, std::move(roots));
   }
-  if (!Is(denominator, Kind::Sum)) return {};
-  OwnedTerm conjugate = ConjugateOfSum(denominator);
+  return Is(denominator, Kind::Sum) ? ConjugateOfSum(denominator) : OwnedTerm();
+}
+
+// What clears the denominator of its roots; null for none.
+OwnedTerm ConjugateOf(Term denominator) {
+  OwnedTerm conjugate = UncheckedConjugateOf(denominator);
   // sqrt(4) - 2 is 0, by which no fraction may be extended.
-  const bool vanishes = VanishesWithinRounding(conjugate) || ExpandsToZero(conjugate);
+  const bool vanishes =
+      conjugate && (VanishesWithinRounding(conjugate) || ExpandsToZero(conjugate));
   return vanishes ? OwnedTerm() : std::move(conjugate);
 }
 

@@ -298,6 +298,7 @@ TEST_F(Algebra, StepsWithoutACaseOperation) {
        "/(*(1,+(%(2),-(%(3)))),*(+(%(2),%(3)),+(%(2),-(%(3)))))"},
       {RationalizeDenominator, "/(1,*(y,x))", "/(1,*(x,y))"},
       {RationalizeDenominator, "/(1,+(%(4),2))", "/(1,4)"},
+      {RationalizeDenominator, "/(1,%(0))", "/(1,%(0))"},
       {RationalizeDenominator, "/(6,+(%(2),%(2)))", "/(*(6,%(2)),*(*(2,%(2)),%(2)))"},
       {FactorInsideRoots, "*(12,%(*(8,x)),$(54,3))", "*(12,%(*(^(2,3),x)),$(*(2,^(3,3)),3))"},
       {CollectLikeFactors, "/(*(y,6,x,y),4)", "*(/(3,2),y,x,y)"},
