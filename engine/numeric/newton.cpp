@@ -70,6 +70,11 @@ class NewtonIteration {
 
   double place() const { return x_; }
 
+  void restartAt(double x) {
+    x_ = x;
+    step_ = shrinking_ = gQuietNaN;
+  }
+
   void advance() {
     oPollUserBreak();
     const double height = functionAt(x_);
@@ -116,7 +121,11 @@ class NewtonIteration {
 };
 
 // Further steps, until there is a solution.
-double SolutionFrom(NewtonIteration& newton) {
+double SolutionFrom(NewtonIteration& newton, double start) {
+  // From a start at which f is level, as x^2 - 2 x - 3 is at 1, no step leads on.
+  constexpr double kBeside = 0.1;
+  if (!std::isfinite(newton.place())) newton.restartAt(start + kBeside * (1 + std::abs(start)));
+
   constexpr int kMostFurtherSteps = 500;
   constexpr int kStepsToLeap = 5;
   for (int i = 0; i < kMostFurtherSteps && !newton.isAtRoot(); ++i) {
@@ -145,5 +154,5 @@ void EvalSolveNewton(Term application) {
   const int steps = EvaluateToInteger(Child(arguments, 2));
   NewtonIteration newton(Child(arguments, 0), unknown, start);
   for (int i = 0; i < steps; ++i) newton.advance();
-  PushReal(steps < kNewtonStepsToSolve ? newton.place() : SolutionFrom(newton));
+  PushReal(steps < kNewtonStepsToSolve ? newton.place() : SolutionFrom(newton, start));
 }
