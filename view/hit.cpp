@@ -81,8 +81,21 @@ std::optional<Hit> HitAroundOperand(Term term, BoxPoint point) {
   return std::nullopt;
 }
 
+// The blank beside the shorter part of a fraction belongs to that part, and the bar to the
+// fraction.
+std::optional<Hit> HitBesidePart(Term fraction, BoxPoint point) {
+  for (const Term part : Children(fraction)) {
+    const BoxRect& box = Node(part).box;
+    if (point.y >= box.top && point.y < box.bottom)
+      return HitCaret(point.x < box.left ? FirstStop(part) : LastStop(part), HitPart::Term, point);
+  }
+  return std::nullopt;
+}
+
 Hit HitOperation(Term term, BoxPoint point) {
   if (std::optional<Hit> hit = HitChild(Children(term), point)) return *hit;
+  if (Is(term, Kind::Quotient))
+    if (std::optional<Hit> hit = HitBesidePart(term, point)) return *hit;
   if (IsLineOperation(term))
     if (std::optional<Hit> hit = HitAroundOperand(term, point)) return *hit;
   SelectionEntry entry{term};

@@ -59,7 +59,7 @@ TEST_F(MouseTest, ShiftAddsAndTakesOut) {
 }
 
 TEST_F(MouseTest, ADragSelectsARangeThatCanBeEdited) {
-  Open("~A : a + b + c\n~A : [1, 2; 3, 4; 5, 6]\n~A : abcd\n");
+  Open("~A : a + b + c\n~A : [1, 2; 3, 4; 5, 6]\n~A : abcd\n~A : a/(b + c)\n");
   Drag(MiddleOf(At(0, {0, 0})), MiddleOf(At(0, {0, 1})));
   EXPECT_EQ(Selection(), "a + b + c@0:2");
   Keys("/2");
@@ -73,6 +73,12 @@ TEST_F(MouseTest, ADragSelectsARangeThatCanBeEdited) {
   Drag(MiddleOf(At(2, {0})), {BoxOf(At(2, {0})).left, MiddleOf(At(2)).y});
   Keys("x");
   EXPECT_EQ(Formula(2), "xcd");
+
+  // The bar of the fraction is a little longer than the denominator.
+  const BoxRect below = BoxOf(At(3, {0, 1}));
+  const int y = MiddleOf(At(3, {0, 1})).y;
+  Drag({below.left - 1, y}, {below.right, y});
+  EXPECT_EQ(Selection(), "b + c");
 }
 
 TEST_F(MouseTest, ADragMayBeginAnywhereAndReachOtherStatements) {
