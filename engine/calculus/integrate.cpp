@@ -94,6 +94,13 @@ OwnedTerm IntegrateRelation(Term x, OwnedTerm f) {
   return Unevaluated(x, std::move(f));
 }
 
+// ln(2x) and ln(x) differ by a constant only, so the plainer one will do.
+OwnedTerm LnWithoutConstantFactors(Term x, OwnedTerm u) {
+  Terms factors = Operands(Kind::Product, std::move(u));
+  std::erase_if(factors, [x](const OwnedTerm& factor) { return IsFreeOf(factor, x); });
+  return Ln(Joined(Kind::Product, std::move(factors)));
+}
+
 // ---- Powers, roots and functions of a linear u
 
 OwnedTerm IntegratePower(Term x, OwnedTerm f) {
@@ -102,7 +109,8 @@ OwnedTerm IntegratePower(Term x, OwnedTerm f) {
 
   // u^-1 -> ln(u) / u',  u^n -> u^(n + 1) / (n + 1) / u'
   if (OwnedTerm slope = IsFreeOf(exponent, x) ? SlopeOf(base, x) : OwnedTerm{}) {
-    if (HasValue(exponent, -1)) return Over(Ln(Take(f, 0)), std::move(slope));
+    if (HasValue(exponent, -1))
+      return Over(LnWithoutConstantFactors(x, Take(f, 0)), std::move(slope));
     const auto raised = [&] { return Copy(exponent) + Int(1); };
     return Over(Pow(Take(f, 0), raised()) / raised(), std::move(slope));
   }
@@ -128,7 +136,7 @@ OwnedTerm IntegrateRoot(Term x, OwnedTerm f) {
   Term index = Child(f, 1);
   OwnedTerm slope = IsPlainNumber(index) ? SlopeOf(Child(f, 0), x) : OwnedTerm{};
   if (!slope) return Unevaluated(x, std::move(f));
-  if (IsMinusOneTerm(index)) return Over(Ln(Take(f, 0)), std::move(slope));
+  if (IsMinusOneTerm(index)) return Over(LnWithoutConstantFactors(x, Take(f, 0)), std::move(slope));
   return Over(Copy(Child(f, 0)) * Copy(f) / (Int(1) / Copy(index) + Int(1)), std::move(slope));
 }
 
@@ -297,7 +305,8 @@ OwnedTerm IntegrateQuotient(Term x, OwnedTerm f) {
     return Integrated(x, IsOneTerm(a) ? std::move(power) : Take(f, 0) * std::move(power));
 
   // s b'/b -> s ln(b)
-  if (OwnedTerm s = RatioToDerivative(x, a, b)) return std::move(s) * Ln(Take(f, 1));
+  if (OwnedTerm s = RatioToDerivative(x, a, b))
+    return std::move(s) * LnWithoutConstantFactors(x, Take(f, 1));
   return PullConstantsOutOfQuotient(x, std::move(f));
 }
 
