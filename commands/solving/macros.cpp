@@ -206,9 +206,11 @@ void DoSolveByFactoringCommand() {
   const MacroScope macro;
   const ScopedSet repeat(gRepeatSimplify, true);
   const ScopedSet casing(gAutoCasing, false);
-  const Term equation = SelectedFormula();
+  Term equation = SelectedFormula();
   if (!equation) oRaiseError(Message::SolveByFactoringNeedsZero);
   const OwnedTerm variable(AskAbout(equation, VariableOfZeroEquation));
+  if (!AskAbout(Child(equation, 0), IsProductOfPolynomials))
+    equation = RunOnChild(kExpand, equation, 0);
 
   const Term side = Run(kSimplify, Run(kFactor, Child(equation, 0)));
   const std::vector<int> factors = FactorsWithVariable(side, variable);

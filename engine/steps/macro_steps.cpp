@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
@@ -293,10 +294,12 @@ Term CompleteSquareStep(Term part) {
   return equation.release();
 }
 
-Term VariableOfZeroEquation(Term equation) {
+namespace {
+
+// Null unless each factor is a polynomial in it.
+Term VariableOfFactors(Term side) {
   const MainVariableScope scope;
-  RequireZeroEquation(equation);
-  const std::vector<Term> factors = FactorsOf(Child(equation, 0));
+  const std::vector<Term> factors = FactorsOf(side);
   // Of a (x - 2) = 0 the x is wanted, not a constant in front.
   const auto holdsVariable = [](Term factor) {
     return FindMainVariable(factor) && TermClass(MainVariable()) == NameClass::Variable;
@@ -306,9 +309,21 @@ Term VariableOfZeroEquation(Term equation) {
   };
   if ((!std::ranges::any_of(factors, holdsVariable) &&
        !std::ranges::any_of(factors, FindMainVariable)) ||
-      !std::ranges::all_of(factors, isPolynomial))
-    RaiseErrorAtTerm(Message::SolveByFactoringNeedsZero, equation);
+      Is(SkipParentheses(MainVariable()), Kind::Sum) || !std::ranges::all_of(factors, isPolynomial))
+    return nullptr;
   return CopyTerm(MainVariable());
+}
+
+}  // namespace
+
+bool IsProductOfPolynomials(Term side) { return bool(OwnedTerm(VariableOfFactors(side))); }
+
+Term VariableOfZeroEquation(Term equation) {
+  RequireZeroEquation(equation);
+  Term variable = VariableOfFactors(Child(equation, 0));
+  if (!variable) variable = VariableOfFactors(OwnedTerm(ExpandTerm(CopyTerm(Child(equation, 0)))));
+  if (!variable) RaiseErrorAtTerm(Message::SolveByFactoringNeedsZero, equation);
+  return variable;
 }
 
 std::vector<int> FactorsWithVariable(Term side, Term variable) {

@@ -37,6 +37,8 @@ Term CompleteSquareStep(Term part);
 
 // A copy of the variable of "polynomial = 0"; raises for anything else.
 Term VariableOfZeroEquation(Term equation);
+// False for a polynomial that must be multiplied out first, such as 3 (x + 1) - 6.
+bool IsProductOfPolynomials(Term side);
 // The indices, for PickFactorStep, of those factors of a side that hold the variable.
 std::vector<int> FactorsWithVariable(Term side, Term variable);
 // f g = 0 -> f = 0, by such an index. A side that is no product is its own only factor, and of a
