@@ -129,6 +129,18 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
   AddToSelection(theory);
 }
 
+// Most steps ask of a definition only whether a name varies, and can be done again without it. What
+// took something from it keeps that.
+bool CanBeMadeWithout(Term dependent, Term definition) {
+  using enum DerivationCode;
+  constexpr DerivationCode kTaking[] = {Calculate, Substitute, Take, Transform, SolveByNewton};
+  const auto takes = [&](const DerivationStep& step) {
+    return std::ranges::count(kTaking, step.code) > 0;
+  };
+  return IsWorkingStatement(definition) && Sources(dependent).front() != definition &&
+         std::ranges::none_of(DerivationSteps(dependent), takes);
+}
+
 }  // namespace
 
 int OutlineGroupEnd(Term container, int index) {
@@ -347,9 +359,11 @@ void CutLinksTo(Term statement) {
   });
   for (const auto& [dependent, source] : links) {
     // Without a declaration a name is still there, and can get another.
-    if (Is(source, Kind::Declaration) && Is(dependent, Kind::Conclusion)) {
+    const bool declaresOnly = Is(source, Kind::Declaration);
+    if (Is(dependent, Kind::Conclusion) && (declaresOnly || CanBeMadeWithout(dependent, source))) {
       RecordUndoReplace(dependent);
       ForgetSource(dependent, source);
+      if (!declaresOnly) GoStale(dependent);
     } else {
       BreakLink(dependent, source);
     }
