@@ -49,9 +49,12 @@ void ShowError(Message error) {
 
 }  // namespace
 
-void LeaveTableCell() {
+bool LeaveTableCell() {
   const Term selected = gCurrentNotebook ? FirstSelectedTerm() : nullptr;
-  if (selected && IsTableEditNumeral(selected)) CommitTableCellEdit(Parent(selected));
+  if (!selected || !IsTableEditNumeral(selected)) return false;
+  const bool isPending = TableBits(Parent(selected)) & TableBit::EditPending;
+  CommitTableCellEdit(Parent(selected));
+  return isPending;
 }
 
 void RunCommandCode(int given) {
@@ -59,7 +62,8 @@ void RunCommandCode(int given) {
   // Recorded codes come from files, so they may only type and select, whatever their key does.
   if (gReplayingDerivation && !Command::Types(code) && !IsSelectionCommand(code)) return;
   const bool beginsStatement = code == Command::NewAssumption || code == Command::NewComment;
-  if (beginsStatement) LeaveTableCell();
+  // Return confirms a table's field, so that Undo takes both back.
+  const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || (beginsStatement && LeaveTableCell()));
   if (beginsStatement && gCurrentNotebook && !gExprEditor && !FirstSelectedTerm())
     return BeginStatement(code);
   if (!Command::Types(code) && code != Command::DeleteBack && code != Command::NewMatrixRow)

@@ -13,8 +13,8 @@ void RunCommandCode(int code);
 // The command of a key code; 0 when it has none.
 int KeystrokeCommandOf(int keyCode);
 
-// The number typed into a table's cell or field counts from now on.
-void LeaveTableCell();
+// The number typed into a table's cell or field counts from now on. Answers whether it did not yet.
+bool LeaveTableCell();
 
 // The next key begins a new step of Undo.
 void EndTypingRun();

@@ -89,6 +89,8 @@ TEST_F(OpenTable, AFieldCountsOnceItIsLeft) {
   program_.type("1");
   program_.key("Return");
   EXPECT_THAT(values(), ElementsAre(1));
+  program_.menu(MenuCommand::Undo);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
 }
 
 TEST_F(OpenTable, TheEditedCellHasTheMinusOfTheOthers) {
