@@ -161,10 +161,11 @@ int TopOf(const PageStart& start) {
   return nearest == cuts.end() ? y : *nearest;
 }
 
-// A graph takes along the formula above it, which would otherwise end the page before.
+// A graph or table takes along the formula above it, which would otherwise end the page before.
 int TopOfPageWith(Term statement, Term before, int pageTop, int pageHeight) {
   const BoxRect& box = Node(statement).box;
-  if (!IsGraphTerm(statement) || !before || !IsAssumptionOrConclusion(before)) return box.top;
+  const bool showsFormula = IsGraphTerm(statement) || Is(statement, Kind::Table);
+  if (!showsFormula || !before || !IsAssumptionOrConclusion(before)) return box.top;
   const int top = Node(before).box.top;
   return top > pageTop && box.bottom <= top + pageHeight ? top : box.top;
 }

@@ -140,6 +140,16 @@ TEST_F(OpenTable, PagesBeginBetweenItsRows) {
   EXPECT_THAT(pageTops, testing::IsSubsetOf(rowTops));
 }
 
+TEST_F(OpenTable, ATableTakesTheFormulaAboveItToTheNextPage) {
+  program_.key("Return");
+  program_.type("x");
+  const Term formula = ShownStatementAt(3);
+  const Term table = InsertNewStatement(NewRealTable(0, 1, std::vector<double>{1, 2}));
+  EnsureNotebookLayout(gCurrentNotebook);
+  EXPECT_THAT(PaginateNotebook(gCurrentNotebookRoot, Node(table).box.bottom - 1),
+              ElementsAre(0, Node(formula).box.top));
+}
+
 TEST_F(OpenTable, DamagedDataIsNamedAndCanBeUndone) {
   gNotebookCalls.setClipboardText("1 2 3\n");
   press(Paste);
