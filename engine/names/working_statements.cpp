@@ -181,9 +181,9 @@ void BindOwnStatements(Term theory) {
   }
 }
 
-// Binds the statement, unless that makes the name's definition circular.
+// Binds the statement, unless it has an error or makes the name's definition circular.
 bool TryDefinition(Term statement, Term name, Role role) {
-  if (FollowsComputation(statement)) return false;
+  if (HasFailed(statement) || FollowsComputation(statement)) return false;
   if (BindStatementRole(statement, name, role) != Message::None) return false;
   if (role != Role::Value && role != Role::Increment && role != Role::Function) return true;
   RoleBinding& binding = BindingOfRole(LookupVarRecord(name), role);
