@@ -76,6 +76,12 @@ bool IsUnknownWord(const std::string& word) {
   return !FindDeclarationOfName(gCurrentNotebookRoot, OwnedTerm(NewNameTerm(word)));
 }
 
+// Such as 12.03.2024, which would read as a product. A range has its points in a row.
+bool IsDate(std::string_view word) {
+  return word.find_first_not_of("0123456789.") == word.npos && word.find("..") == word.npos &&
+         std::ranges::count(word, '.') > 1;
+}
+
 // Words side by side would also read as a product of names. They are prose when two unknown ones
 // follow each other, or when there is nothing but words and one of them is unknown.
 bool IsProse(std::string_view text) {
@@ -84,6 +90,7 @@ bool IsProse(std::string_view text) {
   bool onlyWords = true, afterUnknown = false;
   for (std::string word; words >> word; ++count) {
     word.erase(word.find_last_not_of(".,;:!?") + 1);
+    if (IsDate(word)) return true;
     const bool isWord = std::ranges::all_of(word, [](unsigned char c) { return std::isalpha(c); });
     const bool unknown = isWord && IsUnknownWord(word);
     if (std::exchange(afterUnknown, unknown) && unknown) return true;

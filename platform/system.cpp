@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QBuffer>
+#include <QDeadlineTimer>
 #include <QDesktopServices>
 #include <QFileInfo>
 #include <QLocalServer>
@@ -106,22 +107,24 @@ std::optional<std::string> ReadIniValue(const std::string& path, std::string_vie
 namespace {
 
 // The desktop's opener ends with an error when it has no program for the address. Where it has one,
-// it may last as long as that does, so it is not waited for beyond a moment.
+// it may last as long as that does: an error then is that program's own.
 bool RunOpener(const QString& opener, const QUrl& address) {
-  constexpr int kMoment = 2000;  // milliseconds
+  constexpr int kLongestSearch = 20000;  // milliseconds
+  const std::string text = address.toEncoded().toStdString();
+  const QDeadlineTimer patience(kLongestSearch);
   auto* process = new QProcess;
   process->setStandardOutputFile(QProcess::nullDevice());
   process->setStandardErrorFile(QProcess::nullDevice());
-  process->start(opener, {QString::fromUtf8(address.toEncoded())});
-  const bool started = process->waitForStarted();
-  if (started && !process->waitForFinished(kMoment)) {
-    QObject::connect(process, &QProcess::finished, process, &QObject::deleteLater);
-    return true;
-  }
-  const bool opened =
-      started && process->exitStatus() == QProcess::NormalExit && process->exitCode() == 0;
+  QObject::connect(process, &QProcess::finished, [=](int code, QProcess::ExitStatus status) {
+    const bool opened = status == QProcess::NormalExit && code == 0;
+    if (!opened && !patience.hasExpired() && CurrentFrame())
+      Post({.kind = EventKind::OpenFile, .to = CurrentFrame(), .text = text});
+    process->deleteLater();
+  });
+  process->start(opener, {QString::fromStdString(text)});
+  if (process->waitForStarted()) return true;
   delete process;
-  return opened;
+  return false;
 }
 
 }  // namespace

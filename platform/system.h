@@ -41,7 +41,7 @@ std::optional<std::string> ReadSetting(std::string_view key);
 std::optional<std::string> ReadIniValue(const std::string& path, std::string_view section,
                                         std::string_view key);
 
-// Opens a file or a web address in the program that the desktop has for it.
+// Opens a file or web address and doesn't wait; the frame gets OpenFile with what no program opens.
 bool OpenWithDesktop(const std::string& pathOrAddress);
 
 // Starts a program of the search path and does not wait for it; false when there is none.

@@ -105,6 +105,9 @@ bool oShellOpen(const std::string& path) {
 }
 
 void oOpenHandedOverFile(const std::string& path) {
+  // An address comes back from the desktop when no program opens it.
+  const bool isAddress = path.find("://") < path.find('/');
+  if (isAddress) return oRunUserCommand([&] { ShowAddressToCopy(path); });
   const std::string_view extension = FileExtensionOf(path);
   if (extension.empty() || !oFileExists(path)) return;
   oRunUserCommand([&] { gShellCalls.openFile(path, FileKindOfExtension(extension)); });

@@ -25,7 +25,7 @@ void oAskAndShowHelpTopic(std::string_view text, std::string_view topic);
 bool oShellExecuteOpen(const std::string& pathOrAddress);
 // False for a file that does not exist. When no program opens it, the user gets its address.
 bool oShellOpen(const std::string& path);
-// Passes over a file that is missing or has no extension; shows errors.
+// Passes over missing files and those without extension; shows errors, and addresses to copy.
 void oOpenHandedOverFile(const std::string& path);
 
 // Whether a key or a click waits, so that background work should pause.

@@ -96,6 +96,8 @@ TEST_F(Desktop, TheKeyOfAStyleAlsoSwitchesItOff) {
 
 TEST_F(Desktop, PastedProseIsAComment) {
   const std::pair<const char*, bool> kTexts[] = {{"Find the area under the curve", true},
+                                                 {"12.03.2024", true},
+                                                 {"0.5...1.5", false},
                                                  {"Find x", true},
                                                  {"Solve for x = 2", true},
                                                  {"x y", false},

@@ -53,16 +53,27 @@ TEST(HandOver, PathsArriveWholeAndAbsolute) {
                             longPath, (std::filesystem::current_path() / "near.vdn").string()));
 }
 
-TEST(Desktop, AnOpenerThatFailsIsNoticed) {
+TEST(Desktop, AnOpenerIsNotWaitedForButItsFailureArrives) {
+  std::vector<std::string> failed;
+  Frame frame("Frame", [&failed](const Event& event) {
+    if (event.kind == EventKind::OpenFile) failed.push_back(event.text);
+  });
   std::string folder = std::filesystem::temp_directory_path() / "opener-XXXXXX";
   const std::string path = getenv("PATH");
   setenv("PATH", (mkdtemp(folder.data()) + (":" + path)).c_str(), true);
   const std::string opener = folder + "/xdg-open";
-  for (const auto& [ending, opened] : {std::pair("exit 0", true), {"exit 3", false}}) {
-    std::ofstream(opener) << "#!/bin/sh\n[ \"$1\" = https://host/a%20b ] && " << ending << "\n";
-    std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
-    EXPECT_EQ(OpenWithDesktop("https://host/a%20b"), opened) << ending;
+  // It fails only once it may, which is after the call has returned.
+  std::ofstream(opener) << "#!/bin/sh\n[ \"$1\" = https://host/a%20b ] && exit\nuntil [ -e "
+                        << folder << "/go ]; do sleep 0.01; done\nexit 3\n";
+  std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
+  EXPECT_TRUE(OpenWithDesktop("https://host/a%20b"));
+  EXPECT_TRUE(OpenWithDesktop("/no one's.page"));
+  std::ofstream(folder + "/go");
+  while (failed.empty()) {
+    WaitForEvents();
+    while (const auto event = TakeEvent()) Dispatch(*event);
   }
+  EXPECT_THAT(failed, ::testing::ElementsAre("file:///no%20one's.page"));
   setenv("PATH", path.c_str(), true);
   std::filesystem::remove_all(folder);
 }

@@ -108,6 +108,10 @@ TEST_F(FolderTest, LocalHelpComesBeforeTheWeb) {
       ElementsAre(::testing::MatchesRegex(
                       R"(.*/[0-9]\.[0-9]/\?type=faq&lang=gb&ver=[0-9.]+__B[0-9]+__[A-Za-z_0-9]+)"),
                   page));
+
+  driver.answerDialog(int(DialogId::TryItYourself), platform::kOkButton);
+  oOpenHandedOverFile("file://" + page);
+  EXPECT_EQ(driver.unusedAnswers(), 0);
 }
 
 TEST(Language, CodesAreMatchedInPairs) {
