@@ -89,19 +89,24 @@ bool TextFits(const QWidget& widget) {
 
 void RunScripted(Dialog& dialog, testing::Driver::Script& script, const std::string& name) {
   const auto isOpen = [&] { return !dialog.native().endCode; };
-  const auto found = std::ranges::find(script.dialogs, dialog.id(),
-                                       &testing::Driver::Script::DialogAnswer::dialog);
-  if (found == script.dialogs.end()) {
+  const auto findAnswer = [&] {
+    return std::ranges::find(script.dialogs, dialog.id(),
+                             &testing::Driver::Script::DialogAnswer::dialog);
+  };
+  if (findAnswer() == script.dialogs.end()) {
     if (!script.rest) throw testing::Unanswered("no answer is prepared for " + name);
     for (dialog.show(); isOpen(); dialog.serve()) script.rest->actIn(dialog);
     return;
   }
-  const auto act = std::move(found->act);
-  script.dialogs.erase(found);
-  dialog.show();
-  act(dialog);
-  dialog.serve();
-  if (isOpen()) throw testing::Unanswered(name + " stays open after its answer");
+  // One that refuses its answer gets the next.
+  for (dialog.show(); isOpen(); dialog.serve()) {
+    const auto found = findAnswer();
+    if (found == script.dialogs.end())
+      throw testing::Unanswered(name + " stays open after its answer");
+    const auto act = std::move(found->act);
+    script.dialogs.erase(found);
+    act(dialog);
+  }
 }
 
 }  // namespace

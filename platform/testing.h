@@ -55,7 +55,7 @@ class Driver {
   // Dispatches until the queue is empty.
   void runUntilIdle();
 
-  // Answers are used once each, in order.
+  // Answers are used once each, in order. A dialog that refuses its answer gets the next one.
   void answer(Answer button);
   void answerFile(std::optional<std::string> path);  // also the PDF file of a print dialog
   void answerColor(std::optional<Rgb> color);

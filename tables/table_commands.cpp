@@ -31,10 +31,6 @@ TableDomain gTableRange{.start = 0, .end = 10, .points = 11, .separation = 1};
 OdeSettings gOdeSettings{{.start = 0, .end = 10, .points = 101, .separation = 0.1}};
 std::vector<double> gInitialValues;
 
-void RequirePoints(const TableDomain& domain) {
-  if (domain.points < 1 || domain.points > kMaxTableCount) oRaiseError(Message::NumberOutOfRange);
-}
-
 // The first table of a command begins its undo list.
 class TableInserter {
  public:
@@ -161,7 +157,6 @@ void TabulateIntoTable(const TableSource& source, TableInserter& inserter) {
   NewTableDialogRecord record{gTableRange, ProbeTableValueType(source),
                               OwnedTerm(CopyTerm(source.variable))};
   if (!RunNewTableDialog(source.expression, record)) return;
-  RequirePoints(gTableRange);
   AddToSelection(
       TableLabel(inserter.insert(ComputeTable(source.expression, record), source.anchor)));
   ShowSelection();
@@ -172,7 +167,6 @@ void TabulateIntoTable(const TableSource& source, TableInserter& inserter) {
 bool RunOdeDialogs(OdeSystem& system) {
   if (!RunOdeSolverDialog(StatementBody(system.equations.front().statement), gOdeSettings))
     return false;
-  RequirePoints(gOdeSettings);
   gInitialValues.resize(std::max(gInitialValues.size(), system.equations.size()));
   for (auto value = gInitialValues.begin(); OdeEquation & equation : system.equations) {
     if (!RunInitialValueDialog(equation.dependent, *value)) return false;

@@ -5,7 +5,6 @@
 
 #include "commands/dialogs/choices.h"
 #include "engine/numeric/table.h"
-#include "engine/terms/numbers.h"
 #include "notebook/declaring.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/dialogs/form.h"
@@ -24,7 +23,6 @@ enum Control {
 };
 
 void ShowNumber(int control, double x) { oSetDlgText(control, FormatOdeField(x)); }
-double NumberIn(int control) { return ParseNumeralText(oGetDlgText(control)); }
 
 // The four edits of a domain.
 struct DomainFields {
@@ -39,20 +37,33 @@ struct DomainFields {
     ShowNumber(separation, domain.separation);
   }
 
-  // Only the edited field is read, so that the others keep their last digits.
-  void read(int id, TableDomain& domain) const {
-    const double value = NumberIn(id);
-    if (id == start) domain.start = value;
-    if (id == end) domain.end = value;
-    if (id == separation) domain.separation = value;
-    if (id != points) return;
-    const double whole = std::floor(value + 0.5);
+  // Only the edited field is read, so that the others keep their last digits. False when it holds
+  // no number, or not yet.
+  bool read(int id, TableDomain& domain) const {
+    const std::optional<double> value = oGetDlgNumber(id);
+    if (!value) return false;
+    if (id == start) domain.start = *value;
+    if (id == end) domain.end = *value;
+    if (id == separation) domain.separation = *value;
+    if (id != points) return true;
+    const double whole = std::floor(*value + 0.5);
     domain.points = whole > 0 ? int(std::min(whole, kMaxTableCount + 1.0)) : 0;
-    if (std::isfinite(value) && whole != value) ShowNumber(points, whole);
+    if (whole != *value) ShowNumber(points, whole);
+    return true;
   }
 
   void followSeparation(TableDomain& domain) const {
     if (UpdateOdeSeparation(domain)) ShowNumber(separation, domain.separation);
+  }
+
+  void addTo(Form& form, const TableDomain& domain) const {
+    for (const int id : {start, end, points, separation})
+      form.require(id, [id] { return ObjectionToReal(id); });
+    form.require(points, [&domain] {
+      const bool isCount = domain.points >= 1 && domain.points <= kMaxTableCount;
+      return isCount ? Message::None : Message::NumberOutOfRange;
+    });
+    form.field([*this, &domain] { show(domain); });
   }
 };
 
@@ -61,18 +72,35 @@ constexpr DomainFields kOdeFields{4972, 4974, 4976, 4979};
 
 // The separation moves the end; all else moves the separation.
 void EditNewTableField(int id, TableDomain& domain) {
-  kNewTableFields.read(id, domain);
+  if (!kNewTableFields.read(id, domain)) return;
   if (id != kNewTableFields.separation) return kNewTableFields.followSeparation(domain);
   if (domain.points < 1) return;
   domain.end = (domain.points - 1) * domain.separation + domain.start;
   ShowNumber(kNewTableFields.end, domain.end);
 }
 
-// The number of points moves the separation; all else moves the number of points.
-void EditOdeField(int id, TableDomain& domain) {
-  kOdeFields.read(id, domain);
-  if (id == kOdeFields.points) return kOdeFields.followSeparation(domain);
-  if (UpdateOdePointCount(domain)) oSetDlgInt(kOdeFields.points, domain.points);
+// The number of points moves the separation; all else moves the number of points, and then the
+// separation as little as brings the last point to the end.
+void EditOdeField(int id, OdeSettings& settings, double& wantedSeparation) {
+  if (!kOdeFields.read(id, settings)) return;
+  if (id == kOdeFields.separation) wantedSeparation = settings.separation;
+  if (id != kOdeFields.points) {
+    settings.separation = wantedSeparation;
+    if (UpdateOdePointCount(settings)) oSetDlgInt(kOdeFields.points, settings.points);
+  }
+  if (id == kOdeFields.separation)
+    UpdateOdeSeparation(settings);
+  else
+    kOdeFields.followSeparation(settings);
+  if (id == kOdeFields.points) wantedSeparation = settings.separation;
+}
+
+// The fields contradict each other while the separation does not lead from the start to the end.
+Message ObjectionToOdeSeparation(TableDomain domain) {
+  const int points = domain.points;
+  domain.separation = oGetDlgReal(kOdeFields.separation);
+  const bool leadsToEnd = UpdateOdePointCount(domain) && domain.points == points;
+  return leadsToEnd || points == 1 ? Message::None : Message::NumberOutOfRange;
 }
 
 }  // namespace
@@ -83,11 +111,11 @@ bool RunNewTableDialog(Term expression, NewTableDialogRecord& record) {
   const auto chooseVariable = [&] {
     if (const Term chosen = UserNameAt(list->selectedItem())) record.variable = OwnedTerm(chosen);
   };
-  return Form()
-      .radio(RealValues, ComplexValues, record.isComplex)
+  Form form;
+  kNewTableFields.addTo(form, record.domain);
+  return form.radio(RealValues, ComplexValues, record.isComplex)
       .field([&] { ShowFramedTerm(Expression, expression); })
       .field([&] { list = ShowUserNameList(Variables, record.variable); }, chooseVariable)
-      .field([&] { kNewTableFields.show(record.domain); })
       .onCommand([&](int id, Notify what) {
         if (id == Variables && gListBoxDoubleClicked) gDialogResult = kDialogAccepted;
         if (kNewTableFields.has(id) && what == Notify::TextChanged)
@@ -97,12 +125,15 @@ bool RunNewTableDialog(Term expression, NewTableDialogRecord& record) {
 }
 
 bool RunOdeSolverDialog(Term equation, OdeSettings& settings) {
-  return Form()
-      .combo(Method, PopupMenu::Algorithm, settings.method)
+  double wantedSeparation = settings.separation;
+  Form form;
+  kOdeFields.addTo(form, settings);
+  return form.combo(Method, PopupMenu::Algorithm, settings.method)
       .field([&] { ShowFramedTerm(Equation, equation); })
-      .field([&] { kOdeFields.show(settings); })
+      .require(kOdeFields.separation, [&] { return ObjectionToOdeSeparation(settings); })
       .onCommand([&](int id, Notify what) {
-        if (kOdeFields.has(id) && what == Notify::TextChanged) EditOdeField(id, settings);
+        if (kOdeFields.has(id) && what == Notify::TextChanged)
+          EditOdeField(id, settings, wantedSeparation);
       })
       .run(DialogId::OdeSolver);
 }
@@ -110,6 +141,7 @@ bool RunOdeSolverDialog(Term equation, OdeSettings& settings) {
 bool RunInitialValueDialog(Term variable, double& value) {
   return Form()
       .field([&] { ShowFramedTerm(DependentVariable, variable); })
-      .field([&] { ShowNumber(InitialValue, value); }, [&] { value = NumberIn(InitialValue); })
+      .require(InitialValue, [] { return ObjectionToReal(InitialValue); })
+      .field([&] { ShowNumber(InitialValue, value); }, [&] { value = oGetDlgReal(InitialValue); })
       .run(DialogId::InitialValue);
 }

@@ -12,6 +12,6 @@ bool RunInsertIndexDialog(InsertIndexParams& params) {
   return Form()
       .radio(FirstPattern, LastPattern, params.pattern)
       .combo(Depth, PopupMenu::Depth, params.depth)
-      .text(Offset, params.offsetText)
+      .integerText(Offset, params.offsetText)
       .run(DialogId::InsertIndex);
 }

@@ -90,7 +90,8 @@ bool UpdateOdeSeparation(TableDomain& settings) {
 }
 
 bool UpdateOdePointCount(TableDomain& settings) {
-  const double points = std::floor((settings.end - settings.start) / settings.separation + 0.5) + 1;
+  const double steps = std::abs((settings.end - settings.start) / settings.separation);
+  const double points = std::floor(steps + 0.5) + 1;
   if (!(points > 1 && points <= INT32_MAX)) return false;
   settings.points = static_cast<int>(points);
   return true;

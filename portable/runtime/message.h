@@ -154,6 +154,8 @@ enum class Message : int {
   LockedStatement = 810,
   TextTooLong = 811,
   GetInfoNothingSelected = 812,
+  NotANumber = 813,
+  NotAnInteger = 814,
   TagWantsPluginName = 819,
   NotebookTooNew = 823,
   NotebookTooOld = 824,

@@ -57,9 +57,9 @@ bool RunNotebookFontDialog(NotebookFontDialogRecord& record) {
   oListBox* families = nullptr;
   Form form;
   AddFamilyList(form, NotebookFamilies, record.face, families);
-  return form.text(MainSize, record.mainSize)
-      .text(SmallerSize, record.smallerSize)
-      .text(SmallestSize, record.smallestSize)
+  return form.integerText(MainSize, record.mainSize)
+      .integerText(SmallerSize, record.smallerSize)
+      .integerText(SmallestSize, record.smallestSize)
       .check(UseItalics, record.italics)
       .onCommand(NotebookFontCommand)
       .run(DialogId::NotebookFont);
@@ -77,7 +77,7 @@ bool RunFontSizeStyleDialog(FontRuleDialogRecord& record) {
   AddFamilyList(form, RuleFamilies, record.family, families);
   return form.check(KeepFamily, record.keepFamily)
       .radio(FirstSizeMode, LastSizeMode, record.sizeMode)
-      .text(RuleSize, record.sizeText)
+      .integerText(RuleSize, record.sizeText)
       .combo(Bold, PopupMenu::StyleChange, record.bold)
       .combo(Italic, PopupMenu::ItalicChange, record.italic)
       .combo(Underline, PopupMenu::StyleChange, record.underline)

@@ -77,6 +77,10 @@ bool RunCommentsDialog(NotebookPrefs& prefs) {
   AddBit(form, MetafileImage, prefs.commentImages, kCommentImageMetafile);
   return form.check(ShowRulers, prefs.showRulers)
       .radio(FirstUnit, LastUnit, prefs.commentUnit)
+      .require(CommentWidth, [] { return ObjectionToReal(CommentWidth); })
+      .require(
+          CommentWidth,
+          [] { return oGetDlgReal(CommentWidth) > 0 ? Message::None : Message::NumberOutOfRange; })
       .field([&] { showWidth(prefs.commentWidth); },
              [&] { prefs.commentWidth = static_cast<int>(std::lround(typedPoints())); })
       .field([] {

@@ -222,7 +222,7 @@ TEST(Preferences, ReturnDoesWhatWasChosenOnlyAfterOk) {
   EXPECT_THAT(NotebookLines(), ElementsAre("Q: Declarations", "A: x", "Q: x"));
 }
 
-TEST(Preferences, DialogsConvertLinkAndKeepWhatIsNoNumber) {
+TEST(Preferences, DialogsConvertAndLinkNumbers) {
   constexpr int kWidth = 8295, kPicas = 8300, kSingleTolerance = 9322, kSerialNumber = 8554,
                 kRealNames = 8551;
   Program program;
@@ -237,13 +237,43 @@ TEST(Preferences, DialogsConvertLinkAndKeepWhatIsNoNumber) {
   program.menu(MenuCommand::NumericIntegration);
   EXPECT_DOUBLE_EQ(gCurrentPrefs->tolerance3, 1e-3);
 
-  gCurrentPrefs->subscriptCounter = 4;
   program.driver.answerDialog(Id(DialogId::ArbitraryNames), kOkButton,
-                              {{kSerialNumber, "many"}, {kRealNames, "1"}});
+                              {{kSerialNumber, "4"}, {kRealNames, "1"}});
   program.menu(MenuCommand::ArbitraryConstants);
   EXPECT_EQ(gCurrentPrefs->subscriptCounter, 4);
   EXPECT_EQ(gCurrentPrefs->realName, "x");
   EXPECT_EQ(gCurrentPrefs->integerName, "k");
+}
+
+// The dialog stays open, so that Cancel can still leave it.
+TEST(Preferences, NoDialogTakesTheDigitsOfWhatIsNoNumber) {
+  using enum Message;
+  struct {
+    DialogId dialog;
+    int menu, field;
+    const char* text;
+    Message why;
+  } constexpr kFields[] = {
+      {DialogId::CommentPrefs, MenuCommand::CommentPrefs, 8295, "2 in", NotANumber},
+      {DialogId::CommentPrefs, MenuCommand::CommentPrefs, 8295, "-2", NumberOutOfRange},
+      {DialogId::NumericIntegration, MenuCommand::NumericIntegration, 9326, "0,5", NotANumber},
+      {DialogId::ArbitraryNames, MenuCommand::ArbitraryConstants, 8554, "", NotAnInteger},
+      {DialogId::NotebookFont, MenuCommand::MathsFont, 6255, "8.5", NotAnInteger},
+      {DialogId::FontChangeRule, MenuCommand::CommentFont, 1646, "12pt", NotAnInteger},
+      {DialogId::InsertIndex, MenuCommand::InsertIndex, 1903, "n+1", NotAnInteger},
+      {DialogId::NewTable, 6145, 4723, "2*pi", NotANumber},
+  };
+  Program program;
+  program.type("x");
+  for (const auto& [dialog, menu, field, text, why] : kFields) {
+    program.menu(menu == MenuCommand::CommentFont ? MenuCommand::NewComment
+                                                  : MenuCommand::NewAssumption);
+    program.driver.answerDialog(Id(dialog), kOkButton, {{field, text}});
+    program.driver.answerDialog(Id(dialog), kCancelButton);
+    program.menu(menu);
+    EXPECT_THAT(program.takeMessages(), ElementsAre(Id(why))) << text;
+    EXPECT_EQ(program.driver.unusedAnswers(), 0) << text;
+  }
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include "portable/ui/dialogs/dialog.h"
 
 #include <charconv>
+#include <cmath>
+#include <limits>
 #include <optional>
 
 #include "platform/system.h"
@@ -157,21 +159,24 @@ void oFormatDlgText(int id, std::string_view insert) {
 
 void oSetDlgInt(int id, int value) { oSetDlgText(id, std::to_string(value)); }
 
-int oGetDlgInt(int id) {
-  const std::string text = NumberText(id);
-  int value = 0;
-  const char* end = text.data() + text.size();
-  return std::from_chars(text.data(), end, value).ptr == end ? value : 0;
-}
-
 void oSetDlgReal(int id, double value) { oSetDlgText(id, oFormat("%lg", value)); }
 
-double oGetDlgReal(int id) {
+std::optional<double> oGetDlgNumber(int id) {
   const std::string text = NumberText(id);
   double value = 0;
-  std::from_chars(text.data(), text.data() + text.size(), value);
-  return IsNonFinite(value) ? 0 : value;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+  const bool isNumber = error == std::errc{} && end == text.data() + text.size();
+  return isNumber && !IsNonFinite(value) ? std::optional(value) : std::nullopt;
 }
+
+int oGetDlgInt(int id) {
+  const double value = oGetDlgReal(id);
+  const bool fits =
+      std::trunc(value) == value && std::abs(value) <= std::numeric_limits<int>::max();
+  return fits ? static_cast<int>(value) : 0;
+}
+
+double oGetDlgReal(int id) { return oGetDlgNumber(id).value_or(0); }
 
 void oSetDlgCheck(int id, bool checked) {
   if (gCurrentDialog) gCurrentDialog->setChecked(id, checked);

@@ -114,8 +114,11 @@ std::string oGetDlgText(int id);
 // Puts the text in place of the "%s" in the control's own.
 void oFormatDlgText(int id, std::string_view insert);
 void oSetDlgInt(int id, int value);
-int oGetDlgInt(int id);  // 0 when it is no number
 void oSetDlgReal(int id, double value);
+// Nothing unless the text is wholly a finite number.
+std::optional<double> oGetDlgNumber(int id);
+// 0 for any other text.
+int oGetDlgInt(int id);
 double oGetDlgReal(int id);
 void oSetDlgCheck(int id, bool checked);
 bool oGetDlgCheck(int id);

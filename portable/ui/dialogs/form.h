@@ -5,14 +5,22 @@
 #include <string>
 #include <vector>
 
+#include "portable/runtime/message.h"
 #include "portable/ui/dialogs/dialog.h"
+
+// What there is to say against the text of a field that wants a number.
+Message ObjectionToReal(int id);
+Message ObjectionToInteger(int id);
 
 class Form {
  public:
   Form& text(int id, std::string& value);
-  // A field that holds no number leaves its variable alone.
+  // These take nothing but a number.
   Form& real(int id, double& value);
   Form& integer(int id, int& value);
+  Form& integerText(int id, std::string& value);  // may be left empty
+  // As long as it answers a message, OK shows that and puts the caret into the field.
+  Form& require(int id, std::function<Message()> objection);
   Form& check(int id, bool& value);
   // The radio buttons from `first` to `last`; the value is the position of the checked one.
   template <class Value>
@@ -40,7 +48,14 @@ class Form {
     std::function<void()> show;
     std::function<void()> store;
   };
+  struct Requirement {
+    int id;
+    std::function<Message()> objection;
+  };
+
+  void store() const;
 
   std::vector<Field> fields_;
+  std::vector<Requirement> requirements_;
   std::function<void(int id, Notify)> command_;
 };
