@@ -100,6 +100,7 @@ class Notebook {
   std::string title;
   NotebookLock lock;
 
+  Term typedTable = nullptr;  // one that has been typed into since a cell of it was last left
   std::unordered_set<Term> pendingRecompute;
   std::unordered_map<Term, int> recomputedInWave;
   TermStack pendingGraphs;

@@ -1,7 +1,11 @@
 #include "tables/table_data.h"
 
+#include <algorithm>
+#include <bit>
+
 #include "engine/numeric/table_text.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/predefined.h"
 #include "notebook/format/record_text.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
@@ -15,8 +19,34 @@ namespace {
 
 enum class Text { DataFileName = 139, SavePrompt = 140, LoadPrompt = 151 };
 
+// How many bytes the first character takes.
+std::size_t CharacterLength(std::string_view utf8) {
+  const auto continues = [](unsigned char byte) { return std::countl_one(byte) == 1; };
+  const std::size_t length = std::countl_one(static_cast<unsigned char>(utf8[0]));
+  const bool isWhole = length > 1 && std::ranges::all_of(utf8.substr(1, length - 1), continues);
+  return isWhole ? std::min(length, utf8.size()) : 1;
+}
+
+// Values as other programs write them, for the reader, which knows the signs of our own files: all
+// else beyond ASCII only parts the values.
+std::string WithPlainSigns(std::string_view utf8) {
+  constexpr std::pair<std::string_view, char> kSigns[] = {
+      {"−", '-'}, {"–", '-'}, {"∞", kInfinitySign}, {"°", kInfinitySign}};
+  std::string plain;
+  while (!utf8.empty()) {
+    const std::string_view character = utf8.substr(0, CharacterLength(utf8));
+    const auto* sign =
+        std::ranges::find(kSigns, character, &std::pair<std::string_view, char>::first);
+    plain += character.size() == 1 ? character[0] : sign != std::end(kSigns) ? sign->second : ' ';
+    utf8.remove_prefix(character.size());
+  }
+  return plain;
+}
+
 // What was read before an error stays, and Undo brings the old values back.
-void ReplaceValues(Term table, oIStream& in) {
+void ReplaceValues(Term table, std::string_view utf8) {
+  const std::string text = WithPlainSigns(utf8);
+  oIMemoryStream in(text);
   const ScopedHiliteOff hiliteOff;
   ClearSelection();
   StartUndoForReplace(table);
@@ -38,7 +68,7 @@ void SaveTableData(Term table) {
 void LoadTableData(Term table) {
   if (const auto path =
           oAskOpenFileName(oLoadResString(Text::LoadPrompt), std::string{FileKind::Text}))
-    ReplaceValues(table, *NewIFileStream(*path));
+    ReplaceValues(table, NewIFileStream(*path)->readAll());
 }
 
 void CopyTableData(Term table) {
@@ -48,9 +78,6 @@ void CopyTableData(Term table) {
 }
 
 void PasteIntoTable(Term table) {
-  const std::optional<std::string> pasted = gNotebookCalls.clipboardText();
-  if (!pasted) return;
-  const std::string text = platform::FromUtf8(*pasted);
-  oIMemoryStream in(text);
-  ReplaceValues(table, in);
+  if (const std::optional<std::string> text = gNotebookCalls.clipboardText())
+    ReplaceValues(table, *text);
 }

@@ -89,13 +89,22 @@ void SetEditPending(Term table, bool pending) {
 
 bool IsValueCell(Term table, int cell) { return cell >= 0 && cell < std::ssize(TableCells(table)); }
 
+// NaN while there is no number, as in "" and "-".
+double TypedValue(Term table) {
+  const Term numeral = TableEditNumeral(table);
+  const bool hasValue = std::ranges::any_of(
+      LeafText(numeral), [](char c) { return IsDigit(c) || c == kInfinitySign; });
+  return hasValue ? NumeralTermValue(numeral) : gQuietNaN;
+}
+
 void SetDomainField(Term table, double& field, double value) {
+  if (!std::isfinite(value)) return;
   if (value != field) gEngineHost.invalidateTermDisplay(table);
   field = value;
 }
 
 void SetCountField(Term table, double value) {
-  if (std::isnan(value) || LeafText(TableEditNumeral(table)).empty()) return;
+  if (std::isnan(value)) return;
   const double count = std::max(std::trunc(value), 0.);
   RequireSaneCount(count);
   if (count == TableOf(table).count) return;
@@ -246,7 +255,7 @@ void SelectTableCell(Term table, int cell) {
 void CommitTableCellEdit(Term table) {
   if (!(TableBits(table) & TableBit::EditPending)) return;
   SetEditPending(table, false);
-  const double value = NumeralTermValue(TableEditNumeral(table));
+  const double value = TypedValue(table);
   TableStatement& record = TableOf(table);
   switch (const int cell = record.editedCell) {
     case TableCell::Start: return SetDomainField(table, record.start, value);

@@ -9,6 +9,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/streams.h"
 #include "shell/menu_commands.h"
 #include "tables/table_data.h"
 #include "tables/table_display.h"
@@ -73,8 +74,27 @@ TEST_F(OpenTable, CellsAreTypedIntoAndUndone) {
   program_.type("8");
   clickCell(TableCell::Count);
   EXPECT_EQ(TableOf(table()).step, 4);
-  program_.type("2,");
-  EXPECT_THAT(values(), ElementsAre(1, 4));
+  program_.type("2,,57");
+  program_.key("Left");
+  program_.type("-1");
+  EXPECT_THAT(values(), ElementsAre(-517, 4));
+}
+
+TEST_F(OpenTable, AFieldTakesEffectWhenItIsLeft) {
+  clickCell(TableCell::Start);
+  program_.type("7");
+  program_.idle();
+  EXPECT_EQ(TableOf(table()).start, 0);
+  program_.key("Return");
+  program_.idle();
+  EXPECT_EQ(TableOf(table()).start, 7);
+
+  clickCell(TableCell::Count);
+  program_.type("1e9");
+  program_.select(1);
+  program_.idle();
+  EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::NumberOutOfRange)));
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
 }
 
 TEST_F(OpenTable, AFieldCountsOnceItIsLeft) {
@@ -116,6 +136,12 @@ TEST_F(OpenTable, ValuesTravelThroughFilesAndTheClipboard) {
   program_.driver.answerFile(folder_ / "values.txt");
   press(Load);
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+
+  // Signs of other programs, and infinity as our own files have it.
+  oOFileStream(folder_ / "signs.txt", true).write("−2 €\n3.5e−1\n-∞\n-\xB0\n").close();
+  program_.driver.answerFile(folder_ / "signs.txt");
+  press(Load);
+  EXPECT_THAT(values(), ElementsAre(-2, 0.35, -INFINITY, -INFINITY));
 }
 
 TEST_F(OpenTable, WhatTheClipboardCannotHoldIsRefused) {

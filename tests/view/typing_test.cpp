@@ -350,6 +350,25 @@ TEST_F(TypingTest, TheCellOfATableTakesOnlyNumbers) {
   Keys("4^x(2-,'N");
   EXPECT_THAT(std::vector(TableCells(At(0)).begin(), TableCells(At(0)).end()),
               testing::ElementsAre(-42, INFINITY));
+
+  // What is refused beeps and leaves no trace.
+  struct {
+    const char* keys;
+    double value;
+    int beeps;
+  } constexpr kTyped[] = {{"1e3", 1000, 0}, {"-1E-3", -0.001, 0},      {"2«5330»-3", 0.002, 0},
+                          {"1/2", 12, 1},   {"1.2.3e4e5", 1.23e45, 2}, {"e5", 5, 1}};
+  int beeps = 0;
+  gNotebookCalls.beep = [&] { ++beeps; };
+  for (const auto& [keys, value, expectedBeeps] : kTyped) {
+    SelectTableCell(At(0), 0);
+    ClearSelection();
+    AddToSelection(TableEditNumeral(At(0)));
+    Keys(keys);
+    CommitTableCellEdit(At(0));
+    EXPECT_DOUBLE_EQ(TableCells(At(0))[0], value) << keys;
+    EXPECT_EQ(std::exchange(beeps, 0), expectedBeeps) << keys;
+  }
 }
 
 TEST_F(TypingTest, AnErrorIsShownOnceAndTypingGoesOn) {

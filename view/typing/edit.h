@@ -56,6 +56,9 @@ class Edit {
   std::vector<Term> doomed_;
 };
 
+// The character that a code types; 0 when it types none.
+char CharacterOfCode(int code);
+
 // Each of the following takes an entry in its simplest form (entries.h) that lies in a formula, and
 // returns what is selected afterwards.
 

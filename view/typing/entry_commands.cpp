@@ -10,6 +10,7 @@
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
 #include "notebook/notebook.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
@@ -101,43 +102,83 @@ SelectionEntry InsertIndex(Edit& edit, const SelectionEntry& entry) {
 
 // ---- The cell of a table that is being edited
 
+// Whether it is a number, or can become one when more is typed: "-", "2.", "1E-". An apostrophe
+// waits for the letter of the infinity sign.
+bool BeginsNumber(std::string_view text) {
+  const auto skipMinus = [&] { text.remove_prefix(text.starts_with('-')); };
+  const auto skipDigits = [&] {
+    const std::size_t count = std::min(text.find_first_not_of("0123456789"), text.size());
+    text.remove_prefix(count);
+    return count;
+  };
+  skipMinus();
+  if (text == "'") return true;
+  std::size_t digits = skipDigits();
+  if (text.starts_with('.')) {
+    text.remove_prefix(1);
+    digits += skipDigits();
+  }
+  if (text.starts_with(kExponentMark) && digits > 0) {
+    text.remove_prefix(1);
+    skipMinus();
+    skipDigits();
+  }
+  return text.empty();
+}
+
 // A cell holds one number's text, and never becomes anything else.
 SelectionEntry EditCellText(Edit& edit, const SelectionEntry& entry, char key) {
   const EntryRange range(entry);
   std::string text = ShownText(entry.term);
-  const bool isInfinity = key == SpecialCharLetter(kInfinitySign) && text.ends_with('\'');
-  if (isInfinity) {
+  if (key == SpecialCharLetter(kInfinitySign) && text.ends_with('\'')) {
+    edit.willChange(entry.term);
     TypeIntoTableCell(Parent(entry.term), kInfinitySign);
     return {entry.term};
   }
-  if (std::string_view("0123456789.'\x90").find(key) == std::string_view::npos) return entry;
-  edit.setText(entry.term, text.replace(range.first, range.end - range.first, 1, key));
+  text.replace(range.first, range.end - range.first, 1, key);
+  if (!BeginsNumber(text)) {
+    gNotebookCalls.beep();
+    return entry;
+  }
+  edit.setText(entry.term, text);
   return CaretIn(entry.term, range.first + 1);
 }
 
-SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code) {
+// The sign is the exponent's for a caret right after its mark. A number that is selected whole is
+// being typed anew.
+SelectionEntry ToggleCellSign(Edit& edit, const SelectionEntry& entry) {
   const Term numeral = entry.term;
-  const Term table = Parent(numeral);
-  const bool movesOn = code == Command::SelectNext || code == Command::NewMatrixRow;
-  const char key = movesOn                         ? '\t'
-                   : code == Command::ExponentMark ? kExponentMark
-                   : Command::IsCharacter(code)    ? static_cast<char>(code)
-                                                   : 0;
-  if (!key && !Deletes(code)) return entry;
+  std::string text = IsWholeCode(entry.code) ? "" : ShownText(numeral);
+  const int caret = text.empty() ? 0 : EntryRange(entry).first;
+  const int place = caret > 0 && text[caret - 1] == kExponentMark ? caret : 0;
+  const bool hadSign = std::string_view(text).substr(place).starts_with('-');
+  text.replace(place, hadSign, hadSign ? "" : "-");
+  edit.setText(numeral, text);
+  TermChangedNoRedraw(numeral);
+  CommitTableCellEdit(Parent(numeral));
+  return CaretIn(numeral, std::max(place, hadSign ? caret - 1 : caret + 1));
+}
 
-  edit.willChange(numeral);
-  switch (key ? TypeIntoTableCell(table, key) : DeleteTableCell(table)) {
-    case TableKeyResult::SelectText: return {numeral};
-    case TableKeyResult::EditText: return EditCellText(edit, entry, key);
-    case TableKeyResult::ToggleSign: {
-      // A number that is selected whole is being typed anew.
-      const std::string text = IsWholeCode(entry.code) ? "" : ShownText(numeral);
-      edit.setText(numeral, text.starts_with('-') ? text.substr(1) : '-' + text);
-      TermChangedNoRedraw(numeral);
-      CommitTableCellEdit(table);
-      return CaretAfter(numeral);
-    }
-    case TableKeyResult::CaretAtEnd: return CaretAfter(numeral);
+// What the code means in a cell; 0 when it means nothing there.
+char CellKeyOf(int code) {
+  if (code == Command::SelectNext || code == Command::NewMatrixRow) return '\t';
+  if (code == Command::Subtract || code == Command::Negate) return '-';
+  if (code == Command::ExponentMark || code == 'e' || code == 'E') return kExponentMark;
+  return CharacterOfCode(code);
+}
+
+SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code) {
+  const Term table = Parent(entry.term);
+  const char key = CellKeyOf(code);
+  constexpr std::string_view kKeysOfTable = "?-,; \t\xB0";
+  if (!Deletes(code) && kKeysOfTable.find(key) == kKeysOfTable.npos)
+    return EditCellText(edit, entry, key);
+
+  edit.willChange(entry.term);
+  switch (Deletes(code) ? DeleteTableCell(table) : TypeIntoTableCell(table, key)) {
+    case TableKeyResult::SelectText: return {entry.term};
+    case TableKeyResult::ToggleSign: return ToggleCellSign(edit, entry);
+    case TableKeyResult::CaretAtEnd: return CaretAfter(entry.term);
     default: return entry;
   }
 }

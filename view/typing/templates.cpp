@@ -138,21 +138,6 @@ SelectionEntry Fill(Edit& edit, const SelectionEntry& entry, OwnedTerm operand) 
   return CaretAfter(edit.replace(place, operand.release()));
 }
 
-// The character that a code types; 0 when it types none.
-char CharacterOfCode(int code) {
-  constexpr std::string_view kWithoutGreek = "NORTUo";
-  constexpr std::string_view kLookAlikes = "NOPTYo";
-  const char byte = static_cast<char>(Command::ArgumentOf(code));
-  if (Command::FamilyOf(code) == Command::SymbolCharacter) {
-    const std::size_t place = kWithoutGreek.find(byte);
-    return place != kWithoutGreek.npos ? kLookAlikes[place] : SpecialCharOfSymbolByte(byte);
-  }
-  if (code == Command::HBar) return kHBar;
-  if (code >= Command::ScriptL && code <= Command::Therefore)
-    return static_cast<char>(kScriptL + code - Command::ScriptL);
-  return Command::IsCharacter(code) || Command::FamilyOf(code) == Command::OperatorKey ? byte : 0;
-}
-
 SelectionEntry TypeExponentMark(Edit& edit, SelectionEntry entry) {
   if (!IsNumberTerm(entry.term) || ShownText(entry.term).find(kExponentMark) != std::string::npos)
     return entry;
@@ -206,6 +191,20 @@ OwnedTerm NewRandomNumber() {
 }  // namespace
 
 void SeedRandomNumbers(unsigned seed) { gRandomNumbers.seed(seed); }
+
+char CharacterOfCode(int code) {
+  constexpr std::string_view kWithoutGreek = "NORTUo";
+  constexpr std::string_view kLookAlikes = "NOPTYo";
+  const char byte = static_cast<char>(Command::ArgumentOf(code));
+  if (Command::FamilyOf(code) == Command::SymbolCharacter) {
+    const std::size_t place = kWithoutGreek.find(byte);
+    return place != kWithoutGreek.npos ? kLookAlikes[place] : SpecialCharOfSymbolByte(byte);
+  }
+  if (code == Command::HBar) return kHBar;
+  if (code >= Command::ScriptL && code <= Command::Therefore)
+    return static_cast<char>(kScriptL + code - Command::ScriptL);
+  return Command::IsCharacter(code) || Command::FamilyOf(code) == Command::OperatorKey ? byte : 0;
+}
 
 SelectionEntry TypeCode(Edit& edit, const SelectionEntry& entry, int code) {
   if (const char character = CharacterOfCode(code)) return TypeIntoEntry(edit, entry, character);
