@@ -91,6 +91,8 @@ ExprPtr TakeSelection(EditSession& session);
 // A box, or a row's children, in place of the selection; the caret ends behind them.
 void InsertBoxes(EditSession& session, ExprPtr boxes);
 void InsertExpression(EditSession& session, ExprPtr expression);
+// The same for rows of which each begins a paragraph, as far as the document has room for them.
+void InsertLines(EditSession& session, std::vector<ExprPtr> lines);
 void BreakParagraph(EditSession& session);
 void LayStyleOnRange(const ExprRange& range, const ExprStyle& style);
 

@@ -97,6 +97,16 @@ void InsertExpression(EditSession& session, ExprPtr expression) {
   }
 }
 
+void InsertLines(EditSession& session, std::vector<ExprPtr> lines) {
+  const bool hasRoom = session.document->childCount() + lines.size() <= kMaxBoxMatrixSide;
+  if (!session.start().row->isDxString() || !hasRoom) return InsertBoxes(session, AsOneRow(lines));
+  TakeSelection(session);
+  for (ExprPtr& line : lines) {
+    if (&line != &lines.front()) SplitParagraph(session, session.start());
+    InsertBoxes(session, std::move(line));
+  }
+}
+
 void BreakParagraph(EditSession& session) {
   TakeSelection(session);
   ExprPlace place = session.start();

@@ -4,11 +4,13 @@
 #include <vector>
 
 #include "boxes/box_calls.h"
+#include "boxes/code.h"
 #include "boxes/command_codes.h"
 #include "boxes/document.h"
 #include "boxes/draw.h"
 #include "boxes/edit_session.h"
 #include "boxes/font_rule.h"
+#include "portable/runtime/error.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/ports/native_port.h"
 
@@ -170,6 +172,25 @@ bool TypeKeyAtCarets(int code) {
   }
   return RunEditCode(session, code) || RunMoveCode(session, code) ||
          RunTemplateCode(session, code) || RunStyleCode(code);
+}
+
+void TypeCharactersAtCarets(std::span<const int> codes) {
+  if (!gSession || codes.empty()) return;
+  const bool hasTabs = gSession->start().row->isDxString();
+  std::vector<ExprPtr> lines;
+  lines.push_back(NewRowBox());
+  for (const int code : codes) {
+    if (code == '\n')
+      lines.push_back(NewRowBox());
+    else if (code == '\t')
+      lines.back()->append(NewPseudoBox(hasTabs ? PseudoKind::Tab : PseudoKind::Space));
+    else if (ExprPtr character = CharacterOfCode(*gSession, code))
+      AppendJoined(*lines.back(), std::move(character));
+  }
+  gSession->change(Step::Other, [&] {
+    InsertLines(*gSession, std::move(lines));
+    if (!FitsExprCode(*gSession->document)) oRaiseError(Message::TooManyTerms);
+  });
 }
 
 void TypeDoubleByteChar(int character) {

@@ -2,6 +2,8 @@
 // nor window. Without an open editor every operation here is harmless.
 #pragma once
 
+#include <span>
+
 #include "boxes/expr.h"
 #include "boxes/stops.h"
 
@@ -35,6 +37,8 @@ void EndExprEdit();
 
 // Runs a character or command code (command_codes.h); false when the editor does not know it.
 bool TypeKeyAtCarets(int code);
+// What a person could type key by key, as one step; '\n' and '\t' begin a paragraph and a column.
+void TypeCharactersAtCarets(std::span<const int> codes);
 void TypeDoubleByteChar(int character);
 // A copy takes the place of the selection.
 void InsertExprAtCarets(const eExpr& expression);

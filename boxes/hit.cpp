@@ -150,7 +150,8 @@ std::vector<BoxRect> RangeRects(const ExprRange& range) {
   const int leading = row.size / 8;
   int start = 0;
   for (const Line& line : LinesOf(row)) {
-    const int end = StopsBefore(row, line.end);
+    int end = start;
+    for (int i = line.first; i < line.end; ++i) end += StopsOfBox(*row.child(i));
     const int from = std::max(range.from, std::exchange(start, end)), to = std::min(range.to, end);
     const bool takesBreak = range.joined && line.end == row.childCount();
     if (from >= to && !takesBreak) continue;

@@ -90,6 +90,15 @@ void JoinWords(eExpr& row) {
   }
 }
 
+void AppendJoined(eExpr& row, ExprPtr box) {
+  auto* last = BoxAs<eText>(row.child(row.childCount() - 1));
+  const auto* text = BoxAs<eText>(box.get());
+  if (CanJoin(last, text))
+    last->replaceText(kMaxWordLength, kMaxWordLength, text->text);
+  else
+    row.append(std::move(box));
+}
+
 ExprPtr CopySelectedRange(const ExprRange& range) {
   ExprPtr copy = NewRowBox();
   if (!range.box) return copy;

@@ -41,6 +41,8 @@ ExprPtr TakeStops(eExpr& row, int from, int to);
 int InsertStops(eExpr& row, int position, ExprPtr source);
 // Makes one word of neighbours of equal style.
 void JoinWords(eExpr& row);
+// Puts a box at the end, joined to the word there if it can be.
+void AppendJoined(eExpr& row, ExprPtr box);
 
 // A new row with copies of the range's stops. A joined range ends in the next paragraph's settings.
 ExprPtr CopySelectedRange(const ExprRange& range);

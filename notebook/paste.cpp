@@ -51,26 +51,6 @@ bool IsTableData(std::string_view text) {
   return true;
 }
 
-void TypeCharactersAtCarets(std::u32string_view text) {
-  BeginSuppressedEdit();
-  const Message error = oCatchError([&] {
-    char32_t last = ' ';
-    bool parted = false;
-    for (const char32_t character : text) {
-      if (character < ' ') {
-        parted |= kBlanks.find(char(character)) != kBlanks.npos;
-        continue;
-      }
-      // Line ends and tabs are not typed, but the words that they part must not run together.
-      if (std::exchange(parted, false) && last != ' ' && character != ' ')
-        TypeKeyAtCarets(Command::Key + ' ');
-      TypeKeyAtCarets(CommentCodeOf(last = character));
-    }
-  });
-  EndSuppressedEdit();
-  RaiseIfError(error);
-}
-
 bool IsUnknownWord(const std::string& word) {
   if (word.size() < 2 || IsKnownFunctionName(word)) return false;
   return !FindDeclarationOfName(gCurrentNotebookRoot, OwnedTerm(NewNameTerm(word)));
@@ -100,6 +80,23 @@ bool IsProse(std::string_view text) {
   return onlyWords && count > 1 && unknownCount > 0;
 }
 
+// Whether only a line end or a tab stands between two operands, as between formulas or cells. A
+// minus that touches its number belongs to the next one.
+bool PartsOperands(std::string_view text) {
+  constexpr std::string_view kLeadOn = "+-*/^_=<>:,;.([{", kGoOn = "+-*/^_=<>!:,;.)]}";
+  const auto isOneOf = [&](std::size_t at, std::string_view characters) {
+    return characters.find(text[at]) != characters.npos;
+  };
+  for (std::size_t at = 0; (at = text.find_first_of("\t\n", at)) != text.npos;) {
+    const std::size_t before = text.find_last_not_of(kBlanks, at);
+    at = text.find_first_not_of(kBlanks, at);
+    if (before == text.npos || at == text.npos) continue;
+    const bool isNegative = text[at] == '-' && at + 1 < text.size() && !isOneOf(at + 1, kBlanks);
+    if (!isOneOf(before, kLeadOn) && (isNegative || !isOneOf(at, kGoOn))) return true;
+  }
+  return false;
+}
+
 // Expression code comes before a picture, and that before other text.
 void PasteIntoComment(std::string_view utf8) {
   if (HasExprCode(utf8)) {
@@ -109,8 +106,11 @@ void PasteIntoComment(std::string_view utf8) {
     InsertExprAtCarets(*expression);
   } else if (!gNotebookCalls.pastePictureIntoComment() &&
              (gEditedComment || !Trimmed(utf8).empty())) {
+    // A new comment does without the line end that many programs put after the last line.
+    if (!gEditedComment) utf8 = utf8.substr(0, utf8.find_last_not_of('\n') + 1);
+    const std::vector<int> codes = CommentCodesOf(utf8);
     BeginCommentForPaste();
-    TypeCharactersAtCarets(platform::CodePointsOf(utf8));
+    TypeCharactersAtCarets(codes);
   }
 }
 
@@ -237,8 +237,9 @@ void PasteText(std::string_view utf8) {
   if (IsTableData(math)) return PasteTable(math);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(trimmed);
-  OwnedTerm formula(ParseTermText(LinearNotationOf(WithoutContinuations(math))).term);
-  if (formula && !IsProse(math)) return PasteFormula(std::move(formula));
+  const std::string oneLine = WithoutContinuations(math);
+  OwnedTerm formula(ParseTermText(LinearNotationOf(oneLine)).term);
+  if (formula && !IsProse(math) && !PartsOperands(oneLine)) return PasteFormula(std::move(formula));
   PasteIntoComment(utf8);
 }
 
@@ -265,6 +266,4 @@ void BeginCommentForPaste() {
   BeginCommentEdit(comment);
 }
 
-void TypeTextAtCarets(std::string_view text) {
-  TypeCharactersAtCarets(platform::CodePointsOf(platform::ToUtf8(text)));
-}
+void TypeTextAtCarets(std::string_view utf8) { TypeCharactersAtCarets(CommentCodesOf(utf8)); }

@@ -33,10 +33,34 @@ constexpr char16_t kSymbolHigh[] =
 static_assert(std::size(kSymbolLow) == kFirstNonAscii - kFirstPrintable);
 static_assert(std::size(kSymbolHigh) == kByteValues - kFirstHigh);
 
+// Hyphens, a minus sign and the slashes of fractions.
+constexpr std::u16string_view kLookAlikes = u"\u2010\u2011\u2012\u2212\u2044\u2215";
+constexpr std::string_view kPlainSigns = "----//";
+static_assert(kLookAlikes.size() == kPlainSigns.size());
+
+// 0 when there is none.
 char ByteOf(char32_t code) {
   if (code < kFirstNonAscii || (code >= kFirstHigh && code < kByteValues)) return char(code);
-  const size_t place = QChar::requiresSurrogates(code) ? kWindowsRow.npos : kWindowsRow.find(code);
-  return place == kWindowsRow.npos ? '?' : char(kFirstNonAscii + place);
+  if (QChar::requiresSurrogates(code)) return 0;
+  if (const size_t place = kWindowsRow.find(code); place != kWindowsRow.npos)
+    return char(kFirstNonAscii + place);
+  const size_t place = kLookAlikes.find(code);
+  return place == kLookAlikes.npos ? 0 : kPlainSigns[place];
+}
+
+// A raised or lowered digit becomes a plain one, a ligature its letters, and an accented letter the
+// bare one.
+std::string PlainFormOf(char32_t code) {
+  if (QChar::category(code) == QChar::Other_Format) return {};  // shows nothing
+  std::string plain;
+  const QString parts = QString::fromUcs4(&code, 1).normalized(QString::NormalizationForm_KD);
+  for (const uint part : parts.toUcs4()) {
+    if (QChar::isLetter(code) && QChar::isMark(part)) continue;
+    const char byte = ByteOf(part);
+    if (!byte) return "?";
+    plain += byte;
+  }
+  return plain;
 }
 
 }  // namespace
@@ -67,7 +91,12 @@ std::u16string Utf16Of(std::string_view utf8) {
 
 std::string FromUtf8(std::string_view utf8) {
   std::string result;
-  for (const char32_t code : CodePointsOf(utf8)) result += ByteOf(code);
+  for (const char32_t code : CodePointsOf(utf8)) {
+    if (const char byte = ByteOf(code); byte || code == 0)
+      result += byte;
+    else
+      result += PlainFormOf(code);
+  }
   return result;
 }
 

@@ -15,7 +15,8 @@ std::string ToUtf8(std::string_view programText);
 std::string Utf8Of(char32_t code);
 std::string Utf8Of(std::u16string_view utf16);
 std::u16string Utf16Of(std::string_view utf8);
-// A character that Windows-1252 lacks becomes a question mark.
+// A character that Windows-1252 lacks becomes the plain one that it resembles, as "⁻³" becomes
+// "-3", or else a question mark.
 std::string FromUtf8(std::string_view utf8);
 // With accents joined to their letters where Unicode has such a character.
 std::u32string CodePointsOf(std::string_view utf8);

@@ -67,11 +67,12 @@ unsigned char gPendingDeadChar = 0;
 // The key table takes the bytes beyond ASCII for the special characters of names, so these
 // characters go by what they mean.
 bool TypeBeyondAscii(char32_t character) {
-  const int code = gEditedComment ? CommentCodeOf(character) : FormulaCodeOf(character);
-  if (code == Command::None)
-    oBeep();
-  else
+  if (gEditedComment)
+    for (const int code : CommentCodesOf(platform::Utf8Of(character))) ExecuteCommand(code);
+  else if (const int code = FormulaCodeOf(character))
     ExecuteCommand(code);
+  else
+    oBeep();
   return true;
 }
 

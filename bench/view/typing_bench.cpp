@@ -8,6 +8,7 @@
 #include "notebook/file_view.h"
 #include "notebook/format/text_format.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/paste.h"
 #include "portable/ui/application.h"
 #include "view/executor.h"
 #include "view/highlight.h"
@@ -50,6 +51,27 @@ BENCHMARK_CAPTURE(KeyAndBackspace, fraction, '/')
     ->Arg(20)
     ->Arg(2000)
     ->Unit(benchmark::kMicrosecond);
+
+// So many bytes of prose, which becomes a comment and shows in the window.
+void PasteProse(benchmark::State& state) {
+  const std::string_view sentence =
+      "The area under the curve is found once more, by x² and “parts”.\n";
+  std::string prose;
+  while (std::ssize(prose) < state.range()) prose += sentence;
+  gNotebookCalls.clipboardText = [&] { return prose; };
+  for (auto _ : state) {
+    const Document document(2);
+    PasteClipboard();
+    UpdateNotebookViews(gCurrentNotebook);
+  }
+  gNotebookCalls.clipboardText = {};
+  state.SetComplexityN(state.range());
+}
+BENCHMARK(PasteProse)
+    ->RangeMultiplier(2)
+    ->Range(50'000, 400'000)
+    ->Unit(benchmark::kMillisecond)
+    ->Complexity(benchmark::oN);
 
 void PointerMove(benchmark::State& state) {
   const Document document(state.range());

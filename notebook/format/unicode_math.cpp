@@ -1,16 +1,23 @@
 #include "notebook/format/unicode_math.h"
 
+#include <algorithm>
+#include <cctype>
 #include <climits>
 #include <cstdio>
+#include <span>
 #include <utility>
 
 #include "boxes/command_codes.h"
+#include "engine/names/declarations.h"
+#include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/predefined.h"
 #include "engine/terms/special_chars.h"
 #include "engine/terms/term_text.h"
 #include "notebook/format/record_text.h"
 #include "platform/text_encoding.h"
+#include "portable/runtime/poll.h"
+#include "portable/ui/file_kinds.h"
 
 namespace {
 
@@ -85,6 +92,105 @@ std::string WithRealLetters(std::string_view notation) {
   return text;
 }
 
+// Comments have no more superscripts than these. A row that needs others is plain throughout, or
+// "10⁻³" would become "10-³".
+std::u32string WithEvenSuperscripts(std::u32string text) {
+  constexpr std::u32string_view kOfComments = U"¹²³";
+  for (std::size_t at = 0; (at = text.find_first_of(kSuperscripts, at)) != text.npos;) {
+    const std::size_t end = std::min(text.find_first_not_of(kSuperscripts, at), text.size());
+    const bool isPlain = text.find_first_not_of(kOfComments, at) < end;
+    for (; at < end; ++at)
+      if (isPlain) text[at] = kOnTheLine[kSuperscripts.find(text[at])];
+  }
+  return text;
+}
+
+// The command that types the character into a comment, in the symbol style where only that font has
+// it. None when plain characters must stand for it.
+int CommentCodeOf(char32_t character) {
+  if (character < ' ') return int(character);
+  if (character < kFirstNonAscii) return Command::Key + int(character);
+  const std::string plain = platform::FromUtf8(platform::Utf8Of(character));
+  if (const unsigned char byte = plain[0]; platform::UnicodeOf(byte) == character)
+    return Command::Key + byte;
+  if (const int symbol = SymbolByteOf(character)) return Command::SymbolCharacter + symbol;
+  const int code = FormulaCodeOf(character);
+  if (Command::FamilyOf(code) == Command::Raised) return Command::None;
+  if (char(code) == kHBar) return Command::HBar;
+  return char(code) == kScriptL ? Command::ScriptL : code;
+}
+
+// The brackets of the notation that people write otherwise. Those that group need no word.
+struct BracketWord {
+  std::string_view notation;
+  std::string_view typed;
+};
+constexpr BracketWord kBracketWords[] = {{"Group", ""}, {"Sqrt", "sqrt"}, {"Abs", "abs"}};
+constexpr std::span kGrouping(kBracketWords, 1);
+constexpr std::span kTemplates(kBracketWords + 1, std::end(kBracketWords));
+
+bool BelongsToName(char c) {
+  return std::isalnum(static_cast<unsigned char>(c)) || (IsSpecialChar(c) && !IsConstantSign(c));
+}
+
+// The name at the text's end. The 2 of "2x" is a factor of its own.
+std::string_view LastName(std::string_view text) {
+  std::size_t start = text.size();
+  while (start > 0 && BelongsToName(text[start - 1])) --start;
+  return text.substr(std::min(text.find_first_not_of("0123456789", start), text.size()));
+}
+
+// From "Sqrt[x]" to "sqrt(x)".
+std::string WithPlainBrackets(std::string_view notation, std::span<const BracketWord> words) {
+  std::string text, closing;
+  for (const char c : notation) {
+    if (c == '[') {
+      const auto word = std::ranges::find(words, LastName(text), &BracketWord::notation);
+      const bool isPlain = word != words.end();
+      if (isPlain) text.erase(text.size() - word->notation.size()) += word->typed;
+      text += isPlain ? '(' : '[';
+      closing += isPlain ? ')' : ']';
+    } else if (c == ']' && !closing.empty()) {
+      text += closing.back();
+      closing.pop_back();
+    } else {
+      text += c;
+    }
+  }
+  return text;
+}
+
+// From "sqrt(x)" and "|x|" to "Sqrt[x]" and "Abs[x]", which they also become when they are typed.
+std::string WithTemplateBrackets(std::string_view text) {
+  constexpr std::string_view kBeforeOperand = "+-*/^_=<>:,;([{";
+  std::string notation, closing;
+  char last = '(';  // the last one that is no blank
+  for (const char c : text) {
+    const bool isAfterOperand = kBeforeOperand.find(last) == kBeforeOperand.npos;
+    if (c != ' ') last = c;
+    if (c == '(') {
+      const std::string_view name = LastName(notation);
+      const auto word = std::ranges::find_if(
+          kTemplates, [&](const BracketWord& row) { return oSameTextNoCase(name, row.typed); });
+      const bool isTemplate =
+          word != kTemplates.end() && !FindDeclaration(gCurrentNotebookRoot, name);
+      if (isTemplate) notation.erase(notation.size() - name.size()) += word->notation;
+      notation += isTemplate ? '[' : '(';
+      closing += isTemplate ? ']' : ')';
+    } else if (c == '|' && !(isAfterOperand && closing.ends_with('|'))) {
+      notation += " Abs[";
+      closing += '|';
+      last = '(';
+    } else if ((c == ')' || c == '|') && !closing.empty()) {
+      notation += closing.back() == '|' ? ']' : closing.back();
+      closing.pop_back();
+    } else {
+      notation += c;
+    }
+  }
+  return notation;
+}
+
 // Empty for a text that is no term.
 std::string Reread(std::string_view notation) {
   const OwnedTerm term(ParseTermText(notation).term);
@@ -109,7 +215,8 @@ std::string MathTextOf(std::string_view utf8) {
   return text;
 }
 
-std::string LinearNotationOf(std::string_view mathText) {
+std::string LinearNotationOf(std::string_view text) {
+  const std::string mathText = WithTemplateBrackets(text);
   std::string notation;
   for (std::size_t i = 0; i < mathText.size(); ++i) {
     const char code = mathText[i];
@@ -128,10 +235,11 @@ std::string LinearNotationOf(std::string_view mathText) {
 }
 
 std::string UnicodeTextOfNotation(std::string_view notation) {
-  const std::string text = WithRealLetters(notation);
+  const std::string grouped = WithPlainBrackets(notation, kGrouping);
+  const std::string text = WithRealLetters(WithPlainBrackets(notation, kBracketWords));
   const bool readsBack =
-      text == notation || Reread(LinearNotationOf(MathTextOf(text))) == Reread(notation);
-  return readsBack ? text : std::string(notation);
+      text == notation || Reread(LinearNotationOf(MathTextOf(text))) == Reread(grouped);
+  return readsBack ? text : grouped;
 }
 
 int FormulaCodeOf(char32_t character) {
@@ -143,13 +251,15 @@ int FormulaCodeOf(char32_t character) {
   return text.empty() ? int{Command::None} : static_cast<unsigned char>(text.front());
 }
 
-int CommentCodeOf(char32_t character) {
-  const unsigned char byte = platform::FromUtf8(platform::Utf8Of(character)).front();
-  if (platform::UnicodeOf(byte) == character) return Command::Key + byte;
-  if (const int symbol = SymbolByteOf(character)) return Command::SymbolCharacter + symbol;
-  const int code = FormulaCodeOf(character);
-  if (code == Command::None || Command::FamilyOf(code) == Command::Raised)
-    return Command::Key + byte;
-  if (char(code) == kHBar) return Command::HBar;
-  return char(code) == kScriptL ? Command::ScriptL : code;
+std::vector<int> CommentCodesOf(std::string_view utf8) {
+  std::vector<int> codes;
+  for (const char32_t character : WithEvenSuperscripts(platform::CodePointsOf(utf8))) {
+    oPollUserBreak();
+    if (const int code = CommentCodeOf(character))
+      codes.push_back(code);
+    else
+      for (const unsigned char byte : platform::FromUtf8(platform::Utf8Of(character)))
+        codes.push_back(Command::Key + byte);
+  }
+  return codes;
 }

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 // ASCII, with Greek letters and signs by the codes that they have in names. Empty when the notebook
 // has no way to write one of the characters.
@@ -15,5 +16,5 @@ std::string UnicodeTextOfNotation(std::string_view notation);
 
 // The command that types the character into a formula; none when a formula cannot hold it.
 int FormulaCodeOf(char32_t character);
-// The command that types it into a comment, in the symbol style where only that font has it.
-int CommentCodeOf(char32_t character);
+// The commands that type the text into a comment, line ends and tabs included.
+std::vector<int> CommentCodesOf(std::string_view utf8);

@@ -1,4 +1,5 @@
 // Notebooks with real, if invisible, windows and dialogs.
+#include "boxes/document.h"
 #include "boxes/editor.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
@@ -70,7 +71,9 @@ TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
       {"2πr − 3×θ·Δx ≤ ∞", R"(2*\B9*r - 3*\CF*\DDx <= \B0)"},
       {"π (x+1) ≠ Γ(µ)÷2", R"(\B9*(x + 1) != \ED(\CC)/2)"},
       {"x²y\u00A0≥ 1.5×10⁻¹²", "x^2*y >= 1.5*10^(-12)"},
-      {"sin(30°) = ?", R"(sin(30*\A1) = ?)"}};
+      {"sin(30°) = ?", R"(sin(30*\A1) = ?)"},
+      {"2sqrt(x+1) − Abs(y)", "2*Sqrt[x + 1] - Abs[y]"},
+      {"3|x|(|y|+1)", "3*Abs[x]*(Abs[y] + 1)"}};
   for (const auto& [utf8, notation] : kFormulas) EXPECT_EQ(TermText(paste(utf8)), notation);
 
   paste("−1\t∞\n2\t3");
@@ -103,7 +106,11 @@ TEST_F(Desktop, PastedProseIsAComment) {
                                                  {"x y", false},
                                                  {"ln sin x", false},
                                                  {"mass*velocity", false},
-                                                 {"area = 2 x", false}};
+                                                 {"area = 2 x", false},
+                                                 {"2x+1\n3x-2", true},
+                                                 {"x+1\n-3x", true},
+                                                 {"t\ty\n0\t1", true},
+                                                 {"x^2 +\n1\n= 3", false}};
   for (const auto& [text, isProse] : kTexts) {
     Open("");
     platform::SetClipboard(text);
@@ -116,6 +123,22 @@ TEST_F(Desktop, PastedProseIsAComment) {
   platform::SetClipboard("Find x");
   PasteClipboard();
   EXPECT_EQ(At(0), gEditedComment);
+}
+
+TEST_F(Desktop, PastedTextKeepsItsLinesAndFallsBackToPlainCharacters) {
+  Open("");
+  platform::SetClipboard(std::nullopt, {{"text/plain", "About 10⁻³ x₁\r\n\tof it\n"}});
+  PasteClipboard();
+  const eExpr& text = *CommentRecordOf(gEditedComment)->text;
+  EXPECT_EQ(text.childCount(), 2);
+  EXPECT_EQ(TextRuns(text), (std::vector<std::string>{"About", "10-3", "x1", "of", "it"}));
+}
+
+TEST_F(Desktop, AFormulaGoesToOtherProgramsWithPlainBrackets) {
+  Open("~A : y = 2*Group[x + 1]^2 - Sqrt[Abs[x]]*[1, 2]\n");
+  Select(At(0, {0}));
+  CopySelectionAsNotebookText();
+  EXPECT_EQ(platform::ClipboardUtf8(), "y = 2*(x + 1)^2 - sqrt(abs(x))*[1, 2]");
 }
 
 TEST_F(Desktop, AFormulaGoesToOtherProgramsOnOneLineWithGreekLetters) {
