@@ -150,7 +150,7 @@ void NoteStatementEdited(Term term) {
   NoteEditedDefinition(term);
 }
 
-bool LeaveTableCell() {
+bool CommitLeftTableCell() {
   const Term table = gCurrentNotebook->typedTable;
   if (!table || FirstSelectedTerm() == TableEditNumeral(table)) return false;
   gCurrentNotebook->typedTable = nullptr;

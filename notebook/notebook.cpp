@@ -97,7 +97,7 @@ bool Notebook::idle() {
   // An Apply that is being typed has no step yet: neither a recompute nor a file would keep it.
   const bool isCurrent = gCurrentNotebook == this;
   if (isCurrent && gNotebookCalls.isApplyModeArmed()) return updatePendingGraphs();
-  return (isCurrent && (LeaveTableCell() || StepRecompute(kRecomputeMilliseconds))) ||
+  return (isCurrent && (CommitLeftTableCell() || StepRecompute(kRecomputeMilliseconds))) ||
          updatePendingGraphs() || AutoSaveWhenDue(*this);
 }
 
