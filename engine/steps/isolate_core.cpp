@@ -63,6 +63,10 @@ void CollectSharedNames(Term side, Term other, std::vector<Term>& names) {
   for (Term part : Children(side)) CollectSharedNames(part, other, names);
 }
 
+bool HasNoValue(Term term) {
+  return Contains(term, IsInfinityTerm) || Contains(term, IsPlaceholderTerm);
+}
+
 // ---- Case theories
 
 // The theory is visible at the statement's place in the outline; inside it, all is at the top.
@@ -195,7 +199,12 @@ void IsolateRun::solve() {
              TermsEqual(branches_.front().relation, start_);
   if (exchanged_ && !isolates)
     for (Branch& branch : branches_) ExchangeRelationSides(branch.relation);
-  for (Branch& branch : branches_) branch.relation = Stabilized(std::move(branch.relation));
+  for (Branch& branch : branches_) {
+    branch.relation = Stabilized(std::move(branch.relation));
+    // 6/x = 0 has no solution, not an infinite one.
+    if (isolates && branch.choices.empty() && HasNoValue(branch.relation) && !HasNoValue(relation_))
+      RaiseErrorAtTerm(Message::CannotIsolateFurther, relation_);
+  }
 }
 
 void IsolateRun::isolate() {
