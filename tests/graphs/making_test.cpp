@@ -304,6 +304,7 @@ TEST_F(Making, ADroppedDefinitionIsRewrittenWhereItMustBe) {
   program.driver.answerDialog(4143, kOkButton);
   EXPECT_THAT(drop(plane, "y=x^3"), ElementsAre("C:y_1=x^3", "L:[x,y_1];x=left...right"));
   EXPECT_THAT(drop(plane, "f(t)=[t,1]"), ElementsAre("C:f(?x)=[?x,1]", "L:f(t);t=left...right"));
+  program.driver.answerDialog(4105, kOkButton);  // a new notebook does not know g
   EXPECT_THAT(
       drop(space, "g(u,v)=u*v"),
       ElementsAre("C:g(?x,?y)=?x*?y", "D:[u,v,g(u,v)];u=east...west;v=south...north;g(u,v)"));

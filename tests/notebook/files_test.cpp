@@ -198,7 +198,7 @@ TEST_F(Files, ALockedNotebookOpensButGivesNothingAway) {
 
 TEST_F(Files, TheUsersTemplateComesFirstAndADamagedOneIsShown) {
   EXPECT_EQ(NewNotebookFromTemplate()->windowTitle(), "Untitled");
-  EXPECT_EQ(BodyStatements(gCurrentNotebookRoot).size(), 69u);
+  EXPECT_EQ(BodyStatements(gCurrentNotebookRoot).size(), 68u);
   EXPECT_EQ(gCurrentPrefs->paletteKind, 1);
   Write("user/NewNote.vdn", FileOf("~A : 1\n"));
   NewNotebookFromTemplate();
