@@ -155,11 +155,10 @@ bool CommitLeftTableCell() {
   if (!table || FirstSelectedTerm() == TableEditNumeral(table)) return false;
   gCurrentNotebook->typedTable = nullptr;
   const ScopedHiliteOff hiliteOff;
-  const bool wasPending = TableBits(table) & TableBit::EditPending;
   const Message error = oCatchError([&] { CommitTableCellEdit(table); });
   SelectTableCell(table, TableCell::None);
   gNotebookCalls.relayoutTerm(table);
-  if (wasPending) NoteStatementEdited(table);
+  NoteStatementEdited(table);
   RaiseIfError(error);
   return true;
 }

@@ -5,11 +5,13 @@
 #include "engine/numeric/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/term_text.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/streams.h"
+#include "portable/ui/dialogs/dialog.h"
 #include "shell/menu_commands.h"
 #include "tables/table_data.h"
 #include "tables/table_display.h"
@@ -95,6 +97,25 @@ TEST_F(OpenTable, AFieldTakesEffectWhenItIsLeft) {
   program_.idle();
   EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::NumberOutOfRange)));
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+}
+
+TEST_F(OpenTable, WhatWasMadeFromItFollowsAFieldThatIsLeft) {
+  ReplaceTermInParent(TableLabel(table()), ParseTermText("y(t)").term);
+  ClearSelection();
+  AddToSelection(table());
+  program_.driver.answerDialog(4144, kOkButton);
+  program_.key("Ctrl+M");
+  program_.idle();
+  int redrawn = 0;
+  gNotebookCalls.updateGraph = [&redrawn](Term, bool) { ++redrawn; };
+  clickCell(TableCell::Count);
+  program_.type("2");
+  program_.driver.runUntilIdle();
+  redrawn = 0;
+  click({0, 2 * Node(table()).box.height()});
+  program_.idle();
+  EXPECT_THAT(values(), ElementsAre(1, 4));
+  EXPECT_GT(redrawn, 0);
 }
 
 TEST_F(OpenTable, AFieldCountsOnceItIsLeft) {
