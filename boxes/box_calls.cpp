@@ -1,7 +1,7 @@
 #include "boxes/box_calls.h"
 
-#include "boxes/editor.h"
-#include "boxes/layout.h"
+#include "boxes/editor/editor.h"
+#include "boxes/layout/layout.h"
 #include "portable/ui/ports/port.h"
 
 void InitExprState() {

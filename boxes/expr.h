@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "boxes/glyph_shapes.h"
+#include "boxes/layout/glyph_shapes.h"
 #include "boxes/picture.h"
 #include "boxes/style.h"
 #include "boxes/variants.h"

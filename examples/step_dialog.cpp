@@ -6,8 +6,8 @@
 
 #include "engine/terms/payload.h"
 #include "notebook/file_view.h"
-#include "platform/system.h"
-#include "platform/window.h"
+#include "platform/desktop/system.h"
+#include "platform/windows/window.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/window.h"
 #include "view/cells.h"

@@ -1,11 +1,11 @@
 #include "examples/tour.h"
 
 #include "engine/terms/options.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/forced_options.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
-#include "platform/queue.h"
+#include "platform/windows/queue.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/services.h"

@@ -9,7 +9,7 @@
 #include "engine/terms/host.h"
 #include "engine/terms/special_names.h"
 #include "graphs/graph_strings.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/notebook.h"
 #include "notebook/plot_settings.h"

@@ -7,7 +7,7 @@
 #include "graphs/graph_view.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook.h"
-#include "platform/queue.h"
+#include "platform/windows/queue.h"
 #include "portable/ui/ports/pixmap.h"
 #include "view/layout/metrics.h"
 

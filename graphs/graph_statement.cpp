@@ -10,7 +10,7 @@
 #include "graphs/handling/animation_settings.h"
 #include "graphs/handling/frame_controls.h"
 #include "graphs/handling/graph_press.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/plot_settings.h"

@@ -1,7 +1,6 @@
-// The texts of this room, but for the messages that others know, too.
+// The texts of this room that are no messages.
 #pragma once
 
-#include "portable/runtime/message.h"
 #include "portable/runtime/resources.h"
 
 enum class GraphString {
@@ -37,9 +36,6 @@ enum class GraphString {
   AnimationHelp = 412,
   PlotListHelp = 413,
 
-  NoSurfaceToExport = 800,
-  AnimationNotSaved = 801,
-
   BuildingBlocks = 563,
   EpsFileName = 567,
   SaveEps = 569,
@@ -54,6 +50,3 @@ enum class GraphString {
   Imaginary = 580,
   ArbitraryVariable = 586,
 };
-
-// Of a text that is shown in a box.
-constexpr Message MessageOf(GraphString text) { return Message{static_cast<int>(text)}; }

@@ -4,11 +4,11 @@
 
 #include "boxes/command_codes.h"
 #include "boxes/document.h"
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 #include "engine/terms/host.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 

@@ -3,8 +3,8 @@
 
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
-#include "notebook/cascade.h"
-#include "notebook/files.h"
+#include "notebook/cascade/cascade.h"
+#include "notebook/files/files.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
 #include "notebook/format/unicode_math.h"

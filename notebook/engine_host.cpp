@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "engine/terms/host.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
-#include "notebook/definitions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
 #include "notebook/tree.h"

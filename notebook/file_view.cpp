@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"
 

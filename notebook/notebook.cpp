@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <chrono>
 
-#include "boxes/layout.h"
+#include "boxes/layout/layout.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/host.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "notebook/forced_options.h"
 #include "notebook/format/text_format.h"
 #include "notebook/notebook_calls.h"

@@ -5,16 +5,16 @@
 #include <charconv>
 #include <sstream>
 
-#include "boxes/code.h"
-#include "boxes/editor.h"
+#include "boxes/code/code.h"
+#include "boxes/editor/editor.h"
 #include "boxes/style.h"
 #include "engine/names/declarations.h"
-#include "engine/numeric/table_text.h"
+#include "engine/numeric/tables/table_text.h"
 #include "engine/terms/build.h"
 #include "engine/terms/term_text.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/comments.h"
-#include "notebook/definitions.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
 #include "notebook/format/unicode_math.h"

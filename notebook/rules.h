@@ -6,7 +6,7 @@
 
 #include "engine/terms/host.h"
 #include "engine/terms/term.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 
 // The result of the rules, or null when none applies. With a result the term is freed, unless it
 // has a parent.

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
@@ -15,7 +15,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/sources.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/plot_settings.h"

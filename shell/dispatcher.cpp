@@ -8,7 +8,7 @@
 #include "graphs/graph_menu.h"
 #include "interchange/interchange.h"
 #include "notebook/notebook_calls.h"
-#include "platform/queue.h"
+#include "platform/windows/queue.h"
 #include "portable/ui/application.h"
 #include "portable/ui/cursor.h"
 #include "portable/ui/menus.h"

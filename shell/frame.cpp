@@ -1,7 +1,7 @@
 #include "shell/frame.h"
 
 #include "interchange/embedding/server.h"
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
 #include "shell/app.h"

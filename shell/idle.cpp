@@ -7,7 +7,7 @@
 
 #include "engine/terms/handle.h"
 #include "graphs/handling/graph_animation.h"
-#include "platform/queue.h"
+#include "platform/windows/queue.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"

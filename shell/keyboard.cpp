@@ -9,7 +9,7 @@
 #include "notebook/format/unicode_math.h"
 #include "notebook/notebook.h"
 #include "platform/text_encoding.h"
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"

@@ -4,7 +4,7 @@
 #include <array>
 #include <string>
 
-#include "platform/keys.h"
+#include "platform/windows/keys.h"
 
 // A key code is a character or a platform::Key, with these bits.
 struct KeyCodeBit {

@@ -2,9 +2,9 @@
 
 #include "interchange/desktop/crash_reporter.h"
 #include "interchange/desktop/registration.h"
-#include "platform/application.h"
-#include "platform/clipboard.h"
-#include "platform/system.h"
+#include "platform/desktop/application.h"
+#include "platform/desktop/clipboard.h"
+#include "platform/desktop/system.h"
 #include "shell/app.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "shell/main_menu.h"
 
 #include "notebook/comments.h"
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
 #include "portable/ui/menus.h"

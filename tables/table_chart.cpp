@@ -5,7 +5,7 @@
 #include <ranges>
 #include <vector>
 
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 
 namespace {
 

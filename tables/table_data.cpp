@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <bit>
 
-#include "engine/numeric/table_text.h"
+#include "engine/numeric/tables/table_text.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/predefined.h"
 #include "notebook/format/record_text.h"

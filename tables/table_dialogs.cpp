@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "commands/dialogs/choices.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "notebook/declaring.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/dialogs/form.h"

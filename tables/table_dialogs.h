@@ -2,7 +2,7 @@
 // follow each other as they are typed, and the record keeps them even after Cancel.
 #pragma once
 
-#include "engine/numeric/ode.h"
+#include "engine/numeric/tables/ode.h"
 #include "engine/terms/owned.h"
 
 struct NewTableDialogRecord {

@@ -4,7 +4,7 @@
 #include <array>
 #include <climits>
 
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"

@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "boxes/command_codes.h"
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
 #include "notebook/tree.h"
-#include "platform/bitmap.h"
-#include "platform/canvas.h"
-#include "platform/window.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/canvas.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/widget.h"

@@ -1,7 +1,7 @@
 #include "view/executor.h"
 
-#include "boxes/editor.h"
-#include "engine/numeric/table.h"
+#include "boxes/editor/editor.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
 #include "engine/terms/questions.h"

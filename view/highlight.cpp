@@ -6,13 +6,13 @@
 #include <utility>
 #include <vector>
 
-#include "boxes/draw.h"
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
+#include "boxes/layout/draw.h"
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/tree.h"
-#include "platform/queue.h"
+#include "platform/windows/queue.h"
 #include "portable/runtime/error.h"
 #include "view/layout/leaf_runs.h"
 #include "view/layout/metrics.h"

@@ -1,9 +1,9 @@
 #include "view/notebook_view.h"
 
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"

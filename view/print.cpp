@@ -5,10 +5,10 @@
 #include <filesystem>
 #include <optional>
 
-#include "boxes/draw.h"
-#include "engine/numeric/table.h"
+#include "boxes/layout/draw.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/payload.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/terms/payload.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/tree.h"

@@ -1,10 +1,10 @@
 #include <benchmark/benchmark.h>
 
-#include "boxes/code.h"
+#include "boxes/code/code.h"
 #include "boxes/command_codes.h"
 #include "boxes/document.h"
-#include "boxes/editor.h"
-#include "boxes/layout.h"
+#include "boxes/editor/editor.h"
+#include "boxes/layout/layout.h"
 #include "portable/ui/ports/port.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include "graphs/making/graph_command.h"
 #include "graphs/making/plot_terms.h"
 #include "notebook/file_view.h"
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
 #include "portable/ui/dialogs/dialog.h"

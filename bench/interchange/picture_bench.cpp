@@ -3,14 +3,14 @@
 
 #include <random>
 
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 #include "engine/terms/payload.h"
 #include "interchange/pictures/picture.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "notebook/notebook.h"
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 #include "platform/metafile/dib.h"
 #include "portable/runtime/files.h"
 #include "portable/ui/window.h"

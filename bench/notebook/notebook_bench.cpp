@@ -3,7 +3,7 @@
 
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
 #include "notebook/notebook_calls.h"

@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include "platform/bitmap.h"
-#include "platform/canvas.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/canvas.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "notebook/notebook.h"
 #include "shell/menu_commands.h"
 #include "tests/driver/program.h"

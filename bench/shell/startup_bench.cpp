@@ -9,7 +9,7 @@
 
 #include <string>
 
-#include "platform/system.h"
+#include "platform/desktop/system.h"
 
 namespace {
 

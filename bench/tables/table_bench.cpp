@@ -2,7 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "boxes/command_codes.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "notebook/notebook.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "tests/driver/program.h"

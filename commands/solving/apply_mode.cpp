@@ -18,7 +18,7 @@
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/declaring.h"
 #include "notebook/notebook_calls.h"
 #include "portable/runtime/transient.h"

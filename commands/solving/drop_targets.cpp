@@ -7,7 +7,7 @@
 #include "commands/solving/substitute.h"
 #include "engine/names/names.h"
 #include "engine/steps/commute.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "view/highlight.h"
 #include "view/hit.h"
 #include "view/layout/metrics.h"

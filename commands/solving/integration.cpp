@@ -3,7 +3,7 @@
 #include "commands/driver.h"
 #include "engine/steps/by_parts.h"
 #include "engine/terms/sources.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "portable/runtime/error.h"
 #include "view/refresh.h"
 

@@ -7,7 +7,7 @@
 #include "engine/names/names.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/questions.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "view/refresh.h"

@@ -12,7 +12,7 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/calculate.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/steps/macro_steps.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -262,7 +262,7 @@ void DoLimitsViaLHopitalCommand() {
   const MacroScope macro;
   Term limit = RequireLimit();
   for (int round = 0; !AskAbout(limit, IsLimitDeterminate); ++round) {
-    if (round == kMostRounds) oRaiseError(kLimitNotReached);
+    if (round == kMostRounds) oRaiseError(Message::LimitNotReached);
     limit = Run({LHopitalStep, DerivationCode::LimitViaLHopital}, limit);
   }
   Run(kSimplify, Run(kLimitSubstitute, limit));

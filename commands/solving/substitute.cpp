@@ -14,7 +14,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
 

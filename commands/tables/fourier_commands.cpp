@@ -1,7 +1,7 @@
 #include "commands/tables/fourier_commands.h"
 
-#include "engine/numeric/fourier.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/fourier.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/error_term.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/selection.h"

@@ -10,7 +10,7 @@
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
@@ -19,11 +19,6 @@
 #include "view/refresh.h"
 
 namespace {
-
-constexpr Message kTestFailed{822};
-// These two have no text.
-constexpr Message kUnknownCommand{4321};
-constexpr Message kUnknownGraph{1234};
 
 // Clear of the subscripts in the notebook, and the same in every run.
 constexpr int kFirstSubscript = 100;
@@ -85,7 +80,7 @@ const std::map<std::string, GraphMode> kPlotsByName = {
 };
 
 void RunCommandByName(const std::string& name) {
-  if (!kCommandsByName.contains(name)) oRaiseError(kUnknownCommand);
+  if (!kCommandsByName.contains(name)) oRaiseError(Message::UnknownCommand);
   RunCommandCode(Command::Compute + static_cast<int>(kCommandsByName.at(name)));
   EndApplyMode();
 }
@@ -96,12 +91,12 @@ void RunGraphByName(const std::string& name) {
   else if (kPlotsByName.contains(name))
     gViewCalls.graphSelectedExpressions(kPlotsByName.at(name), GraphType::None);
   else
-    oRaiseError(kUnknownGraph);
+    oRaiseError(Message::UnknownGraph);
 }
 
 [[noreturn]] void Fail(Term shown) {
   ShowSelection();
-  RaiseErrorAtTerm(kTestFailed, shown);
+  RaiseErrorAtTerm(Message::TestFailed, shown);
 }
 
 Term FindUnselected(Term term, Term wanted) {

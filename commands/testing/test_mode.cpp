@@ -14,7 +14,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/options.h"
 #include "notebook/notebook_calls.h"
-#include "platform/keys.h"
+#include "platform/windows/keys.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 #include "view/executor.h"

@@ -9,7 +9,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
 #include "engine/names/term_class.h"
-#include "engine/numeric/recognize.h"
+#include "engine/numeric/analysis/recognize.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 

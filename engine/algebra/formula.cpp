@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/recognize.h"
 #include "engine/terms/host.h"
 
 namespace formula {

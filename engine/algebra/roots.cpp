@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "engine/algebra/formula.h"
+#include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/calculate.h"
-#include "engine/numeric/recognize.h"
 #include "engine/numeric/rounding.h"
 
 using namespace formula;

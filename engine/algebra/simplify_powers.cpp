@@ -12,9 +12,9 @@
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
-#include "engine/numeric/elementary.h"
+#include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/recognize.h"
+#include "engine/numeric/functions/elementary.h"
 #include "engine/numeric/rounding.h"
 #include "engine/terms/memo.h"
 

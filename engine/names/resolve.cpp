@@ -2,7 +2,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"

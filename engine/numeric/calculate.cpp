@@ -6,9 +6,9 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/simplify.h"
+#include "engine/numeric/analysis/newton.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
-#include "engine/numeric/newton.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -161,6 +161,6 @@ Term CalculateStep(Term term) {
   else
     owned.reset(CalculateTerm(owned.release()));
   if (solves && formula::Contains(owned, IsPlaceholderTerm))
-    RaiseErrorAtTerm(kNewtonFindsNothing, nullptr);
+    RaiseErrorAtTerm(Message::NewtonFindsNothing, nullptr);
   return SimplifyUntilStable(owned.release());
 }

@@ -3,11 +3,11 @@
 #include <span>
 
 #include "engine/names/declarations.h"
-#include "engine/numeric/builtins.h"
+#include "engine/numeric/functions/builtins.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/sources.h"

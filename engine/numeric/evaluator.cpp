@@ -6,8 +6,8 @@
 
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
-#include "engine/numeric/builtins.h"
-#include "engine/numeric/elementary.h"
+#include "engine/numeric/functions/builtins.h"
+#include "engine/numeric/functions/elementary.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"

@@ -31,7 +31,7 @@ Term IntegralAbove(Term term) {
 
 // f, or f from x = a to x = b when the integral has these limits
 OwnedTerm BetweenLimits(OwnedTerm f, Term integral, Term x) {
-  if (!MayEvaluateAtLimits(f, integral, x)) RaiseErrorAtTerm(kIntegralNotReached, integral);
+  if (!MayEvaluateAtLimits(f, integral, x)) RaiseErrorAtTerm(Message::IntegralNotReached, integral);
   return ChildCount(integral) == 1 ? std::move(f) : EvaluatedAtLimits(std::move(f), integral, x);
 }
 
@@ -88,7 +88,7 @@ OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
   parts = {Stabilized(std::move(parts.u)), Stabilized(std::move(parts.dv))};
   if (ChildCount(integral) > 1 &&
       !MaySimplifyIntegrand(integral, OwnedTerm(Copy(parts.u) * Copy(parts.dv)), x))
-    RaiseErrorAtTerm(kIntegralNotReached, integral);
+    RaiseErrorAtTerm(Message::IntegralNotReached, integral);
   OwnedTerm v = Unary(Kind::Integral, std::move(parts.dv));
   // Left open, v would later get another constant in each of its two places.
   if (gAutoCasing) {
@@ -180,7 +180,8 @@ Term IntegrateByUSubStep(SelectedPart u) {
   Term x = FindDifferentialVariable(Child(integral, 0));
   OwnedTerm confirmed =
       ChildCount(integral) > 1 ? ConfirmedDifference(atU, integral, x) : OwnedTerm();
-  if (!confirmed && ChildCount(integral) > 1) RaiseErrorAtTerm(kIntegralNotReached, integral);
+  if (!confirmed && ChildCount(integral) > 1)
+    RaiseErrorAtTerm(Message::IntegralNotReached, integral);
   OwnedTerm value = BetweenLimits(std::move(atU), integral, x);
   // Without Auto Simplify the steps are to be seen.
   if (confirmed && gRepeatSimplify) value = std::move(confirmed);

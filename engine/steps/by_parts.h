@@ -10,10 +10,6 @@
 
 #include "engine/steps/selected_part.h"
 #include "engine/terms/owned.h"
-#include "portable/runtime/message.h"
-
-// What both raise rather than write down a wrong value between limits.
-inline constexpr Message kIntegralNotReached{882};
 
 // The integral of whose integrand all the parts are factors; raises when there is none.
 Term FindSelectedIntegral(std::span<const SelectedPart> parts);

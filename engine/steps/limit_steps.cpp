@@ -13,9 +13,9 @@
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/name_values.h"
-#include "engine/numeric/recognize.h"
 #include "engine/steps/macro_steps.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -254,7 +254,7 @@ Term LimitSubstituteStep(Term part) {
   const bool isLimit = isFinite ? IsValueOfLimit(substituted, limit)
                                 : IsValueOfLimit(FullySimplified(Copy(substituted)), limit) &&
                                       IsValueOfLimit(Expanded(Copy(substituted)), limit);
-  if (!isLimit) RaiseErrorAtTerm(kLimitNotReached, limit);
+  if (!isLimit) RaiseErrorAtTerm(Message::LimitNotReached, limit);
   return substituted.release();
 }
 
@@ -270,7 +270,7 @@ Term LHopitalStep(Term part) {
   OwnedTerm slopes = Copy(limit);
   ChangeChildren(ExpressionOf(slopes),
                  [&](OwnedTerm f) { return Slope(std::move(f), VariableOf(limit)); });
-  if (!KeepsLimit(slopes, limit)) RaiseErrorAtTerm(kLimitNotReached, limit);
+  if (!KeepsLimit(slopes, limit)) RaiseErrorAtTerm(Message::LimitNotReached, limit);
   return slopes.release();
 }
 

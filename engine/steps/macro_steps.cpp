@@ -12,8 +12,8 @@
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
-#include "engine/numeric/newton.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/analysis/newton.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/steps/isolate_steps.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -137,10 +137,11 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
 
   const std::vector<Term> factors = FactorsOf(Child(equation, 0));
   const std::vector<int> solutions = FactorsWithVariable(Child(equation, 0), x);
-  if (std::ssize(solutions) > count) RaiseErrorAtTerm(kMoreSolutions, equation);
+  if (std::ssize(solutions) > count) RaiseErrorAtTerm(Message::MoreSolutions, equation);
   if (place < 0 || place >= std::ssize(solutions)) RaiseErrorAtTerm(Message::CaseGone, equation);
   Term factor = factors[solutions[place]];
-  if (form != FactorForm::Other && !isLinear(factor)) RaiseErrorAtTerm(kMoreSolutions, equation);
+  if (form != FactorForm::Other && !isLinear(factor))
+    RaiseErrorAtTerm(Message::MoreSolutions, equation);
   OwnedTerm picked = Binary(Kind::Equal, Copy(factor), Int(0));
   if (form == FactorForm::Other) return picked.release();
   OwnedTerm solved = SolvedFor(x, Copy(picked));

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "engine/terms/derivation.h"
-#include "portable/runtime/message.h"
 
 // ---- Numbers and lists
 
@@ -26,9 +25,6 @@ Term SortListStep(Term part);
 Term TableToListStatement(Term table);
 
 // ---- Equations
-
-// A replay's error: the equation has more solutions than were written down.
-inline constexpr Message kMoreSolutions{881};
 
 // Which side of an equation is the quadratic to complete. The right one is asked first; a
 // polynomial of another degree raises.
@@ -50,8 +46,7 @@ Term NewtonSolveStep(Term part);
 
 // ---- Limits
 
-// What both raise rather than write down a wrong limit.
-inline constexpr Message kLimitNotReached{788};
+// Both raise `LimitNotReached` rather than write down a wrong limit.
 Term LimitSubstituteStep(Term part);
 Term LHopitalStep(Term part);
 // Whether a quotient may have its limit at the place itself; false for any other expression.

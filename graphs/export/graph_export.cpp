@@ -39,8 +39,7 @@ BoxRect PlaceForFrameAtOrigin(Term graph) {
 // A graph need not have been drawn as it is now, and one that cannot be drawn raises what its alert
 // says.
 void CompleteSurfaces(Term graph) {
-  if (CountPlots(graph, Kind::SurfacePlot) == 0)
-    oRaiseError(MessageOf(GraphString::NoSurfaceToExport));
+  if (CountPlots(graph, Kind::SurfacePlot) == 0) oRaiseError(Message::NoSurfaceToExport);
   const DrawScope scope(ScreenLayoutPort(), NotebookOfTerm(graph));
   const ScopedSet place(gTermRect, PlaceForFrameAtOrigin(graph));
   const ScopedSet view(gGraphView);

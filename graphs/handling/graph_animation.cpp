@@ -15,11 +15,11 @@
 #include "graphs/handling/animation_settings.h"
 #include "graphs/handling/gesture.h"
 #include "graphs/handling/graph_rotation.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/plot_settings.h"
 #include "notebook/undo.h"
-#include "platform/queue.h"
+#include "platform/windows/queue.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/ports/pixmap.h"
@@ -322,7 +322,7 @@ void SaveAnimation() {
   const Term graph = FilmGraphOrNearby();
   if (!graph || !HasGraphBit(graph, GraphBit::Animated)) oRaiseError(Message::NothingToAnimate);
   RunAnimation(graph);
-  gEngineHost.showInformation(MessageOf(GraphString::AnimationNotSaved));
+  gEngineHost.showInformation(Message::AnimationNotSaved);
 }
 
 void RunAnimation(Term graph) {

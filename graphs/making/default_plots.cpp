@@ -7,7 +7,7 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/match.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_strings.h"

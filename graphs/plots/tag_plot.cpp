@@ -1,6 +1,6 @@
 // Tags: the text of the comment under them, at a point of the graph and perhaps with a stem.
-#include "boxes/draw.h"
-#include "boxes/layout.h"
+#include "boxes/layout/draw.h"
+#include "boxes/layout/layout.h"
 #include "engine/terms/error_term.h"
 #include "graphs/graph_node.h"
 #include "graphs/plots/curve_sampling.h"

@@ -4,7 +4,7 @@
 #include <charconv>
 #include <span>
 
-#include "boxes/code.h"
+#include "boxes/code/code.h"
 #include "interchange/catalogs/template_codes.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/records.h"

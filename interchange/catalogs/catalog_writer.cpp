@@ -5,13 +5,13 @@
 #include <functional>
 #include <vector>
 
-#include "boxes/code.h"
-#include "boxes/draw.h"
-#include "boxes/editor.h"
-#include "boxes/layout.h"
+#include "boxes/code/code.h"
+#include "boxes/editor/editor.h"
+#include "boxes/layout/draw.h"
+#include "boxes/layout/layout.h"
 #include "interchange/catalogs/catalog.h"
 #include "interchange/catalogs/template_codes.h"
-#include "platform/system.h"
+#include "platform/desktop/system.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"

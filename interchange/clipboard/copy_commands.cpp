@@ -1,10 +1,10 @@
 #include "interchange/clipboard/copy_commands.h"
 
-#include "boxes/code.h"
+#include "boxes/code/code.h"
 #include "boxes/command_codes.h"
 #include "boxes/document.h"
-#include "boxes/editor.h"
-#include "boxes/layout.h"
+#include "boxes/editor/editor.h"
+#include "boxes/layout/layout.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
 #include "interchange/catalogs/catalog.h"
@@ -15,7 +15,7 @@
 #include "interchange/pictures/expressions.h"
 #include "interchange/pictures/graph_picture.h"
 #include "notebook/comments.h"
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
 #include "notebook/selection.h"
@@ -89,7 +89,7 @@ bool PastePictureIntoComment() {
   if (picture->isEmpty()) {
     // Words beside it take its place.
     const ClipboardContents offered = QueryClipboardContents();
-    if (offered.picture && offered.textLength == 0) oRaiseError(kPictureNotPasted);
+    if (offered.picture && offered.textLength == 0) oRaiseError(Message::PictureNotPasted);
     return false;
   }
   ExprPtr pasted = ExprOfWinUfo(picture.get());

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "interchange/com/data_object.h"
-#include "platform/clipboard.h"
+#include "platform/desktop/clipboard.h"
 
 inline constexpr char kHtmlFormatName[] = "HTML Format";
 

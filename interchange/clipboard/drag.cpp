@@ -3,7 +3,7 @@
 #include "interchange/clipboard/clipboard_object.h"
 #include "interchange/clipboard/desktop_formats.h"
 #include "interchange/clipboard/picture_transfer.h"
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/ui/application.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "boxes/code.h"
-#include "boxes/editor.h"
+#include "boxes/code/code.h"
+#include "boxes/editor/editor.h"
 #include "interchange/clipboard/clipboard.h"
 #include "interchange/clipboard/clipboard_object.h"
 #include "interchange/clipboard/reading.h"

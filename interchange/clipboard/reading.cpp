@@ -1,6 +1,6 @@
 #include "interchange/clipboard/reading.h"
 
-#include "boxes/code.h"
+#include "boxes/code/code.h"
 #include "interchange/clipboard/clipboard.h"
 #include "interchange/clipboard/clipboard_object.h"
 #include "interchange/clipboard/desktop_formats.h"

@@ -1,7 +1,7 @@
 #include "interchange/clipboard/rich_text.h"
 
-#include "boxes/code.h"
-#include "boxes/layout.h"
+#include "boxes/code/code.h"
+#include "boxes/layout/layout.h"
 #include "interchange/clipboard/compound_file.h"
 #include "interchange/embedding/object_storage.h"
 #include "interchange/pictures/picture.h"

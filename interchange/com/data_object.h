@@ -8,7 +8,7 @@
 #include "interchange/com/formats.h"
 #include "interchange/com/storage.h"
 #include "interchange/com/unknown.h"
-#include "platform/bitmap.h"
+#include "platform/drawing/bitmap.h"
 #include "platform/metafile/metafile.h"
 
 enum : uint32_t {

@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "interchange/com/unknown.h"
-#include "platform/window.h"
+#include "platform/windows/window.h"
 
 // The shared menu bar has six groups of popups, in turn the container's and the object's.
 using OLEMENUGROUPWIDTHS = std::array<int, 6>;

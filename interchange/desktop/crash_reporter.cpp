@@ -11,7 +11,7 @@
 #include <filesystem>
 
 #include "interchange/desktop/platform_text.h"
-#include "platform/system.h"
+#include "platform/desktop/system.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/file_kinds.h"
 

@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "interchange/desktop/registry.h"
-#include "platform/system.h"
+#include "platform/desktop/system.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/resources.h"

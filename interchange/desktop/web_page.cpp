@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "boxes/code.h"
-#include "boxes/editor.h"
+#include "boxes/code/code.h"
+#include "boxes/editor/editor.h"
 #include "interchange/catalogs/catalog_writer.h"
 #include "interchange/clipboard/clipboard.h"
 #include "interchange/clipboard/desktop_formats.h"
 #include "interchange/pictures/expressions.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
-#include "platform/system.h"
+#include "platform/desktop/system.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/bitmap.h"
+#include "platform/drawing/bitmap.h"
 
 enum class DibCompression : uint32_t { None, Runs8, Runs4 };
 

@@ -1,6 +1,6 @@
 #include "interchange/embedding/hatch_window.h"
 
-#include "platform/bitmap.h"
+#include "platform/drawing/bitmap.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
 

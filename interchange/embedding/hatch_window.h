@@ -3,8 +3,8 @@
 
 #include <utility>
 
-#include "platform/canvas.h"
-#include "platform/window.h"
+#include "platform/drawing/canvas.h"
+#include "platform/windows/window.h"
 
 class oWindow;
 

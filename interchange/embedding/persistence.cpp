@@ -1,7 +1,7 @@
 // The embedded notebook in the container's storage, or in a file that the container names.
 #include "interchange/embedding/server_object.h"
 #include "interchange/embedding/transfer.h"
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/application.h"

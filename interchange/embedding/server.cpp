@@ -3,7 +3,7 @@
 #include "interchange/com/tables.h"
 #include "interchange/embedding/server_object.h"
 #include "notebook/file_view.h"
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "portable/runtime/error.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "boxes/code_letters.h"
+#include "boxes/code/code_letters.h"
 #include "interchange/pictures/conversions.h"
 #include "interchange/pictures/png.h"
 #include "platform/metafile/dib.h"

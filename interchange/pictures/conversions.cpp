@@ -1,6 +1,6 @@
 #include "interchange/pictures/conversions.h"
 
-#include "boxes/code_letters.h"
+#include "boxes/code/code_letters.h"
 #include "platform/metafile/dib.h"
 #include "platform/metafile/enhanced.h"
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/bitmap.h"
+#include "platform/drawing/bitmap.h"
 #include "portable/ui/ports/output_port.h"
 
 std::string MetafilePictToEnhMetafile(const MetafilePicture& picture);

@@ -1,9 +1,9 @@
 #include "interchange/pictures/expressions.h"
 
-#include "boxes/code.h"
-#include "boxes/code_letters.h"
-#include "boxes/draw.h"
-#include "boxes/layout.h"
+#include "boxes/code/code.h"
+#include "boxes/code/code_letters.h"
+#include "boxes/layout/draw.h"
+#include "boxes/layout/layout.h"
 #include "interchange/com/bytes.h"
 #include "platform/metafile/dib.h"
 #include "portable/runtime/scoped.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "boxes/layout.h"
+#include "boxes/layout/layout.h"
 #include "engine/terms/held_memory.h"
 #include "interchange/pictures/codec.h"
 #include "interchange/pictures/conversions.h"

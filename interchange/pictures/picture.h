@@ -7,7 +7,7 @@
 
 #include "boxes/picture.h"
 #include "interchange/com/results.h"
-#include "platform/bitmap.h"
+#include "platform/drawing/bitmap.h"
 #include "portable/ui/ports/output_port.h"
 
 class IDataObject;

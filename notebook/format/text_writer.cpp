@@ -2,9 +2,9 @@
 #include <charconv>
 #include <unordered_map>
 
-#include "boxes/code.h"
-#include "engine/numeric/table.h"
-#include "engine/numeric/table_text.h"
+#include "boxes/code/code.h"
+#include "engine/numeric/tables/table.h"
+#include "engine/numeric/tables/table_text.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"

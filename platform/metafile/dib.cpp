@@ -3,8 +3,8 @@
 #include <QImage>
 #include <bit>
 
+#include "platform/drawing/qt_graphics.h"
 #include "platform/metafile/format.h"
-#include "platform/qt_graphics.h"
 
 namespace platform {
 namespace {

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "platform/bitmap.h"
-#include "platform/canvas.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/canvas.h"
 
 namespace platform {
 

@@ -4,7 +4,7 @@
 #include <numbers>
 #include <numeric>
 
-#include "platform/bitmap.h"
+#include "platform/drawing/bitmap.h"
 #include "platform/metafile/dib.h"
 #include "platform/text_encoding.h"
 

@@ -7,8 +7,8 @@
 #include <variant>
 #include <vector>
 
-#include "platform/canvas.h"
-#include "platform/font.h"
+#include "platform/drawing/canvas.h"
+#include "platform/drawing/font.h"
 #include "platform/metafile/format.h"
 
 namespace platform::wmf {

@@ -2,7 +2,7 @@
 #include <cmath>
 #include <utility>
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/metafile/easel.h"
 #include "platform/metafile/enhanced.h"
 #include "platform/metafile/enhanced_format.h"

@@ -2,8 +2,8 @@
 #include <map>
 #include <set>
 
-#include "platform/application.h"
-#include "platform/font.h"
+#include "platform/desktop/application.h"
+#include "platform/drawing/font.h"
 #include "platform/metafile/dib.h"
 #include "platform/metafile/enhanced.h"
 #include "platform/metafile/enhanced_format.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "platform/metafile/format.h"
 
 namespace platform {

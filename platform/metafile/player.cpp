@@ -3,10 +3,10 @@
 #include <set>
 #include <utility>
 
-#include "platform/bitmap.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/painter_canvas.h"
 #include "platform/metafile/dib.h"
 #include "platform/metafile/easel.h"
-#include "platform/painter_canvas.h"
 
 namespace platform {
 namespace {

@@ -4,9 +4,9 @@
 #include <map>
 #include <utility>
 
-#include "platform/bitmap.h"
-#include "platform/canvas.h"
-#include "platform/font_impl.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/canvas.h"
+#include "platform/drawing/font_impl.h"
 #include "platform/metafile/dib.h"
 #include "platform/metafile/format.h"
 #include "platform/metafile/metafile.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"

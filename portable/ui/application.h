@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/keys.h"
+#include "platform/windows/keys.h"
 #include "portable/runtime/box_rect.h"
 #include "portable/runtime/modifiers.h"
 #include "portable/runtime/upcall.h"

@@ -1,7 +1,7 @@
 #include "portable/ui/cursor.h"
 
-#include "platform/queue.h"
-#include "platform/system.h"
+#include "platform/desktop/system.h"
+#include "platform/windows/queue.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"

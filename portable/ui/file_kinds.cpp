@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "platform/system.h"
+#include "platform/desktop/system.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/dialogs/dialog.h"

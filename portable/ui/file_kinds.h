@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/prompts.h"
+#include "platform/dialogs/prompts.h"
 
 namespace FileKind {
 enum : char {

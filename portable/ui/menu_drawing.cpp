@@ -2,7 +2,7 @@
 #include <optional>
 #include <vector>
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/menus.h"

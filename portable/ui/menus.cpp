@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/application.h"

@@ -26,7 +26,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "platform/menu.h"
+#include "platform/windows/menu.h"
 #include "portable/runtime/box_rect.h"
 #include "portable/ui/menu_ids.h"
 #include "portable/ui/ports/port_color.h"

@@ -1,6 +1,6 @@
 #include "portable/ui/scroll_pane.h"
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"

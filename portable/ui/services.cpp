@@ -7,10 +7,10 @@
 #include <thread>
 #include <utility>
 
-#include "platform/prompts.h"
-#include "platform/queue.h"
-#include "platform/system.h"
+#include "platform/desktop/system.h"
+#include "platform/dialogs/prompts.h"
 #include "platform/text_encoding.h"
+#include "platform/windows/queue.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"

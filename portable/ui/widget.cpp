@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"

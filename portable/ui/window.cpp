@@ -3,9 +3,9 @@
 #include <optional>
 #include <utility>
 
-#include "platform/region.h"
-#include "platform/system.h"
-#include "platform/window.h"
+#include "platform/desktop/system.h"
+#include "platform/drawing/region.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/poll.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"

@@ -1,4 +1,4 @@
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"

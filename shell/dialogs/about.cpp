@@ -1,4 +1,4 @@
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
 #include "notebook/notebook_calls.h"

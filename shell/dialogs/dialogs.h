@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "boxes/font_rule.h"
+#include "boxes/editor/font_rule.h"
 #include "notebook/prefs.h"
 
 bool RunNotebookFontDialog(NotebookFontDialogRecord& record);

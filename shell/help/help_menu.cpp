@@ -1,8 +1,8 @@
 #include "shell/help/help_menu.h"
 
 #include "boxes/command_codes.h"
+#include "notebook/files/starters.h"
 #include "notebook/notebook_calls.h"
-#include "notebook/starters.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/services.h"

@@ -2,7 +2,7 @@
 // takes neither the keyboard nor any event from it.
 #pragma once
 
-#include "platform/queue.h"
+#include "platform/windows/queue.h"
 
 inline bool gShowSplash = true;
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <memory>
 
-#include "platform/system.h"
-#include "platform/window.h"
+#include "platform/desktop/system.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/streams.h"

@@ -4,10 +4,10 @@
 #include <utility>
 
 #include "boxes/box_calls.h"
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"

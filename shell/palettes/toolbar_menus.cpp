@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <memory>
 
-#include "boxes/editor.h"
-#include "platform/menu.h"
-#include "platform/queue.h"
+#include "boxes/editor/editor.h"
+#include "platform/windows/menu.h"
+#include "platform/windows/queue.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/dialogs/form.h"

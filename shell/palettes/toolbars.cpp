@@ -3,7 +3,7 @@
 #include <optional>
 #include <utility>
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "boxes/code.h"
+#include "boxes/code/code.h"
 #include "portable/runtime/streams.h"
 
 inline std::string Framed(std::string_view items) {

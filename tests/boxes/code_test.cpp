@@ -4,8 +4,8 @@
 
 #include "boxes/box_calls.h"
 #include "boxes/document.h"
-#include "boxes/draw.h"
-#include "boxes/layout.h"
+#include "boxes/layout/draw.h"
+#include "boxes/layout/layout.h"
 #include "code_of.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/streams.h"

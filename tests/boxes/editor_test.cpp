@@ -1,4 +1,4 @@
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,8 @@
 
 #include "boxes/command_codes.h"
 #include "boxes/document.h"
-#include "boxes/draw.h"
-#include "boxes/layout.h"
+#include "boxes/layout/draw.h"
+#include "boxes/layout/layout.h"
 #include "code_of.h"
 #include "portable/ui/ports/pixmap.h"
 

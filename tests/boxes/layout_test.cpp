@@ -1,10 +1,10 @@
-#include "boxes/layout.h"
+#include "boxes/layout/layout.h"
 
 #include <gtest/gtest.h>
 
 #include "boxes/box_calls.h"
 #include "boxes/document.h"
-#include "boxes/draw.h"
+#include "boxes/layout/draw.h"
 #include "code_of.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/ports/pixmap.h"

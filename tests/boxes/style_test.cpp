@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "boxes/box_calls.h"
-#include "boxes/font_rule.h"
+#include "boxes/editor/font_rule.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"
 

@@ -1,7 +1,7 @@
 // A person who says Continue, OK or Yes to everything, and chooses nothing.
 #pragma once
 
-#include "platform/testing.h"
+#include "platform/testing/testing.h"
 
 class AgreeingAnswers : public platform::testing::Answerer {
  public:

@@ -7,7 +7,7 @@
 
 #include "compute_items.h"
 #include "engine/terms/term.h"
-#include "platform/testing.h"
+#include "platform/testing/testing.h"
 #include "shell/app.h"
 
 class Program {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/names/names.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"

@@ -12,7 +12,7 @@
 #include "graphs/handling/graph_rotation.h"
 #include "notebook/file_view.h"
 #include "notebook/plot_settings.h"
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/scoped.h"
 #include "shell/menu_commands.h"
 #include "tests/driver/program.h"

@@ -6,7 +6,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/term_text.h"
 #include "graphs/graph_node.h"
 #include "graphs/making/graph_bounds.h"

@@ -406,7 +406,7 @@ TEST_F(Plots, AModelIsWholeOrRefused) {
   put(undrawn, RangeSlot(undrawn, GraphAxis::X), "3");
   EXPECT_EQ(oCatchError(ExportGraphVrml), Message::BadRange);
   graphOf("y=x");
-  EXPECT_EQ(oCatchError(ExportGraphVrml), MessageOf(GraphString::NoSurfaceToExport));
+  EXPECT_EQ(oCatchError(ExportGraphVrml), Message::NoSurfaceToExport);
 }
 
 TEST_F(Plots, AnExportLeavesNoSettingBehind) {

@@ -10,7 +10,7 @@
 #include "graphs/making/graph_command.h"
 #include "graphs/making/plot_terms.h"
 #include "graphs/plots/sample_buffer.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
 #include "notebook/paste.h"

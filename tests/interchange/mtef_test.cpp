@@ -3,7 +3,7 @@
 #include <set>
 #include <sstream>
 
-#include "boxes/code.h"
+#include "boxes/code/code.h"
 #include "interchange/catalogs/mtef_reader.h"
 #include "tests/driver/program.h"
 

@@ -4,13 +4,13 @@
 #include <cstdlib>
 #include <fstream>
 
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 #include "engine/terms/payload.h"
 #include "interchange/pictures/conversions.h"
 #include "interchange/pictures/graph_picture.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "notebook/notebook.h"
 #include "picture_samples.h"
 #include "portable/runtime/files.h"

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "boxes/code.h"
+#include "boxes/code/code.h"
 #include "interchange/pictures/codec.h"
 #include "interchange/pictures/expressions.h"
 #include "portable/runtime/error.h"

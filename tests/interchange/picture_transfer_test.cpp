@@ -64,7 +64,7 @@ class PictureTransfer : public testing::Test {
 TEST_F(PictureTransfer, AnImageLandsInTheCommentBeingEditedOrInANewOne) {
   for (const char* type : {"image/png", "image/tiff", "image/wmf"}) {
     paste({{type, "no image"}});
-    EXPECT_THAT(program_.takeMessages(), ElementsAre(int(kPictureNotPasted))) << type;
+    EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::PictureNotPasted))) << type;
   }
   EXPECT_EQ(NotebookLines().size(), 1u);
   paste({{"image/png", "no image"}, {"text/plain", "Its name, then"}});

@@ -1,4 +1,4 @@
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 
 #include "boxes/command_codes.h"
 #include "engine/names/names.h"

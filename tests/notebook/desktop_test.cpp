@@ -1,14 +1,14 @@
 // Notebooks with real, if invisible, windows and dialogs.
 #include "boxes/document.h"
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "notebook/paste.h"
-#include "platform/clipboard.h"
-#include "platform/testing.h"
+#include "platform/desktop/clipboard.h"
+#include "platform/testing/testing.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
 

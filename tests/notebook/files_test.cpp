@@ -1,4 +1,4 @@
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -12,8 +12,8 @@
 #include "engine/terms/payload.h"
 #include "fixture.h"
 #include "notebook/file_view.h"
+#include "notebook/files/starters.h"
 #include "notebook/paste.h"
-#include "notebook/starters.h"
 #include "notebook/tree.h"
 #include "portable/runtime/files.h"
 #include "portable/ui/application.h"

@@ -1,9 +1,9 @@
 #include <random>
 
 #include "boxes/document.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "fixture.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"

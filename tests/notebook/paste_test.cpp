@@ -1,8 +1,8 @@
 #include "notebook/paste.h"
 
-#include "boxes/code.h"
+#include "boxes/code/code.h"
 #include "boxes/document.h"
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 #include "fixture.h"
 #include "notebook/comments.h"
 #include "notebook/undo.h"

@@ -3,12 +3,12 @@
 #include <random>
 
 #include "boxes/document.h"
-#include "boxes/editor.h"
+#include "boxes/editor/editor.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/options.h"
 #include "fixture.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
 #include "notebook/format/text_format.h"

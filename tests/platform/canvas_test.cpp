@@ -1,9 +1,9 @@
-#include "platform/canvas.h"
+#include "platform/drawing/canvas.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/bitmap.h"
-#include "platform/font.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/font.h"
 #include "platform/text_encoding.h"
 
 namespace platform {

@@ -6,9 +6,9 @@
 #include <random>
 #include <sstream>
 
-#include "platform/bitmap.h"
-#include "platform/canvas.h"
-#include "platform/font.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/canvas.h"
+#include "platform/drawing/font.h"
 #include "platform/metafile/dib.h"
 #include "platform/metafile/enhanced.h"
 

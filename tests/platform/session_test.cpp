@@ -1,11 +1,11 @@
-#include "platform/session.h"
+#include "platform/desktop/session.h"
 
 #include <gtest/gtest.h>
 
 #include <csignal>
 #include <cstdio>
 
-#include "platform/queue.h"
+#include "platform/windows/queue.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <vector>
 
-#include "platform/bitmap.h"
-#include "platform/canvas.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/canvas.h"
 
 namespace platform {
 namespace {

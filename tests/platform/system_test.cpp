@@ -1,4 +1,4 @@
-#include "platform/system.h"
+#include "platform/desktop/system.h"
 
 #include <gmock/gmock.h>
 
@@ -6,8 +6,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/clipboard.h"
-#include "platform/testing.h"
+#include "platform/desktop/clipboard.h"
+#include "platform/testing/testing.h"
 
 namespace platform {
 namespace {

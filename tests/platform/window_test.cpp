@@ -1,10 +1,10 @@
-#include "platform/window.h"
+#include "platform/windows/window.h"
 
 #include <gmock/gmock.h>
 
-#include "platform/bitmap.h"
-#include "platform/canvas.h"
-#include "platform/testing.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/canvas.h"
+#include "platform/testing/testing.h"
 
 namespace platform {
 namespace {

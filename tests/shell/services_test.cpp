@@ -2,8 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "boxes/code.h"
-#include "boxes/editor.h"
+#include "boxes/code/code.h"
+#include "boxes/editor/editor.h"
 #include "commands/dialogs/choices.h"
 #include "commands/driver.h"
 #include "engine/names/declarations.h"
@@ -15,7 +15,7 @@
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
 #include "notebook/file_view.h"
-#include "notebook/files.h"
+#include "notebook/files/files.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
 #include "portable/runtime/files.h"

@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/term_text.h"

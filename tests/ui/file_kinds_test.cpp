@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/testing.h"
+#include "platform/testing/testing.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog_ids.h"

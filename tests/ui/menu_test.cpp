@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "platform/testing.h"
+#include "platform/testing/testing.h"
 #include "portable/ui/application.h"
 #include "portable/ui/menus.h"
 

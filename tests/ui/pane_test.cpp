@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "platform/system.h"
-#include "platform/testing.h"
+#include "platform/desktop/system.h"
+#include "platform/testing/testing.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/ui/application.h"

@@ -8,9 +8,9 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/canvas.h"
+#include "platform/drawing/canvas.h"
 #include "platform/metafile/metafile.h"
-#include "platform/testing.h"
+#include "platform/testing/testing.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
 #include "portable/ui/application.h"

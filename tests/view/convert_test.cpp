@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "boxes/code.h"
+#include "boxes/code/code.h"
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
 #include "engine/terms/selection_code.h"

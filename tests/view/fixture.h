@@ -11,7 +11,7 @@
 
 #include "engine/terms/payload.h"
 #include "notebook/file_view.h"
-#include "platform/testing.h"
+#include "platform/testing/testing.h"
 #include "portable/ui/ports/pixmap.h"
 #include "view/executor.h"
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"

@@ -6,7 +6,7 @@
 #include <variant>
 #include <vector>
 
-#include "boxes/glyph_shapes.h"
+#include "boxes/layout/glyph_shapes.h"
 #include "engine/terms/term.h"
 #include "portable/ui/ports/port.h"
 

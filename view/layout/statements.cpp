@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <string_view>
 
-#include "boxes/draw.h"
-#include "boxes/editor.h"
-#include "boxes/layout.h"
+#include "boxes/editor/editor.h"
+#include "boxes/layout/draw.h"
+#include "boxes/layout/layout.h"
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"

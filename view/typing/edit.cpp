@@ -6,7 +6,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/term_text.h"
-#include "notebook/cascade.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"

@@ -5,7 +5,7 @@
 #include <functional>
 #include <string>
 
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"

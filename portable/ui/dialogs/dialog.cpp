@@ -5,8 +5,8 @@
 #include <limits>
 #include <optional>
 
-#include "platform/system.h"
-#include "platform/window.h"
+#include "platform/desktop/system.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/floats.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"

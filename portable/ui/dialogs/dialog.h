@@ -29,7 +29,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/dialog.h"
+#include "platform/dialogs/dialog.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog_ids.h"
 #include "portable/ui/menu_ids.h"

@@ -1,6 +1,6 @@
 #include "portable/ui/dialogs/dialog_widgets.h"
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/error.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog_session.h"

@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "platform/prompts.h"
+#include "platform/dialogs/prompts.h"
 #include "portable/runtime/message.h"
 
 using platform::Answer;

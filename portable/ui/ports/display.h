@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "platform/application.h"
+#include "platform/desktop/application.h"
 #include "portable/ui/ports/port_color.h"
 
 // A scale counts the sixteenths of a device unit in one point.

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/font.h"
+#include "platform/drawing/font.h"
 
 using FamilyId = int;  // from 1
 inline constexpr FamilyId kNoFamily = -1;

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/font.h"
+#include "platform/drawing/font.h"
 #include "portable/runtime/box_rect.h"
 #include "portable/ui/ports/font_list.h"
 

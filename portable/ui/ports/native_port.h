@@ -3,8 +3,8 @@
 
 #include <optional>
 
-#include "platform/bitmap.h"
-#include "platform/canvas.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/canvas.h"
 #include "portable/ui/ports/port.h"
 
 // All drawing stays inside `clip`.

@@ -5,7 +5,7 @@
 #include <span>
 #include <string_view>
 
-#include "platform/canvas.h"
+#include "platform/drawing/canvas.h"
 #include "portable/runtime/box_rect.h"
 #include "portable/runtime/memory.h"
 #include "portable/ui/ports/display.h"

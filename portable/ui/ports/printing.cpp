@@ -1,6 +1,6 @@
 #include "portable/ui/ports/printing.h"
 
-#include "platform/prompts.h"
+#include "platform/dialogs/prompts.h"
 #include "portable/runtime/error.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/dialogs/message_box.h"

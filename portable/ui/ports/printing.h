@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "platform/printer.h"
+#include "platform/desktop/printer.h"
 #include "portable/ui/ports/output_port.h"
 
 // What the user chose in the print dialogs.

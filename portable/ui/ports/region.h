@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "platform/region.h"
+#include "platform/drawing/region.h"
 #include "portable/runtime/box_rect.h"
 
 class oNativePort;

@@ -5,7 +5,7 @@
 #include <map>
 #include <numbers>
 
-#include "platform/glyph_outline.h"
+#include "platform/drawing/glyph_outline.h"
 #include "platform/text_encoding.h"
 
 namespace sketch {

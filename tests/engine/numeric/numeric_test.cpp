@@ -2,13 +2,13 @@
 
 #include <cmath>
 
-#include "engine/numeric/builtins.h"
+#include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/functions/builtins.h"
+#include "engine/numeric/functions/special_functions.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/range.h"
-#include "engine/numeric/recognize.h"
-#include "engine/numeric/special_functions.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "tests/support/test_root.h"

@@ -1,13 +1,13 @@
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 
 #include <gmock/gmock.h>
 
 #include <cmath>
 
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/fourier.h"
-#include "engine/numeric/ode.h"
-#include "engine/numeric/table_text.h"
+#include "engine/numeric/tables/fourier.h"
+#include "engine/numeric/tables/ode.h"
+#include "engine/numeric/tables/table_text.h"
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
 #include "portable/runtime/error.h"

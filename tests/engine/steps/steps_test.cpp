@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "engine/names/declarations.h"
-#include "engine/numeric/table.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/steps/by_parts.h"
 #include "engine/steps/commute.h"
 #include "engine/steps/isolate_core.h"

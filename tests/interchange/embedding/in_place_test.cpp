@@ -2,7 +2,7 @@
 #include "interchange/embedding/hatch_window.h"
 #include "interchange/embedding/object_storage.h"
 #include "interchange/embedding/server_object.h"
-#include "platform/bitmap.h"
+#include "platform/drawing/bitmap.h"
 #include "portable/ui/application.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"

@@ -1,7 +1,7 @@
 // Shows the library's windows, menus and dialogs for a person to try; it prints what it receives.
 #include <cstdio>
 
-#include "platform/window.h"
+#include "platform/windows/window.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/streams.h"

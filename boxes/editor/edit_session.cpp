@@ -1,0 +1,187 @@
+#include "boxes/editor/edit_session.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "boxes/code/code.h"
+#include "portable/ui/services.h"
+
+namespace {
+
+// The place as a range of its row, then the boxes that hold it, out to its paragraph.
+std::vector<ExprRange> RangesOutward(ExprPlace place) {
+  std::vector<ExprRange> ranges{CaretAt(*place.row, place.position)};
+  while (!ranges.back().box->isDxString()) ranges.push_back(RangeOfBox(*ranges.back().box->parent));
+  return ranges;
+}
+
+std::vector<ExprRange> ChainBetween(ExprRange first, ExprRange last) {
+  const eExpr& document = *first.box->parent;
+  if (document.indexOf(*first.box) > document.indexOf(*last.box)) std::swap(first, last);
+  std::vector<ExprRange> chain;
+  for (int i = document.indexOf(*first.box); document.child(i) != last.box; ++i) {
+    chain.push_back(WholeRow(*document.child(i)));
+    chain.back().joined = true;
+  }
+  chain.front().from = first.from;
+  chain.push_back({last.box, 0, last.to});
+  return chain;
+}
+
+std::vector<ExprRange> RangesBetween(ExprPlace anchor, ExprPlace focus) {
+  const std::vector<ExprRange> a = RangesOutward(anchor), b = RangesOutward(focus);
+  for (const ExprRange& one : a)
+    if (const auto other = std::ranges::find(b, one.box, &ExprRange::box); other != b.end())
+      return {{one.box, std::min(one.from, other->from), std::max(one.to, other->to)}};
+  return ChainBetween(a.back(), b.back());
+}
+
+// A caret stands for the stop before it, or for the first one at the start of a row.
+ExprRange StyledPart(const ExprRange& range) {
+  const int from = std::max(range.from - 1, 0);
+  return range.isCaret() ? ExprRange{range.box, from, from + 1} : range;
+}
+
+}  // namespace
+
+EditSession::EditSession(eMatrix& text, ExprHost& owner) : ExprEditor{&text, &owner} {
+  setBackground(text.background);
+  setCaret(EndOf(WholeRow(*text.child(text.childCount() - 1))));
+  gTypingStyle = kInheritStyle;
+  followCaret();
+}
+
+eExpr* EditSession::selectedBox() const {
+  const ExprRange& range = ranges().front();
+  return !range.joined && range.to == range.from + 1 ? BoxAtStop(*range.box, range.from) : nullptr;
+}
+
+void EditSession::select(ExprPlace anchor, ExprPlace focus) {
+  setRanges(RangesBetween(anchor, focus));
+  anchor_ = anchor;
+}
+
+void EditSession::setRanges(std::vector<ExprRange> ranges) {
+  list_ = std::move(ranges);
+  list_.emplace_back();
+  gExprSelectionList = list_.data();
+  anchor_ = start();
+}
+
+void EditSession::setBackground(const PortColor& colour) {
+  background = document->background = colour;
+  noBackground = !colour.set;
+}
+
+void EditSession::collectTypingStyle() {
+  if (typingStyleHeld_ && hasCaret()) return;
+  std::optional<ExprStyle> common;
+  for (const ExprRange& range : ranges())
+    ForEachBox(*CopySelectedRange(StyledPart(range)), [&](const eExpr& box) {
+      if (const auto* character = BoxAs<eChar>(&box)) {
+        const ExprStyle& style = UnpackStyle(character->style);
+        common = CommonStyle(common.value_or(style), style);
+      }
+    });
+  if (common) gTypingStyle = *common;
+}
+
+void EditSession::holdTypingStyle() { typingStyleHeld_ = true; }
+
+// What is typed looks like its neighbour, but a sign there must not turn the letters Greek.
+void EditSession::followCaret() {
+  typingGoesOn_ = typingStyleHeld_ = false;
+  collectTypingStyle();
+  if (!gTypingStyle.hasSymbolFont()) return;
+  gTypingStyle.font = kOpenFont;
+  gTypingStyle.italic = StyleSlant::Inherit;
+  holdTypingStyle();
+}
+
+void EditSession::move(const std::function<void()>& action) {
+  const std::vector<ExprRange> before = list_;
+  action();
+  typingGoesOn_ = false;
+  if (list_ == before) return;
+  followCaret();
+  tellHost(false);
+}
+
+void EditSession::change(Step step, const std::function<void()>& action) {
+  const bool sameStep = beforeStep_ && (changeUntold_ || (typingGoesOn_ && step != Step::Other));
+  std::optional<Snapshot> before;
+  if (!sameStep) before = snapshot();
+
+  const auto takeBack = [&] {
+    restore(*std::exchange(sameStep ? beforeStep_ : before, {}));
+    typingGoesOn_ = false;
+    if (sameStep) tellHost(true);
+  };
+  try {
+    action();
+    for (eExpr* row = start().row; row; row = row->parent->parent) JoinWords(*row);
+  } catch (...) {
+    takeBack();
+    throw;
+  }
+  if (step == Step::Other && !FitsExprCode(*document)) {
+    takeBack();
+    return oBeep();
+  }
+
+  if (!sameStep) beforeStep_ = std::move(before);
+  typingGoesOn_ = step == Step::Typing;
+  holdTypingStyle();
+  tellHost(true);
+}
+
+bool EditSession::undo() {
+  if (!beforeStep_) return false;
+  restore(*std::exchange(beforeStep_, snapshot()));
+  followCaret();
+  tellHost(true);
+  return true;
+}
+
+EditSession::Snapshot EditSession::snapshot() const {
+  Snapshot state{document->clone(), {}};
+  for (const ExprRange& range : ranges()) {
+    std::vector<int> path;
+    for (const eExpr* box = range.box; box != document; box = box->parent)
+      path.insert(path.begin(), box->parent->indexOf(*box));
+    state.ranges.push_back({std::move(path), range});
+  }
+  return state;
+}
+
+void EditSession::restore(Snapshot state) {
+  document->spliceChildren(0, document->childCount(),
+                           state.document->spliceChildren(0, state.document->childCount()));
+  setBackground(state.document->background);
+  std::vector<ExprRange> ranges;
+  for (auto& [path, range] : state.ranges) {
+    range.box = document;
+    for (const int index : path) range.box = range.box->child(index);
+    ranges.push_back(range);
+  }
+  setRanges(std::move(ranges));
+}
+
+void EditSession::tellHost(bool documentChanged) {
+  (documentChanged ? changeUntold_ : moveUntold_) = true;
+  if (!IsEditSuppressed()) tellWhatIsUntold();
+}
+
+void EditSession::tellWhatIsUntold() {
+  const bool moved = std::exchange(moveUntold_, false);
+  if (std::exchange(changeUntold_, false))
+    host->changed();
+  else if (moved)
+    host->marksChanged();
+}
+
+eExpr& ParagraphOf(eExpr& row) { return *RangesOutward({&row, 0}).back().box; }
+
+eExpr* NeighbourParagraph(const eExpr& paragraph, int direction) {
+  return paragraph.parent->child(paragraph.parent->indexOf(paragraph) + direction);
+}

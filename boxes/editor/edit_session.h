@@ -1,0 +1,111 @@
+// The inside of the comment editor: the selection, the steps of Undo, and the actions on them.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "boxes/editor/editor.h"
+
+struct ExprPlace {
+  eExpr* row = nullptr;
+  int position = 0;
+
+  bool operator==(const ExprPlace&) const = default;
+};
+
+inline ExprPlace StartOf(const ExprRange& range) { return {range.box, range.from}; }
+inline ExprPlace EndOf(const ExprRange& range) { return {range.box, range.to}; }
+inline ExprRange WholeRow(eExpr& row) { return {&row, 0, StopCount(row)}; }
+
+class EditSession : public ExprEditor {
+ public:
+  // Typed characters in a row are one step of Undo.
+  enum class Step { Typing, TypingEnds, Other };
+
+  EditSession(eMatrix& text, ExprHost& owner);
+
+  std::span<const ExprRange> ranges() const { return {list_.data(), list_.size() - 1}; }
+  ExprPlace start() const { return StartOf(ranges().front()); }
+  ExprPlace end() const { return EndOf(ranges().back()); }
+  bool hasCaret() const { return ranges().front().isCaret(); }
+  // The one whole box that is selected, or null.
+  eExpr* selectedBox() const;
+
+  void setCaret(ExprPlace place) { select(place, place); }
+  void select(const ExprRange& range) { select(StartOf(range), EndOf(range)); }
+  // Ends in different rows widen to whole boxes of the row or the paragraphs that hold both.
+  void select(ExprPlace anchor, ExprPlace focus);
+  void extendTo(ExprPlace focus) { select(anchor_, focus); }
+
+  // Runs what only moves the selection, and tells the host.
+  void move(const std::function<void()>& action);
+  // Runs what changes the document, wholly or not at all, and tells the host.
+  void change(Step step, const std::function<void()>& action);
+  bool undo();
+  void tellWhatIsUntold();
+
+  void setBackground(const PortColor& colour);
+  void collectTypingStyle();
+  // Keeps gTypingStyle as it is until the caret moves.
+  void holdTypingStyle();
+
+  ExprPlace pressedPlace;         // until the pointer leaves it; only ever compared
+  std::optional<int> gripOffset;  // while the ruler's grip is held: from the pointer to the edge
+
+ private:
+  // A range whose row is named by the child numbers that lead to it.
+  struct RangePath {
+    std::vector<int> path;
+    ExprRange range;
+  };
+  struct Snapshot {
+    ExprPtr document;
+    std::vector<RangePath> ranges;
+  };
+
+  void setRanges(std::vector<ExprRange> ranges);
+  void followCaret();
+  Snapshot snapshot() const;
+  void restore(Snapshot state);
+  void tellHost(bool documentChanged);
+
+  std::vector<ExprRange> list_;  // ends in an entry without box
+  ExprPlace anchor_;
+  std::optional<Snapshot> beforeStep_;
+  bool typingGoesOn_ = false;
+  bool typingStyleHeld_ = false;
+  bool changeUntold_ = false;
+  bool moveUntold_ = false;
+};
+
+// Null without an editor.
+EditSession* CurrentEditSession();
+bool IsEditSuppressed();
+
+// ---- Changes, for EditSession::change
+
+// Leaves a caret. The paragraphs of a chain come back as one row, parted by spaces.
+ExprPtr TakeSelection(EditSession& session);
+// A box, or a row's children, in place of the selection; the caret ends behind them.
+void InsertBoxes(EditSession& session, ExprPtr boxes);
+void InsertExpression(EditSession& session, ExprPtr expression);
+// The same for rows of which each begins a paragraph, as far as the document has room for them.
+void InsertLines(EditSession& session, std::vector<ExprPtr> lines);
+void BreakParagraph(EditSession& session);
+void LayStyleOnRange(const ExprRange& range, const ExprStyle& style);
+
+// ---- Whole commands. Those that answer say whether the code is one of theirs.
+
+void DeleteSelection(EditSession& session);
+void DeleteBackward(EditSession& session);
+bool RunTemplateCode(EditSession& session, int code);
+bool RunMoveCode(EditSession& session, int code);
+
+// The word, or else the box, at which the place stands.
+ExprRange WordAround(ExprPlace place);
+// The paragraph in which a row stands, or that it is.
+eExpr& ParagraphOf(eExpr& row);
+// Null past the document's ends.
+eExpr* NeighbourParagraph(const eExpr& paragraph, int direction);

@@ -1,0 +1,242 @@
+// Limits by sampling: the distance to a finite target is halved, the point on the way to an
+// infinite one multiplied. Close to the target cancellation can eat every digit and leave samples
+// that agree perfectly on a wrong value, so each sample is taken again with all intermediate values
+// shaken, and sampling ends where that begins to matter. The answer has only the digits that are
+// supported.
+#include <algorithm>
+#include <cfenv>
+#include <cfloat>
+#include <cmath>
+#include <random>
+#include <vector>
+
+#include "engine/algebra/formula.h"
+#include "engine/numeric/analysis/convergence.h"
+#include "engine/numeric/analysis/recognize.h"
+#include "engine/numeric/handlers.h"
+#include "engine/numeric/name_values.h"
+#include "engine/numeric/rounding.h"
+#include "engine/terms/numbers.h"
+#include "portable/runtime/scoped.h"
+
+namespace {
+
+constexpr double kFirstOffset = 0.1340291204;
+// Not whole numbers, at which cos(pi x) would look constant.
+constexpr double kFarStartUp = 10492842 + kFirstOffset;
+constexpr double kFarStartDown = -10392023 - kFirstOffset;
+constexpr double kFarGrowth = 100;
+constexpr double kFirstWhole = 8;
+
+// A function may look constant until the target is quite near.
+constexpr size_t kFewestHalvings = 30;
+constexpr size_t kFewestFarSamples = 4;
+
+constexpr double kShakeInRoundings = 16;
+constexpr int kShakes = 3;
+constexpr double kHarmlessNoise = 1e-13;  // relative to the value
+constexpr double kNoiseMargin = 1000;     // a step must be that much larger than its noise
+constexpr size_t kShortText = 10;
+
+std::minstd_rand gShaker;
+
+// The points origin + offset, origin + offset * factor, ...
+struct Path {
+  double origin;
+  double offset;
+  double factor;
+};
+
+struct Approach {
+  std::vector<LimitSample> samples;
+  size_t inRange = 0;  // how many were taken before anything overflowed or underflowed
+  bool overflowed = false;
+
+  std::span<const LimitSample> trusted() const { return std::span(samples).first(inRange); }
+};
+
+bool Agree(LimitEstimate a, LimitEstimate b) {
+  return a.value == b.value || std::abs(a.value - b.value) <= 2 * (a.error + b.error);
+}
+
+// To a multiple of 10^place.
+double RoundedToPlace(double x, double place) {
+  const double power = std::pow(10, std::abs(place));
+  return place < 0 ? std::round(x * power) / power : std::round(x / power) * power;
+}
+
+// Drops the digits that the error covers; a precise value next to a short decimal becomes that.
+double SupportedDigits(LimitEstimate estimate) {
+  const auto [value, error] = estimate;
+  if (!std::isfinite(value) || error == 0) return value;
+  if (error <= gNumericTolerance * std::abs(value)) {
+    const std::string text = FormatRealText(value, RealDigits::Editing, ExponentStyle::LetterE);
+    return text.size() < kShortText ? ParseNumeralText(text) : value;
+  }
+  if (std::abs(value) <= error) return 0;
+  // The error is itself an estimate, so a rounder number that it nearly reaches is preferred.
+  const double place = std::ceil(std::log10(error));
+  const double rounder = RoundedToPlace(value, place + 1);
+  return std::abs(rounder - value) <= 2 * error ? rounder : RoundedToPlace(value, place);
+}
+
+class LimitSampler {
+ public:
+  LimitSampler(Term variable, Term expression, double target)
+      : variable_(variable), expression_(expression), target_(target) {}
+
+  // From above (side +1) or below (-1). Where the value at the target fits, it is the exact answer.
+  LimitEstimate oneSided(int side) {
+    const Approach approach = follow(pathFrom(side));
+    const LimitEstimate estimate = estimateFrom(approach);
+    if (std::isnan(estimate.value) && needsWholeNumbers()) return overWholeNumbers();
+    const double atTarget = valueAt(target_);
+    const bool fits = std::isnan(estimate.value)
+                          ? approach.samples.empty() || IsHeadingFor(approach.samples, atTarget)
+                          : Agree(estimate, {atTarget});
+    return fits ? LimitEstimate{atTarget} : estimate;
+  }
+
+  LimitEstimate twoSided() {
+    const LimitEstimate below = oneSided(-1);
+    const LimitEstimate above = oneSided(+1);
+    if (!Agree(below, above)) return {};
+    return below.error < above.error ? below : above;
+  }
+
+ private:
+  Path pathFrom(int side) const {
+    if (std::isfinite(target_)) return {target_, side * kFirstOffset, 0.5};
+    return {0, target_ > 0 ? kFarStartUp : kFarStartDown, kFarGrowth};
+  }
+
+  // (-1/2)^x has no value between them.
+  bool needsWholeNumbers() {
+    return std::isinf(target_) && std::isnan(valueAt(std::copysign(1 / kFirstOffset, target_))) &&
+           std::isfinite(valueAt(std::copysign(kFirstWhole, target_)));
+  }
+
+  LimitEstimate overWholeNumbers() {
+    const auto from = [&](double origin) {
+      return EstimateLimit(follow({origin, std::copysign(kFirstWhole, target_), 2}).trusted());
+    };
+    const LimitEstimate even = from(0), odd = from(1);
+    return Agree(even, odd) ? even : LimitEstimate{};
+  }
+
+  // Samples that went out of range count only as far as the earlier ones bear them out.
+  LimitEstimate estimateFrom(const Approach& approach) {
+    const bool startedTooFar = std::isinf(target_) && approach.inRange < kFewestFarSamples;
+    const Approach nearer =
+        startedTooFar ? follow({0, std::copysign(1 / kFirstOffset, target_), 2}) : approach;
+    const LimitEstimate early = EstimateLimit(nearer.trusted());
+    const LimitEstimate whole = EstimateLimit(approach.samples);
+    if (std::isfinite(early.value))
+      return Agree(early, whole) && whole.error < early.error ? whole : early;
+    if (std::isnan(whole.value)) return early;
+    return approach.overflowed && !MayReach(nearer.trusted(), whole.value) ? LimitEstimate{}
+                                                                           : whole;
+  }
+
+  Approach follow(Path path) {
+    Approach approach;
+    auto& samples = approach.samples;
+    const size_t fewest = path.factor == kFarGrowth ? kFewestFarSamples : kFewestHalvings;
+    for (double x; (x = path.origin + path.offset) != target_; path.offset *= path.factor) {
+      std::feclearexcept(FE_ALL_EXCEPT);
+      const double value = valueAt(x);
+      const bool inRange = !std::fetestexcept(FE_OVERFLOW | FE_UNDERFLOW);
+      approach.overflowed |= std::fetestexcept(FE_OVERFLOW) != 0;
+      // The domain may begin nearer to the target.
+      if (std::isnan(value) && samples.empty()) continue;
+      if (std::isnan(value)) break;
+
+      const LimitSample sample{value, noiseAt(x, value)};
+      const bool drowning = !samples.empty() && sample.noise > kHarmlessNoise * std::abs(value) &&
+                            sample.noise * kNoiseMargin > std::abs(value - samples.back().value);
+      // The last sample may carry some noise, but not a sudden flood of it.
+      if (drowning && sample.noise > kNoiseMargin * samples.back().noise && samples.size() > 1)
+        break;
+      if (inRange && approach.inRange == samples.size()) ++approach.inRange;
+      samples.push_back(sample);
+      if (drowning || std::isinf(value) || (samples.size() >= fewest && HasSettled(samples))) break;
+    }
+    return approach;
+  }
+
+  double valueAt(double x, bool shaken = false) {
+    const ScopedSet probe(gRoundingProbe, shaken);
+    variable_.set(x);
+    EvaluateTerm(expression_);
+    oPollUserBreak();
+    return PopReal();
+  }
+
+  double noiseAt(double x, double value) {
+    if (std::isinf(value)) return 0;
+    double largest = 0;
+    for (int i = 0; i < kShakes; ++i) {
+      const double change = std::abs(valueAt(x, true) - value);
+      largest = std::max(largest, std::isnan(change) ? gPosInfinity : change);
+    }
+    return 2 * largest / kShakeInRoundings;
+  }
+
+  NameValueScope variable_;
+  Term expression_;
+  double target_;
+};
+
+}  // namespace
+
+void ShakeTopValue() {
+  const StackValue value = TopEntry();
+  if (value.shape().type == ValueType::Integer) return;
+  std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
+  for (int i = 0; i < value.shape().elementCount(); ++i)
+    value.setElement(i, (1 + share(gShaker) * DBL_EPSILON) * value.element(i));
+}
+
+double RoundingNoiseOf(Term term) {
+  const auto value = formula::FiniteValueOf(term);
+  if (!value) return 0;
+  const ScopedSet probe(gRoundingProbe, true);
+  const ScopedSet repeatable(gShaker, std::minstd_rand());
+  double largest = 0;
+  for (int i = 0; i < 2 * kShakes; ++i)
+    if (const auto shaken = formula::FiniteValueOf(term))
+      largest = std::max(largest, ComplexMagnitude(*shaken - *value));
+  return largest;
+}
+
+bool VanishesWithinRounding(Term term) {
+  const auto value = formula::FiniteValueOf(term);
+  return value && ComplexMagnitude(*value) <= RoundingNoiseOf(term);
+}
+
+bool IsInexact(Term term) {
+  const auto isDecimal = [](Term t) {
+    return Is(t, Kind::Real) && RealValue(t) != std::floor(RealValue(t));
+  };
+  const auto isUserName = [](Term t) { return FindVarRecord(t) != nullptr; };
+  return formula::Contains(term, isDecimal) && !formula::Contains(term, isUserName);
+}
+
+void EvalLimit(Term limit) {
+  const ScopedSet steady(gRoundingProbe, false);
+  // The same limit gets the same answer every time.
+  const ScopedSet repeatable(gShaker, std::minstd_rand());
+  Term variable = Child(limit, 0);
+  EvaluateTerm(Child(limit, 1));
+  const double target = PopReal();
+  if (std::isnan(target) || IsInexactNumber(Child(limit, 1)) || !IsVariableTerm(variable))
+    return PushReal(gQuietNaN);
+
+  LimitSampler sampler(variable, Child(limit, 2), target);
+  const LimitDirection direction = DirectionOfLimit(limit);
+  const bool isTwoSided = direction == LimitDirection::TwoSided && std::isfinite(target);
+  const double value = SupportedDigits(
+      isTwoSided ? sampler.twoSided()
+                 : sampler.oneSided(direction == LimitDirection::FromAbove ? 1 : -1));
+  PushReal(std::isfinite(target) && std::abs(value) < gNumericTolerance ? 0 : value);
+}

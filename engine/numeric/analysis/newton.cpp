@@ -1,0 +1,158 @@
+// SolveNewton(f, start, steps): that many steps of x -> x - f(x) / f'(x), in the first variable of
+// f. When a solution is asked for, more steps follow until there is one; where there is none to be
+// found, the value is NaN.
+#include "engine/numeric/analysis/newton.h"
+
+#include <cmath>
+
+#include "engine/algebra/formula.h"
+#include "engine/algebra/simplify.h"
+#include "engine/calculus/derivative.h"
+#include "engine/calculus/variables.h"
+#include "engine/names/declarations.h"
+#include "engine/numeric/calculate.h"
+#include "engine/numeric/handlers.h"
+#include "engine/numeric/name_values.h"
+#include "engine/numeric/rounding.h"
+#include "engine/terms/match.h"
+#include "portable/runtime/scoped.h"
+
+using namespace formula;
+
+namespace {
+
+// The row (f, start, steps) of a SolveNewton; null for any other term.
+Term NewtonArguments(Term term) {
+  if (!Is(term, Kind::Application) || !Is(Child(term, 0), Predefined::SolveNewton)) return nullptr;
+  Term arguments = SkipParentheses(Child(term, 1));
+  return Is(arguments, Kind::Matrix) && ChildCount(arguments) == 3 ? arguments : nullptr;
+}
+
+// Each SolveNewton inside has an unknown of its own, which is none of the outer one's.
+void DropInnerUnknowns(Term term) {
+  CheckRecursionDepth(term);
+  for (Term child : Children(term)) DropInnerUnknowns(child);
+  Term arguments = NewtonArguments(term);
+  if (Term inner = arguments ? FindVariableInTerm(Child(arguments, 0)) : nullptr)
+    Put(arguments, 0, Substituted(Child(arguments, 0), Copy(inner), Int(0)));
+}
+
+OwnedTerm UnknownOf(Term expression) {
+  const OwnedTerm open = Copy(expression);
+  DropInnerUnknowns(open);
+  if (Term variable = FindVariableInTerm(open)) return Copy(variable);
+  const OwnedTerm rest(CalculateTerm(CopyTerm(expression)));
+  Term valueless = FindValuelessVariable(rest);
+  if (!valueless) RaiseEvaluationError(Message::UndefinedFunction);
+  return Copy(valueless);
+}
+
+// The unknown may be of class Constant, so a variable stands in for it meanwhile.
+OwnedTerm SlopeOf(Term function, Term unknown) {
+  // For an inner solution there is no rule, only numbers.
+  if (Contains(function, [](Term part) { return NewtonArguments(part) != nullptr; }))
+    return Unary(Kind::Derivative, Copy(unknown)) * Copy(function);
+  const OwnedTerm declaration(
+      NewDeclarationStatement(NewNameTerm("NewtonVar"), NameClass::Variable));
+  const OwnedTerm derivative(NewUnaryTerm(Kind::Derivative, NewVariableReference(declaration)));
+  Term standIn = Child(derivative, 0);
+  Term slope = Differentiate(derivative, SubstituteSubterm(CopyTerm(function), unknown, standIn));
+  return Own(SimplifyTermOnce(SubstituteSubterm(slope, standIn, unknown)));
+}
+
+class NewtonIteration {
+ public:
+  NewtonIteration(Term f, Term unknown, double start)
+      : x_(start),
+        value_(unknown),
+        function_((value_.withhold(), CalculateTerm(CopyTerm(f)))),
+        slope_(SlopeOf(function_, unknown)) {}
+
+  double place() const { return x_; }
+
+  void restartAt(double x) {
+    x_ = x;
+    step_ = shrinking_ = gQuietNaN;
+  }
+
+  void advance() {
+    oPollUserBreak();
+    const double height = functionAt(x_);
+    const double before = std::exchange(step_, height == 0 ? 0 : height / EvaluateToReal(slope_));
+    shrinking_ = step_ / before;
+    x_ -= step_;
+  }
+
+  // Towards a multiple root the steps shrink evenly. This goes where they all lead.
+  void leap() {
+    constexpr double kSlowest = 0.95;
+    if (shrinking_ > 0 && shrinking_ < kSlowest) x_ -= step_ * shrinking_ / (1 - shrinking_);
+  }
+
+  bool isAtRoot() {
+    if (!std::isfinite(x_)) return false;
+    // The way to a multiple root at 0 has no end.
+    constexpr double kNearZero = 1e-3, kNearby = 0.1;
+    if (std::abs(x_) < kNearZero && vanishesAt(0)) x_ = 0;
+    const double nearby = kNearby * (1 + std::abs(x_));
+    // e^-x and sqrt(x^2+1)-x vanish far out, but so they do all around.
+    if (vanishesAt(x_)) return !vanishesAt(x_ - nearby) || !vanishesAt(x_ + nearby);
+    constexpr double kSettled = 1e-9, kClose = 1e-6;
+    return std::abs(step_) <= kSettled * std::abs(x_) &&
+           functionAt(x_ - kClose * x_) * functionAt(x_ + kClose * x_) < 0;
+  }
+
+ private:
+  double functionAt(double x) {
+    value_.set(x);
+    return EvaluateToReal(function_);
+  }
+  bool vanishesAt(double x) {
+    value_.set(x);
+    return VanishesWithinRounding(function_);
+  }
+
+  double x_;
+  double step_ = gQuietNaN;
+  double shrinking_ = gQuietNaN;  // the last step by the one before
+  NameValueScope value_;
+  OwnedTerm function_;
+  OwnedTerm slope_;
+};
+
+// Further steps, until there is a solution.
+double SolutionFrom(NewtonIteration& newton, double start) {
+  // From a start at which f is level, as x^2 - 2 x - 3 is at 1, no step leads on.
+  constexpr double kBeside = 0.1;
+  if (!std::isfinite(newton.place())) newton.restartAt(start + kBeside * (1 + std::abs(start)));
+
+  constexpr int kMostFurtherSteps = 500;
+  constexpr int kStepsToLeap = 5;
+  for (int i = 0; i < kMostFurtherSteps && !newton.isAtRoot(); ++i) {
+    newton.advance();
+    if (i % kStepsToLeap == 0) newton.leap();
+  }
+  return newton.isAtRoot() ? newton.place() : gQuietNaN;
+}
+
+}  // namespace
+
+bool AsksForSolution(Term term) {
+  Term arguments = NewtonArguments(term);
+  return arguments && IsIntegerTerm(Child(arguments, 2)) &&
+         TermToInteger(Child(arguments, 2)) >= kNewtonStepsToSolve;
+}
+
+void EvalSolveNewton(Term application) {
+  const ScopedSet exact(gRoundingProbe, false);
+  const ScopedSet increments(gAllowDefaultIncrement, true);
+  Term arguments = NewtonArguments(application);
+  if (!arguments) RaiseEvaluationError(Message::WrongArgumentCount);
+
+  const OwnedTerm unknown = UnknownOf(Child(arguments, 0));
+  const double start = EvaluateToReal(Child(arguments, 1));
+  const int steps = EvaluateToInteger(Child(arguments, 2));
+  NewtonIteration newton(Child(arguments, 0), unknown, start);
+  for (int i = 0; i < steps; ++i) newton.advance();
+  PushReal(steps < kNewtonStepsToSolve ? newton.place() : SolutionFrom(newton, start));
+}

@@ -1,0 +1,179 @@
+#include "engine/numeric/tables/table_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <vector>
+
+#include "engine/numeric/tables/table.h"
+#include "engine/terms/host.h"
+#include "engine/terms/numbers.h"
+#include "engine/terms/owned.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/floats.h"
+#include "portable/runtime/poll.h"
+
+namespace {
+
+constexpr size_t kLongestToken = 103;
+constexpr size_t kLongestDetail = 13;
+constexpr double kEvenSpacing = 0.001;
+
+std::string TextOf(double x) { return FormatRealText(x, RealDigits::Full, ExponentStyle::LetterE); }
+
+bool ContinuesToken(const std::string& token, char c) {
+  if (c == 'e' || c == 'E') return !token.empty();
+  return (c >= '0' && c <= '9') || c == '.' || c == '-' || c == '+' || c == '?' ||
+         c == kInfinitySign;
+}
+
+double ValueOfToken(const std::string& token) {
+  if (token[0] == '?') return gQuietNaN;
+  if (token[0] == kInfinitySign) return gPosInfinity;
+  if (token[1] == kInfinitySign) return token[0] == '+' ? gPosInfinity : gNegInfinity;
+  return std::strtod(token.c_str(), nullptr);
+}
+
+// The first line tells whether a column of domain points stands before the values.
+class TableReader {
+ public:
+  TableReader(Term table, std::optional<int> limit)
+      : table_(table), limit_(limit), valueColumns_(IsComplexTable(table) ? 2 : 1) {}
+
+  void read(oIStream& in) {
+    std::string token;
+    while (TableOf(table_).count != limit_) {
+      const int c = in.readChar();
+      if (c != oIStream::kEnd && ContinuesToken(token, static_cast<char>(c))) {
+        if (token.size() < kLongestToken) token += static_cast<char>(c);
+        continue;
+      }
+      if (!token.empty()) takeToken(std::exchange(token, {}));
+      if (columns_ == 0 && (c == '\n' || c == oIStream::kEnd)) {
+        closeFirstLine();
+      } else if (c == '\n' && TableOf(table_).count != limit_) {
+        if (std::exchange(column_, 0) != columns_) rejectLine();
+      }
+      if (c == oIStream::kEnd) break;
+      oPollUserBreak();
+    }
+    if (hasDomain()) setDomain();
+  }
+
+ private:
+  bool hasDomain() const { return columns_ > valueColumns_; }
+
+  void takeToken(std::string token) {
+    const double value = ValueOfToken(token);
+    lastToken_ = std::move(token);
+    if (columns_ == 0) {
+      firstLine_.push_back(value);
+      if (std::ssize(firstLine_) > valueColumns_ + 1)
+        oRaiseError(IsComplexTable(table_) ? Message::TableDataTooWide
+                                           : Message::TableDataIsComplex);
+    } else {
+      if (column_ > valueColumns_) rejectLine();
+      file(value, column_++);
+    }
+  }
+
+  // Empty lines at the start are passed over.
+  void closeFirstLine() {
+    columns_ = static_cast<int>(firstLine_.size());
+    if (columns_ == 0) return;
+    if (columns_ < valueColumns_)
+      oRaiseError(limit_ ? Message::DamagedNotebook : Message::TableDataTooWide);
+    for (int column = 0; column < columns_; ++column) file(firstLine_[column], column);
+  }
+
+  void file(double value, int column) {
+    if (column == 0 && hasDomain()) {
+      points_.push_back(value);
+    } else if (!IsComplexTable(table_)) {
+      AppendRealValue(table_, value);
+    } else if (realPart_) {
+      AppendComplexValue(table_, {*realPart_, value});
+      realPart_.reset();
+    } else {
+      realPart_ = value;
+    }
+  }
+
+  [[noreturn]] void rejectLine() const {
+    if (limit_) oRaiseError(Message::DamagedNotebook);
+    const bool isLong = lastToken_.size() > kLongestDetail;
+    oRaiseError(
+        Message::TableDataRagged,
+        '"' + (isLong ? lastToken_.substr(0, kLongestDetail - 2) + "..." : lastToken_ + '"'));
+  }
+
+  bool isEvenlySpaced() const {
+    double smallest = gPosInfinity;
+    double largest = gNegInfinity;
+    for (size_t i = 1; i < points_.size(); ++i) {
+      const double step = points_[i] - points_[i - 1];
+      if (std::isnan(step)) return false;
+      smallest = std::min(smallest, step);
+      largest = std::max(largest, step);
+    }
+    return std::abs((largest - smallest) / smallest) < kEvenSpacing;
+  }
+
+  void setDomain() {
+    const bool even = isEvenlySpaced();
+    TableOf(table_).start = even ? points_.front() : 1;
+    TableOf(table_).step = even ? (points_.back() - points_.front()) / (points_.size() - 1) : 1;
+    if (!even) gEngineHost.showInformation(Message::TableDataUneven);
+  }
+
+  Term table_;
+  std::optional<int> limit_;
+  int valueColumns_;
+  int columns_ = 0;  // until the first line is closed
+  int column_ = 0;
+  std::vector<double> firstLine_;
+  std::vector<double> points_;
+  std::optional<double> realPart_;
+  std::string lastToken_;
+};
+
+Term ReadIntoNewTable(Term table, std::string_view text) {
+  OwnedTerm owned(table);
+  oIMemoryStream in(text);
+  ReadTableValues(table, in);
+  return owned.release();
+}
+
+}  // namespace
+
+void WriteTableValuesText(Term table, oOStream& out) {
+  CommitTableCellEdit(table);
+  for (int i = 0; i < TableOf(table).count; ++i) {
+    const Complex entry = TableEntry(table, i);
+    out.writeLine(IsComplexTable(table) ? TextOf(entry.re) + '\t' + TextOf(entry.im)
+                                        : TextOf(entry.re));
+    oPollUserBreak();
+  }
+}
+
+void SaveTableValues(Term table, const std::string& path) {
+  oOFileStream file(path, false);
+  WriteTableValuesText(table, file);
+  file.close();
+}
+
+void ReadTableValues(Term table, oIStream& in, std::optional<int> limit) {
+  SelectTableCell(table, TableCell::None);
+  SetTableCount(table, 0, false);
+  TableReader(table, limit).read(in);
+}
+
+Term NewTableFromText(std::string_view text) {
+  try {
+    return ReadIntoNewTable(NewRealTable(0, 1, 0), text);
+  } catch (const oError& error) {
+    if (error.id == Message::UserBreak) throw;
+    ClearErrorDetail();
+  }
+  return ReadIntoNewTable(NewComplexTable(0, 1, 0), text);
+}

@@ -1,0 +1,251 @@
+#include "notebook/cascade/cascade.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/numeric/tables/table.h"
+#include "engine/terms/host.h"
+#include "engine/terms/options.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/term_text.h"
+#include "notebook/cascade/definitions.h"
+#include "notebook/notebook_calls.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+#include "portable/runtime/error.h"
+
+int gCascadeSuspended = 0;
+
+namespace {
+
+// Only additions and freed dependents outdate the index: what it offers is checked when used.
+const DependentsIndex& IndexOf(Notebook& notebook) {
+  DependentsIndex& index = notebook.dependents;
+  if (index.valid && index.sourcesAppended == gSourcesAppended) return index;
+  index = {true, gSourcesAppended};
+  ForEachStatement(notebook.root, [&](Term statement) {
+    if (!HasSourceList(statement)) return;
+    index.members.insert(statement);
+    for (Term source : Sources(statement)) {
+      std::vector<Term>& dependents = index.bySource[source];
+      if (dependents.empty() || dependents.back() != statement) dependents.push_back(statement);
+    }
+  });
+  return index;
+}
+
+void ShowStale(Term conclusion) {
+  if (HasStatementBit(conclusion, StatementBit::Stale)) return;
+  SetStatementBit(conclusion, StatementBit::Stale);
+  if (NotebookOfTerm(conclusion)) gEngineHost.invalidateTermDisplay(conclusion);
+}
+
+void DropDerivation(Term conclusion) {
+  if (Notebook* notebook = NotebookOfTerm(conclusion)) notebook->dequeue(conclusion);
+  FreeDerivationSteps(conclusion);
+  ClearDependencies(conclusion);
+  ConclusionError(conclusion) = Message::None;
+  SetStatementBit(conclusion, StatementBit::Stale, false);
+}
+
+// Hands the selected statements to a command.
+template <class Command>
+void RunCascadeCommand(Command command) {
+  if (!gCurrentNotebook) return;
+  const std::vector<Term> selected = SelectedStatements();
+  if (selected.empty()) oRaiseError(Message::NothingSelected);
+  const ScopedHiliteOff hiliteOff;
+  command(selected);
+}
+
+}  // namespace
+
+std::vector<Term> DependentsOf(Term statement) {
+  Notebook* notebook = NotebookOfTerm(statement);
+  if (!notebook) return {};
+  const auto& bySource = IndexOf(*notebook).bySource;
+  const auto found = bySource.find(statement);
+  if (found == bySource.end()) return {};
+  std::vector<Term> dependents = found->second;
+  std::erase_if(dependents, [&](Term dependent) {
+    return !HasSourceList(dependent) || !HasSource(dependent, statement) ||
+           NotebookOfTerm(dependent) != notebook;
+  });
+  return dependents;
+}
+
+std::unordered_set<Term> AllSourcesOf(Term statement) {
+  std::unordered_set<Term> found;
+  std::vector<Term> open{statement};
+  while (!open.empty()) {
+    const Term next = open.back();
+    open.pop_back();
+    if (!HasSourceList(next)) continue;
+    for (Term source : Sources(next))
+      if (found.insert(source).second) open.push_back(source);
+  }
+  return found;
+}
+
+void MakeConclusion(Term statement, Term source) {
+  if (Is(statement, Kind::Conclusion)) DropDerivation(statement);
+  SetKind(statement, Kind::Conclusion);
+  SetStatementBit(statement, StatementBit::Stale | StatementBit::GraphGenerated, false);
+  if (source) AppendSource(statement, source);
+  const bool asIs = IsAssumptionOrConclusion(source) &&
+                    (IsRelationTerm(StatementBody(source)) ||
+                     TermText(StatementBody(source)) == TermText(StatementBody(statement)));
+  AppendDerivationStep(statement, {asIs ? DerivationCode::CopyAsIs : DerivationCode::CopyAsEquation,
+                                   gRepeatSimplify, gAutoCasing});
+}
+
+void MarkRecipeAsEquationGraph(Term conclusion) {
+  const std::span<DerivationStep> steps = DerivationSteps(conclusion);
+  if (!steps.empty()) steps.front().code = DerivationCode::EquationGraph;
+}
+
+void ConclusionToAssumption(Term conclusion) {
+  if (!Is(conclusion, Kind::Conclusion)) return;
+  DropDerivation(conclusion);
+  SetKind(conclusion, Kind::Assumption);
+  if (Notebook* notebook = NotebookOfTerm(conclusion)) {
+    notebook->setDirty(true);
+    gNotebookCalls.relayoutTerm(conclusion);
+    gEngineHost.invalidateTermDisplay(conclusion);
+  }
+}
+
+bool NeedsFullResolution(Term statement) {
+  if (IsTheoryTerm(statement)) return false;
+  bool found = Is(statement, Kind::Declaration);
+  WalkTermTree(statement, [&](Term term) {
+    found |= Is(term, Kind::Name) || Is(term, Kind::Numeral) || Is(term, Kind::Parentheses);
+  });
+  return found;
+}
+
+void NoteStatementEdited(Term term) {
+  const Term statement = EnclosingStatement(term);
+  Notebook* notebook = statement ? NotebookOfTerm(statement) : nullptr;
+  if (!notebook) return;
+  if (!gReplayingDerivation) notebook->setDirty(true);
+  MarkNamesDirty();
+  if (NeedsFullResolution(statement)) MarkDeclarationsChanged();
+  if (Is(statement, Kind::Declaration)) RememberDeclaredText(statement);
+  if (Is(statement, Kind::Rule)) notebook->ruleCache.valid = false;
+  if (IsTableEditNumeral(term)) {
+    TableBits(statement) |= TableBit::EditPending;
+    notebook->typedTable = statement;
+  }
+  for (Term outer = statement; outer; outer = Parent(outer)) {
+    if (!IsGraphTerm(outer)) continue;
+    gNotebookCalls.syncAnimationSettings(outer, term);
+    gNotebookCalls.updateGraph(outer, false);
+  }
+  if (gCascadeSuspended > 0) return;
+  notebook->recomputedInWave.clear();
+  NotifyDependents(notebook->root, statement);
+  NoteEditedDefinition(term);
+}
+
+bool CommitLeftTableCell() {
+  const Term table = gCurrentNotebook->typedTable;
+  if (!table || FirstSelectedTerm() == TableEditNumeral(table)) return false;
+  gCurrentNotebook->typedTable = nullptr;
+  const ScopedHiliteOff hiliteOff;
+  const Message error = oCatchError([&] { CommitTableCellEdit(table); });
+  SelectTableCell(table, TableCell::None);
+  gNotebookCalls.relayoutTerm(table);
+  NoteStatementEdited(table);
+  RaiseIfError(error);
+  return true;
+}
+
+void BreakLink(Term dependent, Term source) {
+  if (!HasSourceList(dependent)) return;
+  RecordUndoReplace(dependent);
+  if (Is(dependent, Kind::Conclusion)) return ConclusionToAssumption(dependent);
+  RemoveSource(dependent, source);
+  gNotebookCalls.updateGraph(dependent, false);
+}
+
+void NotifyDependents(Term container, Term changed, bool breakLinks) {
+  for (Term dependent : DependentsOf(changed)) {
+    if (!Encloses(container, dependent)) continue;
+    if (breakLinks)
+      BreakLink(dependent, changed);
+    else
+      NoteFollower(dependent);
+  }
+}
+
+void GoStale(Term conclusion) {
+  const Notebook* notebook = NotebookOfTerm(conclusion);
+  if (notebook && notebook->prefs.alwaysRecompute && notebook->prefs.rippleChangesImmediately)
+    MarkConclusionStale(conclusion);
+  else
+    ShowStale(conclusion);
+}
+
+void MarkConclusionStale(Term conclusion) {
+  if (!Is(conclusion, Kind::Conclusion)) return;
+  ShowStale(conclusion);
+  if (Notebook* notebook = NotebookOfTerm(conclusion))
+    notebook->pendingRecompute.insert(conclusion);
+}
+
+void NoteFollower(Term dependent) {
+  if (Is(dependent, Kind::Conclusion))
+    GoStale(dependent);
+  else
+    gNotebookCalls.updateGraph(dependent, false);
+}
+
+void KeepStaleness(Term statement) {
+  if (Is(statement, Kind::Conclusion) && HasStatementBit(statement, StatementBit::Stale))
+    GoStale(statement);
+}
+
+void QueueStaleConclusionsNow() {
+  if (!gCurrentNotebook) return;
+  gCurrentNotebook->recomputedInWave.clear();
+  ForEachStatement(gCurrentNotebookRoot, [](Term statement) {
+    if (Is(statement, Kind::Conclusion) && (HasStatementBit(statement, StatementBit::Stale) ||
+                                            ConclusionError(statement) == Message::ErrorWhenSaved))
+      MarkConclusionStale(statement);
+  });
+}
+
+void BreakCascadeAbove() {
+  RunCascadeCommand([](const std::vector<Term>& selected) {
+    ResetUndoList();
+    for (Term statement : selected)
+      if (Is(statement, Kind::Conclusion)) BreakLink(statement, nullptr);
+  });
+}
+
+void BreakCascadeBelow() {
+  RunCascadeCommand([](const std::vector<Term>& selected) {
+    ResetUndoList();
+    for (Term statement : selected) NotifyDependents(gCurrentNotebookRoot, statement, true);
+  });
+}
+
+void DivertCascade() {
+  RunCascadeCommand([](const std::vector<Term>& selected) {
+    if (selected.size() != 2) oRaiseError(Message::DivertNeedsTwo);
+    const Term from = selected[0], to = selected[1];
+    const std::unordered_set<Term> upstream = AllSourcesOf(to);
+    ResetUndoList();
+    for (Term dependent : DependentsOf(from)) {
+      if (dependent == to || upstream.contains(dependent)) continue;
+      RecordUndoReplace(dependent);
+      std::ranges::replace(Sources(dependent), from, to);
+      NoteFollower(dependent);
+      SetNotebookDirty();
+    }
+    gCurrentNotebook->dependents.valid = false;
+  });
+}

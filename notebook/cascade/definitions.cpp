@@ -1,0 +1,177 @@
+#include "notebook/cascade/definitions.h"
+
+#include <algorithm>
+#include <set>
+#include <string>
+
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/terms/build.h"
+#include "engine/terms/options.h"
+#include "engine/terms/owned.h"
+#include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
+#include "notebook/cascade/cascade.h"
+#include "notebook/selection.h"
+#include "notebook/tree.h"
+
+namespace {
+
+using NameSet = std::set<std::string, std::less<>>;
+
+Term gTypedDeclaration = nullptr;
+
+NameSet NamesIn(Term term) {
+  NameSet names;
+  WalkTermTree(term, [&](Term part) {
+    if (const std::string_view text = NameText(part); !text.empty()) names.emplace(text);
+  });
+  return names;
+}
+
+// What stands where a definition has its name; null when the statement has no such place.
+Term DefinedPart(Term statement) {
+  if (Is(statement, Kind::Table)) return TableLabel(statement);
+  if (!IsAssumptionOrConclusion(statement) || !IsRelationTerm(StatementBody(statement)))
+    return nullptr;
+  return Child(StatementBody(statement), 0);
+}
+
+// The names whose meaning depends on the statement, which need not have been resolved.
+NameSet NamesGivenMeaning(Term statement) {
+  if (Is(statement, Kind::Declaration) || Is(statement, Kind::Independence))
+    return NamesIn(Child(statement, 0));
+  if (Is(statement, Kind::Rule) && ChoiceOfRule(statement) != RuleChoice::Transform)
+    return NamesIn(RulePattern(statement));
+  return IsWorkingStatement(statement) ? NamesIn(DefinedPart(statement)) : NameSet{};
+}
+
+bool Mentions(Term statement, const NameSet& names) {
+  bool found = false;
+  const auto look = [&](Term term) { found = found || names.contains(NameText(term)); };
+  if (IsGraphTerm(statement)) {
+    WalkTermTree(statement, look);
+  } else {
+    for (Term formula : FormulasOf(statement)) WalkTermTree(formula, look);
+  }
+  return found;
+}
+
+// What a declaration outside a case has bound is looked up again, now that the case has its own.
+void CatchNames(Term declaration) {
+  const Term container = Parent(declaration);
+  if (!Is(container, Kind::CaseTheory)) return;
+  MarkDeclarationsChanged();
+  WalkTermTree(container, [&](Term name) {
+    if (!Is(name, Kind::DeclaredName) || NameText(name) != NameText(declaration)) return;
+    const Term home = Parent(DeclarationOf(name));
+    if (home != container && Encloses(home, container)) UnbindVariableReference(name);
+  });
+}
+
+// Whether it may have looked the names up: in its own formulas or in those that it was made from.
+bool Reads(Term dependent, const NameSet& names) {
+  return Mentions(dependent, names) || std::ranges::any_of(Sources(dependent), [&](Term source) {
+           return Mentions(source, names);
+         });
+}
+
+// The name with its subscripts, or the whole of d x and x^3.
+Term DefinedName(Term statement) {
+  const Term part = SkipParentheses(DefinedPart(statement));
+  return Is(part, Kind::Application) ? SkipParentheses(Child(part, 0)) : part;
+}
+
+// An equation, a table, an upper or a lower bound.
+Kind PlaceOfDefinition(Term statement) {
+  if (Is(statement, Kind::Table)) return Kind::Equal;
+  const Kind relation = KindOf(StatementBody(statement));
+  return relation == Kind::LessOrEqual      ? Kind::Less
+         : relation == Kind::GreaterOrEqual ? Kind::Greater
+                                            : relation;
+}
+
+// ---- Statements that a computation would make working by itself
+
+// x of x = 3 and f of f(?a) = ?a + 1; else null.
+Term NameToDefine(Term statement) {
+  if (Is(statement, Kind::Assumption) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;
+  Term name = DefinedName(statement);
+  while (Is(name, Kind::Subscript)) name = Child(name, 0);
+  return NameText(name).empty() ? nullptr : name;
+}
+
+bool HasValueIn(Term theory, Term declaration) {
+  const ScopedSet context(gNameContextTheory, theory);
+  const OwnedTerm name(NewVariableReference(declaration));
+  const VarRecord* record = FindVarRecord(name);
+  return !record || record->value.statement;
+}
+
+// Whoever has looked for a value in vain has the name's declaration for a source.
+void OfferDefinition(Term statement) {
+  const bool canBeGuessed = Is(statement, Kind::Assumption) || Is(statement, Kind::Table);
+  if (!gEngineOptions->guessWorkingStatements || !canBeGuessed) return;
+  const Term name = NameToDefine(statement);
+  if (!name) return;
+  const Term declaration = Is(name, Kind::DeclaredName)
+                               ? DeclarationOf(name)
+                               : FindDeclaration(Parent(statement), NameText(name));
+  if (declaration && !DependentsOf(declaration).empty() && !HasPlaceholder(statement) &&
+      !HasValueIn(Parent(statement), declaration))
+    NotifyDependents(Parent(statement), declaration);
+}
+
+}  // namespace
+
+void NoteDefinition(Term statement) {
+  if (!Parent(statement)) return;
+  const NameSet names = NamesGivenMeaning(statement);
+  if (names.empty()) return OfferDefinition(statement);
+
+  if (Is(statement, Kind::Declaration)) CatchNames(statement);
+  // What the statement itself was made from cannot follow it.
+  const auto upstream = AllSourcesOf(statement);
+  std::vector<Term> readers;
+  ForEachStatement(Parent(statement), [&](Term dependent) {
+    if (HasSourceList(dependent) && !Encloses(dependent, statement) &&
+        dependent != gComputingStatement && !HasSource(dependent, statement) &&
+        !upstream.contains(dependent) && Reads(dependent, names))
+      readers.push_back(dependent);
+  });
+  std::ranges::for_each(readers, NoteFollower);
+}
+
+void NoteTypedDeclaration() {
+  const Term selected = FirstSelectedTerm();
+  if (!gTypedDeclaration || (selected && EnclosingStatement(selected) == gTypedDeclaration)) return;
+  NoteDefinition(std::exchange(gTypedDeclaration, nullptr));
+}
+
+void ForgetTypedDeclaration(Term declaration) {
+  if (gTypedDeclaration == declaration) gTypedDeclaration = nullptr;
+}
+
+Term FindRival(Term container, Term statement) {
+  const Term name = DefinedName(statement);
+  if (!name || !IsWorkingStatement(statement)) return nullptr;
+  for (Term other : BodyStatements(container))
+    if (other != statement && IsWorkingStatement(other) && DefinedName(other) &&
+        PlaceOfDefinition(other) == PlaceOfDefinition(statement) &&
+        TermText(DefinedName(other)) == TermText(name))
+      return other;
+  return nullptr;
+}
+
+void NoteEditedDefinition(Term term) {
+  const Term statement = EnclosingStatement(term);
+  if (Is(statement, Kind::Declaration) && term != statement) {
+    gTypedDeclaration = statement;
+    return;
+  }
+  // Its readers are its dependents already, unless it now defines something else.
+  const Term defined = DefinedPart(statement);
+  const bool isSameName = IsWorkingStatement(statement) && defined && term != statement &&
+                          term != StatementBody(statement) && !Encloses(defined, term);
+  if (!isSameName) NoteDefinition(statement);
+}

@@ -1,0 +1,302 @@
+// The idle work that brings stale conclusions up to date, also while their sources are typed.
+#include <algorithm>
+
+#include "boxes/editor/editor.h"
+#include "engine/algebra/formula.h"
+#include "engine/names/arbitrary_names.h"
+#include "engine/names/names.h"
+#include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/host.h"
+#include "engine/terms/options.h"
+#include "engine/terms/owned.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
+#include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
+#include "notebook/comments.h"
+#include "notebook/declaring.h"
+#include "notebook/notebook_calls.h"
+#include "notebook/tree.h"
+#include "notebook/undo.h"
+#include "portable/runtime/scoped.h"
+#include "portable/runtime/transient.h"
+#include "portable/ui/ports/pix_cache.h"
+
+namespace {
+
+// How often a conclusion in a circle is computed before the circle is ended.
+constexpr int kRoundsOfCircle = 3;
+
+struct Rewrite {
+  Term statement;
+  OwnedTerm body;
+};
+std::vector<Rewrite> gRewrites;
+
+// A circle that makes its formulas grow is ended at this many nodes.
+constexpr std::size_t kLargestInCircle = 1000;
+
+bool HasLargeSource(Term conclusion) {
+  return std::ranges::any_of(Sources(conclusion), [](Term source) {
+    return IsAssumptionOrConclusion(source) && formula::NodeCount(source) > kLargestInCircle;
+  });
+}
+
+Term CopyUninterrupted(Term term) {
+  const ScopedSet uninterrupted(gPollingOff, true);
+  return CopyTerm(term);
+}
+
+bool IsTypingPlace(const SelectionEntry& entry) {
+  if (IsPlaceholderTerm(entry.term) || IsCaretCode(entry.code)) return true;
+  return !IsWholeCode(entry.code) && !Is(entry.term, Kind::Matrix) &&
+         (IsAtomTerm(entry.term) || SelectionRangeStart(entry, 0) == SelectionRangeEnd(entry, 0));
+}
+
+std::vector<Term> StatementsBeingTyped() {
+  std::vector<Term> typed;
+  for (const SelectionEntry& entry : SelectedEntries()) {
+    const Term statement = StatementOfSelection(entry);
+    // Conclusions need no look: typing into one turns it into an assumption.
+    const bool hasFormula = Is(statement, Kind::Assumption) || Is(statement, Kind::Rule) ||
+                            Is(statement, Kind::Independence) || IsGraphTerm(statement) ||
+                            IsPlotStatement(statement);
+    if (hasFormula && IsTypingPlace(entry) && !std::ranges::count(typed, statement))
+      typed.push_back(statement);
+  }
+  return typed;
+}
+
+// Resolving names makes numbers of numerals and drops parentheses, which would change what the next
+// key means. So copies stand in for the formulas that are being typed.
+class StandIns {
+ public:
+  StandIns() {
+    for (Term statement : StatementsBeingTyped()) {
+      const int first = FirstBodyChild(statement);
+      for (int i = first; i < first + std::ssize(FormulasOf(statement)); ++i) {
+        const Term formula = DetachChild(statement, i);
+        typed_.push_back({statement, i, formula});
+        SetChild(statement, i, CopyUninterrupted(formula));
+      }
+    }
+  }
+  StandIns(const StandIns&) = delete;
+  ~StandIns() {
+    for (const auto& [statement, index, formula] : typed_) SetChild(statement, index, formula);
+    for (const Formula& typed : typed_)
+      oCatchError([&] { gNotebookCalls.relayoutTerm(typed.formula); });
+    if (!typed_.empty()) MarkNamesDirty();
+  }
+
+ private:
+  struct Formula {
+    Term statement;
+    int index;
+    Term formula;
+  };
+  std::vector<Formula> typed_;
+};
+
+// Work aside from typing lays out what is being typed, but changes no mathematics. So the graphs
+// around it keep their pictures: two of them that each dropped the other's would be drawn for ever.
+class KeptPictures {
+ public:
+  KeptPictures() {
+    for (Term outer : StatementsBeingTyped())
+      for (; outer; outer = Parent(outer))
+        if (auto picture = IsGraphTerm(outer) ? PixCacheTake(outer) : nullptr)
+          pictures_.emplace_back(outer, std::move(picture));
+  }
+  KeptPictures(const KeptPictures&) = delete;
+  ~KeptPictures() {
+    for (auto& [graph, picture] : pictures_) PixCacheStore(graph, std::move(picture));
+  }
+
+ private:
+  std::vector<std::pair<Term, std::unique_ptr<oPixMap>>> pictures_;
+};
+
+// Sets aside all that a person is doing, and asks and shows nothing. Several conclusions share one
+// session, so that the notebook's names are resolved once for all of them.
+class RecomputeSession {
+ public:
+  RecomputeSession() {
+    // The resolution still sees the selection, and keeps it on the terms that it replaces.
+    resolveFailure_ = oCatchError(ResolvePendingNames);
+    selection_ = std::exchange(notebook_.selection, {});
+  }
+  RecomputeSession(const RecomputeSession&) = delete;
+  ~RecomputeSession() {
+    notebook_.selection = selection_;
+    // The next command still has to ask for undeclared names and to check the declarations.
+    if (declarationsChanged_) MarkDeclarationsChanged();
+  }
+
+  // Answers whether the conclusion differs from before.
+  bool recompute(Term conclusion) {
+    const Term copy = CopyUninterrupted(StatementBody(conclusion));
+    OwnedTerm old(DetachChild(conclusion, 0));
+    SetChild(conclusion, 0, copy);
+    const Message oldError = std::exchange(ConclusionError(conclusion), Message::None);
+    const int counter = gEngineOptions->subscriptCounter;
+    std::vector<Term> used;
+    const Message error = replay(conclusion, used);
+    if (error == Message::None) ForgetSourcesExcept(conclusion, used);
+    if (error == Message::None) ReuseArbitraryNames(StatementBody(conclusion), old, counter);
+    for (Rewrite& waiting : std::exchange(gRewrites, {}))
+      if (error == Message::None) rewrite(waiting.statement, std::move(waiting.body));
+    const bool bodyChanged =
+        error == Message::None && TermText(StatementBody(conclusion)) != TermText(old);
+    if (bodyChanged) {
+      moveSelectionOff(old, conclusion);
+      notebook_.setDirty(true);
+    } else {
+      SetChild(conclusion, 0, old.release());
+    }
+    ConclusionError(conclusion) = oldError;
+    if (error != Message::UserBreak) return settle(conclusion, error) || bodyChanged;
+
+    SetStatementBit(conclusion, StatementBit::Stale);
+    notebook_.pendingRecompute.clear();
+    gNotebookCalls.relayoutTerm(conclusion);
+    oRaiseError(error);
+  }
+
+  // Stores the outcome; answers whether the error differs from the one stored.
+  bool settle(Term conclusion, Message error) {
+    const bool differs = std::exchange(ConclusionError(conclusion), error) != error;
+    notebook_.pendingRecompute.erase(conclusion);
+    SetStatementBit(conclusion, StatementBit::Stale, false);
+    gNotebookCalls.relayoutTerm(conclusion);
+    gEngineHost.invalidateTermDisplay(conclusion);
+    return differs;
+  }
+
+ private:
+  Message replay(Term conclusion, std::vector<Term>& used) {
+    const ScopedSet recorded(gUsedSources, &used);
+    Message error = resolveFailure_;
+    if (error == Message::None) {
+      error = oCatchError([&] {
+        ResolvePendingNames();
+        ReapplyConclusionSteps(conclusion);
+      });
+    }
+    notebook_.selection = {};
+    ClearPathWords();
+    ClearErrorTerm();
+    ClearErrorDetail();
+    return error;
+  }
+
+  void rewrite(Term statement, OwnedTerm body) {
+    if (TermText(body) == TermText(StatementBody(statement))) return;
+    const OwnedTerm old(SwapIntoParent(StatementBody(statement), body.release()));
+    moveSelectionOff(old, statement);
+    gNotebookCalls.relayoutTerm(statement);
+    gEngineHost.invalidateTermDisplay(statement);
+    notebook_.setDirty(true);
+    MarkNamesDirty();
+    NotifyDependents(notebook_.root, statement);
+  }
+
+  // What was selected in the old body is from now on the new body.
+  void moveSelectionOff(Term old, Term conclusion) {
+    const auto inOld = [&](const SelectionEntry& entry) {
+      return entry.term && Encloses(old, entry.term);
+    };
+    const auto first = std::ranges::find_if(selection_, inOld);
+    if (first == selection_.end()) return;
+    *first = {StatementBody(conclusion)};
+    std::ranges::fill(std::ranges::remove_if(selection_, inOld), SelectionEntry{});
+  }
+
+  Notebook& notebook_ = *gCurrentNotebook;
+  const bool declarationsChanged_ = gDeclarationsChanged;
+  const ScopedHiliteOff hiliteOff_;
+  const TransientsSetAside transients_;
+  const ScopedSet<Term> comment_{gEditedComment, nullptr};
+  const ScopedSet<ExprEditor*> editor_{gExprEditor, nullptr};
+  const ScopedSet<Term> context_{gNameContextTheory};
+  const ScopedSet<bool> replaying_{gReplayingDerivation, true};
+  const ScopedSet<bool> recording_{gUndoRecording, false};
+  const ScopedSet<int> suspended_{gCascadeSuspended, gCascadeSuspended + 1};
+  const ScopedSet<bool> declaring_{gAutoDeclare, false};
+  const ScopedSet<bool> checking_{gDeclarationCheckOn, false};
+  const ScopedSet<Upcall<void(Message)>> errors_{gEngineHost.showError, [](Message) {}};
+  const ScopedSet<Upcall<void(Message)>> notes_{gEngineHost.showInformation, [](Message) {}};
+  const StandIns standIns_;
+  Message resolveFailure_ = Message::None;
+  SelectionList selection_{};
+};
+
+// The first queued conclusion whose sources are up to date; in a circle, simply the first. One with
+// an unfinished source waits, so that nothing flickers while a formula is typed.
+Term NextToRecompute(const Notebook& notebook, const std::vector<Term>& unfinished) {
+  const auto isQueued = [&](Term source) { return notebook.pendingRecompute.contains(source); };
+  Term first = nullptr;
+  Term firstReady = nullptr;
+  bool someWait = false;
+  for (Term conclusion : notebook.pendingRecompute) {
+    if (firstReady && !ComesBeforeInNotebook(conclusion, firstReady)) continue;
+    const std::span<Term> sources = Sources(conclusion);
+    if (std::ranges::find_first_of(sources, unfinished) != sources.end())
+      someWait = true;
+    else if (std::ranges::none_of(sources, isQueued))
+      firstReady = conclusion;
+    else if (!first || ComesBeforeInNotebook(conclusion, first))
+      first = conclusion;
+  }
+  return firstReady || someWait ? firstReady : first;
+}
+
+void PassOn(Term conclusion) {
+  if (IsWorkingStatement(conclusion)) MarkNamesDirty();
+  NotifyDependents(gCurrentNotebookRoot, conclusion);
+}
+
+}  // namespace
+
+bool StepRecompute(int milliseconds) {
+  if (!gCurrentNotebook) return false;
+  Notebook& notebook = *gCurrentNotebook;
+  NoteTypedDeclaration();
+  if (notebook.pendingRecompute.empty()) {
+    notebook.recomputedInWave.clear();
+    return false;
+  }
+  std::vector<Term> unfinished = StatementsBeingTyped();
+  std::erase_if(unfinished, std::not_fn(HasPlaceholder));
+  Term next = NextToRecompute(notebook, unfinished);
+  if (!next) return false;
+
+  RecomputeSession session;
+  const std::uint32_t start = oTickCount();
+  do {
+    // A conclusion far down from an edit may rightly come up many times; only a circle is ended.
+    const bool circular =
+        (++notebook.recomputedInWave[next] > kRoundsOfCircle || HasLargeSource(next)) &&
+        AllSourcesOf(next).contains(next);
+    if (circular ? session.settle(next, Message::CircularDefinition) : session.recompute(next))
+      PassOn(next);
+  } while (int(oTickCount() - start) < milliseconds &&
+           (next = NextToRecompute(notebook, unfinished)));
+  return true;
+}
+
+void RewriteAfterReplay(Term statement, OwnedTerm body) {
+  gRewrites.push_back({statement, std::move(body)});
+}
+
+void RecomputeConclusion(Term conclusion) {
+  if (RecomputeSession().recompute(conclusion)) PassOn(conclusion);
+}
+
+void RunAsideFromTyping(const std::function<void()>& work) {
+  const KeptPictures pictures;
+  const RecomputeSession session;
+  work();
+}

@@ -1,0 +1,147 @@
+// Making a conclusion's body again from its recorded steps. The steps may come from a file, so
+// every word is checked before it is used.
+#include <algorithm>
+
+#include "boxes/command_codes.h"
+#include "engine/algebra/known_places.h"
+#include "engine/names/names.h"
+#include "engine/numeric/analysis/recognize.h"
+#include "engine/terms/build.h"
+#include "engine/terms/options.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
+#include "notebook/cascade/cascade.h"
+#include "notebook/notebook_calls.h"
+#include "notebook/rules.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
+
+namespace {
+
+int TakeSelectionCode(StepWords& words) {
+  const auto high = std::uint32_t(TakeWord(words));
+  return int(high << 16 | (TakeWord(words) & 0xFFFF));
+}
+
+void SkipPath(StepWords& words) {
+  if (TakeWord(words) != kEndOfPath)
+    while (TakeWord(words) != kEndOfPath) TakeWord(words);
+  TakeSelectionCode(words);
+}
+
+bool RangeFits(Term term, int code) {
+  if (Is(term, Kind::Matrix))
+    return MatrixBlockCode(term, UnpackMatrixSelection(term, code)) == code;
+  const int end = SelectionRangeEnd({term, code}, 0);
+  return IsNaryTerm(term) && code >= 0 && SelectionRangeStart({term, code}, 0) <= end &&
+         end <= ChildCount(term);
+}
+
+// A mode word (not in old records), one path or two, then the typed commands.
+void CheckApplyWords(StepWords words) {
+  const std::int32_t mode = words.empty() ? 0 : words.front();
+  if (mode == kApplyOnOneTerm || mode == kApplyOnTwoSelections) TakeWord(words);
+  if (mode == kApplyOnTwoSelections) SkipPath(words);
+  SkipPath(words);
+  const auto end = std::ranges::find(words, Command::None);
+  if (!std::all_of(words.begin(), end, IsReplayableApplyCode))
+    oRaiseError(Message::CorruptDerivation);
+}
+
+bool IsCopyStep(DerivationCode code) {
+  return code >= DerivationCode::EquationGraph && code <= DerivationCode::CopyAsIs;
+}
+
+Term BodyFromSource(Term conclusion, DerivationCode code) {
+  const Term source = SourceStatementAt(conclusion, 0);
+  if (!IsAssumptionOrConclusion(source)) oRaiseError(Message::SelectionGone);
+  const Term body = StatementBody(source);
+  RequireRoomToNest(nullptr, body);
+  if (code == DerivationCode::CopyAsIs) return CopyTerm(body);
+  if (code == DerivationCode::CopyAsEquation) return MakeEquation(CopyTerm(body), CopyTerm(body));
+
+  // u = v -> z = u - v, with the z that the conclusion has
+  const Term old = StatementBody(conclusion);
+  if (!Is(body, Kind::Equal) || !Is(old, Kind::Equal)) oRaiseError(Message::NoLongerAnEquation);
+  return MakeEquation(CopyTerm(Child(old, 0)),
+                      MakeDifference(CopyTerm(Child(body, 0)), CopyTerm(Child(body, 1))));
+}
+
+void ReapplyToRecordedPart(Term conclusion, const DerivationStep& step) {
+  SelectionEntry entry;
+  const StepWords rest = FindRecordedSelection(conclusion, step.words, entry);
+  const Term part = CopySelectedPart(entry, true);
+  if (!part) oRaiseError(Message::SelectionGone);
+  const KnownPlaces places(KnownPlaces::Around{entry.term});
+  ReplaceSelectedPartInPlace(entry, RunDerivationStep(step.code, part, rest, conclusion));
+}
+
+}  // namespace
+
+bool IsReplayableApplyCode(int command) {
+  constexpr int kRefusedFamilies[] = {
+      Command::FamilyOf(Command::Undo), Command::FamilyOf(Command::DeleteBack),
+      Command::FamilyOf(Command::Simplify), Command::FamilyOf(Command::GraphCurve),
+      Command::FamilyOf(Command::Clarify)};
+  // The other control characters stand for whatever the key table says.
+  if (command < ' ') return command == '\t';
+  return command <= 0xFFFF && command != Command::InsertIndex &&
+         !std::ranges::count(kRefusedFamilies, Command::FamilyOf(command));
+}
+
+Term SourceStatementAt(Term conclusion, int index) {
+  const std::span<Term> sources = Sources(conclusion);
+  if (index < 0 || index >= std::ssize(sources)) oRaiseError(Message::SelectionGone);
+  if (HasFailed(sources[index])) oRaiseError(Message::SourceHasError);
+  RecordDependency(conclusion, sources[index]);
+  return sources[index];
+}
+
+// The selected term itself may have changed its shape, unless a range of it was selected.
+StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found) {
+  Term term = StatementBody(conclusion);
+  std::int32_t shape = TakeWord(words);
+  if (shape != kEndOfPath) {
+    for (std::int32_t index; (index = TakeWord(words)) != kEndOfPath; shape = TakeWord(words)) {
+      if ((shape != kUnknownShape && shape != TermShapeWord(term)) || index < 0 ||
+          index >= ChildCount(term) || !Child(term, index))
+        oRaiseError(Message::SelectionGone);
+      term = Child(term, index);
+    }
+  }
+  const int code = TakeSelectionCode(words);
+  if (!IsWholeCode(code) && !IsCaretCode(code)) {
+    const bool sameKind = shape == kUnknownShape || shape >> 8 == TermShapeWord(term) >> 8;
+    if (!sameKind || !RangeFits(term, code)) oRaiseError(Message::SelectionGone);
+  }
+  found = {term, code};
+  return words;
+}
+
+Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term conclusion) {
+  if (code == DerivationCode::Transform) return ReapplyTransform(part, words);
+  if (code == DerivationCode::UnCalculate) return UnCalculateTerm(part);
+  const Term result = gNotebookCalls.runStep(code, part, words, conclusion);
+  return result ? result : part;
+}
+
+void ReapplyConclusionSteps(Term conclusion) {
+  const std::span<DerivationStep> recorded = DerivationSteps(conclusion);
+  const std::vector<DerivationStep> steps(recorded.begin(), recorded.end());
+  if (steps.empty() || !IsCopyStep(steps.front().code)) oRaiseError(Message::CorruptDerivation);
+  SetChild(conclusion, 0, BodyFromSource(conclusion, steps.front().code));
+
+  for (const DerivationStep& step : steps) {
+    if (IsCopyStep(step.code)) continue;
+    oPollUserBreak();
+    gRepeatSimplify = step.repeatSimplify;
+    gAutoCasing = step.autoCasing;
+    gDialogAnswers = step.answers;
+    SetNameContext(Parent(conclusion));
+    SetComputingStatement(conclusion);
+    if (step.code == DerivationCode::Apply) CheckApplyWords(step.words);
+    if (!gNotebookCalls.reapplySpecialStep(step.code, step.words, conclusion))
+      ReapplyToRecordedPart(conclusion, step);
+  }
+}

@@ -1,0 +1,265 @@
+#include "notebook/files/files.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/terms/host.h"
+#include "engine/terms/payload.h"
+#include "notebook/comments.h"
+#include "notebook/file_view.h"
+#include "notebook/files/starters.h"
+#include "notebook/format/text_format.h"
+#include "notebook/notebook_calls.h"
+#include "notebook/strings.h"
+#include "platform/text_encoding.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/files.h"
+#include "portable/runtime/poll.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
+#include "portable/ui/file_kinds.h"
+#include "portable/ui/window.h"
+
+bool gQuitSaving = false;
+
+namespace {
+
+constexpr std::string_view kTemplateName = "NewNote.vdn";
+constexpr std::string_view kRecoveryExtension = ".rec";
+constexpr std::string_view kPluginTypeLine = "AddType plugin/x-veridane .vdp";
+
+Notebook* FindOpenNotebook(const std::string& path) {
+  for (Notebook* notebook : OpenNotebooks()) {
+    std::error_code missing;
+    if (std::filesystem::equivalent(notebook->path, path, missing)) return notebook;
+  }
+  return nullptr;
+}
+
+// The second of its name is "Untitled 2".
+std::string FreeTitle(const std::string& name) {
+  std::string title = name;
+  for (int number = 2; std::ranges::count(OpenNotebooks(), title, &Notebook::displayName); ++number)
+    title = name + ' ' + std::to_string(number);
+  return title;
+}
+
+void BringToFront(Notebook& notebook) {
+  MakeNotebookCurrent(&notebook);
+  if (gCurrentFileView && gCurrentFileView->hasWindow()) gCurrentFileView->activateWindow();
+  UpdateNotebookMenus();
+}
+
+// A sound file opens as itself also with Alt held, which may only have chosen the menu item.
+NotebookData ReadNotebookFile(const std::string& path, bool mayForce) {
+  const std::string text = oReadFile(path);
+  try {
+    return ReadNotebook(text);
+  } catch (const oError& error) {
+    if (!mayForce || error.id == Message::UserBreak) throw;
+  }
+  ClearErrorDetail();
+  return ReadNotebook(text, true);
+}
+
+// The old file stays until the new one is complete.
+template <class Mode, class Write>
+bool TryToWrite(const std::string& path, Mode mode, Write write) {
+  return Message::None == oCatchError([&] {
+           const ScopedSet pollingOff(gPollingOff, true);
+           oOFileStream file(path, mode);
+           write(file);
+           file.close();
+         });
+}
+
+bool ShowSaveFailed(const std::string& path) {
+  SetErrorDetail(path);
+  gEngineHost.showError(Message::SaveFailed);
+  return false;
+}
+
+template <class Write>
+bool WriteFile(const std::string& path, Write write) {
+  constexpr bool kBinary = true;
+  return TryToWrite(path, kBinary, write) || ShowSaveFailed(path);
+}
+
+auto WriterOf(Notebook& notebook, const std::string& path) {
+  const FileView* view = notebook.views.empty() ? nullptr : notebook.views.front();
+  return [&, view](oOStream& out) { WriteNotebookText(out, view, notebook, path); };
+}
+
+bool WriteNotebookFile(Notebook& notebook, const std::string& path) {
+  return WriteFile(path, WriterOf(notebook, path));
+}
+
+bool AskAndSave(Notebook& notebook, char kind) {
+  std::string path = notebook.path.empty() ? notebook.title : notebook.path;
+  oSetFileExtension(path, kind);
+  for (std::optional<std::string> chosen; (chosen = gNotebookCalls.askSaveFileName(path));) {
+    path = *chosen;
+    oSetFileExtension(path, kind);
+    // With the extension added the name may be another file's, which nobody agreed to replace.
+    if (path == *chosen || !oFileExists(path)) return SaveNotebookTo(notebook, path);
+  }
+  return false;
+}
+
+bool Save(Notebook& notebook) {
+  return notebook.path.empty() ? AskAndSave(notebook, FileKind::Notebook)
+                               : SaveNotebookTo(notebook, notebook.path);
+}
+
+std::string FreeRecoveryPath(const std::string& name) {
+  const std::string& folder = gProgramPaths.preferencesFolder;
+  std::error_code shownWhenWriting;
+  std::filesystem::create_directories(folder, shownWhenWriting);
+  for (int number = 1;; ++number) {
+    const std::string path =
+        oBuildPath(folder, name + '-' + std::to_string(number) + std::string(kRecoveryExtension));
+    if (!oFileExists(path)) return path;
+  }
+}
+
+bool IsBeingEditedInPlace(const Notebook& notebook) {
+  if (gEditedComment && NotebookOfTerm(gEditedComment) == &notebook) return true;
+  const Term selected = notebook.selection.front().term;
+  return selected && IsTableEditNumeral(selected);
+}
+
+const oWindow* EmbeddedWindowOf(const Notebook& notebook) {
+  for (const FileView* view : notebook.views)
+    if (view->hasWindow() && view->window()->embeddedObject) return view->window();
+  return nullptr;
+}
+
+bool AddPluginType(const std::string& path) {
+  return WriteFile(path, [&](oOFileStream& out) {
+    const std::string old = oFileExists(path) ? oReadFile(path) : "";
+    out.writeRaw(old);
+    if (old.find(kPluginTypeLine) != old.npos) return;
+    if (!old.empty() && !old.ends_with('\n')) out.writeChar('\n');
+    out.writeLine(kPluginTypeLine);
+  });
+}
+
+}  // namespace
+
+Notebook* NewNotebookFromTemplate() {
+  const std::string path = oFindProgramFile(kTemplateName);
+  NotebookData data;
+  const Message error = oFileExists(path)
+                            ? oCatchError([&] { data = ReadNotebookFile(path, false); })
+                            : Message::None;
+  if (error != Message::None) gEngineHost.showError(error);
+  if (data.title.empty()) data.title = platform::ToUtf8(oLoadResString(NotebookString::Untitled));
+  data.title = FreeTitle(data.title);
+  return InstallNotebook(std::move(data), {});
+}
+
+Notebook* OpenNotebookByName(const std::string& path, OpenMode mode) {
+  const char kind = oFileTypeOfPath(path);
+  if (kind == FileKind::Catalog) return nullptr;
+  if (mode == OpenMode::AsUntitledCopy && IsWebPage(path)) {
+    gNotebookCalls.openInShell(path);
+    StartFromStarter();
+    return nullptr;
+  }
+  const bool untitled = mode == OpenMode::AsUntitledCopy || kind == FileKind::Stationery;
+  if (Notebook* open = untitled ? nullptr : FindOpenNotebook(path)) {
+    BringToFront(*open);
+    return open;
+  }
+  return InstallNotebook(ReadNotebookFile(path, gOptionDown),
+                         untitled ? "" : std::filesystem::absolute(path).string());
+}
+
+void AskAndOpenNotebook() {
+  if (const std::optional<std::string> path = gNotebookCalls.askOpenFileName())
+    OpenNotebookByName(*path);
+}
+
+bool SaveNotebookTo(Notebook& notebook, const std::string& path) {
+  notebook.autoSaveTick = 0;
+  if (!WriteNotebookFile(notebook, path)) return false;
+  notebook.path = path;
+  notebook.setDirty(false);
+  return true;
+}
+
+bool SaveNotebook() { return gCurrentNotebook && Save(*gCurrentNotebook); }
+
+bool SaveNotebookAs() {
+  return gCurrentNotebook && AskAndSave(*gCurrentNotebook, FileKind::Notebook);
+}
+
+bool SaveNotebookAsPlugIn() {
+  if (!gCurrentNotebook || !AskAndSave(*gCurrentNotebook, FileKind::PluginNotebook)) return false;
+  gNotebookCalls.copyPluginObjectTag(*gCurrentNotebook);
+  return true;
+}
+
+bool SaveWebPage(const std::string& basePath) {
+  if (!gCurrentNotebook) return false;
+  const auto beside = [&](std::string_view extension) {
+    return oBuildPath(basePath, CopyFileNamePart(basePath), extension);
+  };
+  const std::string notebookPath = beside(oFileExtensionOfKind(FileKind::PluginNotebook));
+  const std::string page =
+      gNotebookCalls.webPageHtml(*gCurrentNotebook, CopyFileNamePart(notebookPath));
+  if (page.empty()) RaiseUnimplementedError();
+  return WriteNotebookFile(*gCurrentNotebook, notebookPath) &&
+         WriteFile(beside(".html"), [&](oOStream& out) { out.write(page); }) &&
+         AddPluginType(oBuildPath(basePath, ".htaccess"));
+}
+
+bool WriteRecoveryCopy(Notebook& notebook) {
+  const std::string& path = notebook.path;
+  const auto writeTo = [&](const std::string& copy) {
+    return TryToWrite(copy, oOFileStream::Private{}, WriterOf(notebook, copy));
+  };
+  if (!path.empty() && writeTo(oBuildPath(path, CopyFileNamePart(path), kRecoveryExtension)))
+    return true;
+  ClearErrorDetail();
+  const std::string copy =
+      FreeRecoveryPath(path.empty() ? "Untitled" : std::filesystem::path(path).stem());
+  return writeTo(copy) || ShowSaveFailed(copy);
+}
+
+void RevertNotebook() {
+  if (!gCurrentNotebook || gCurrentNotebook->path.empty() || !gCurrentNotebook->dirty ||
+      !gNotebookCalls.confirm(Message::ConfirmRevert))
+    return;
+  const std::string path = gCurrentNotebook->path;
+  const std::vector<FileView*> views = gCurrentNotebook->views;
+  FileView* const active = gCurrentFileView;
+  Notebook* saved = InstallNotebook(ReadNotebookFile(path, false), path, active);
+  for (FileView* view : views)
+    if (view != active) view->show(*saved, view->windowLayout());
+}
+
+bool AgreeToCloseNotebook(Notebook& notebook) {
+  gNotebookCalls.endApplyMode();
+  if (!notebook.dirty) return true;
+  if (gQuitSaving) {
+    WriteRecoveryCopy(notebook);
+    return true;
+  }
+  // Whoever is asked must see what it is about.
+  if (!gApplication.embedding && !notebook.views.empty() && notebook.views[0]->hasWindow())
+    notebook.views[0]->activateWindow();
+  const SaveAnswer answer = gNotebookCalls.askSaveChanges(notebook.displayName());
+  if (answer != SaveAnswer::Yes) return answer == SaveAnswer::No;
+  const oWindow* embedded = gApplication.embedding ? EmbeddedWindowOf(notebook) : nullptr;
+  return embedded ? gShellCalls.updateContainer(*embedded) : Save(notebook);
+}
+
+bool AutoSaveWhenDue(Notebook& notebook) {
+  if (!notebook.prefs.autoSave || notebook.path.empty() || notebook.autoSaveTick == 0 ||
+      NotebookClock() < notebook.autoSaveTick || IsBeingEditedInPlace(notebook) ||
+      EmbeddedWindowOf(notebook))
+    return false;
+  SaveNotebookTo(notebook, notebook.path);
+  return true;
+}

@@ -1,0 +1,80 @@
+#include "platform/desktop/session.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <QGuiApplication>
+#include <QSessionManager>
+#include <QSocketNotifier>
+#include <QThread>
+#include <csignal>
+
+#include "platform/windows/toolkit.h"
+
+namespace platform {
+namespace {
+
+SessionCalls gCalls;
+int gSignalPipe[2];
+QtMessageHandler gNextMessageHandler = nullptr;
+
+void NoteSignal(int number) {
+  const char byte = char(number);
+  [[maybe_unused]] const auto written = write(gSignalPipe[1], &byte, 1);
+}
+
+void EndBySignal() {
+  char number = SIGTERM;
+  if (read(gSignalPipe[0], &number, 1) != 1) return;
+  CallFromToolkit(gCalls.rescue);
+  std::raise(number);
+}
+
+// Each is caught only once: sent again, it also ends a program that no longer looks for events.
+void WatchSignals() {
+  if (pipe2(gSignalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
+  QObject::connect(new QSocketNotifier(gSignalPipe[0], QSocketNotifier::Read, qApp),
+                   &QSocketNotifier::activated, EndBySignal);
+  for (const int number : {SIGTERM, SIGHUP, SIGINT}) {
+    struct sigaction action {};
+    sigaction(number, nullptr, &action);
+    if (action.sa_handler == SIG_IGN) continue;
+    action.sa_handler = NoteSignal;
+    action.sa_flags = SA_RESETHAND | SA_RESTART;
+    sigaction(number, &action, nullptr);
+  }
+}
+
+// The toolkit ends the process when its display goes, and this warning is all the notice it gives.
+void WatchDisplay(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+  gNextMessageHandler(type, context, text);
+  if (!text.contains("connection broke")) return;
+  // A thread of the toolkit may notice first, and must leave ours the time to do so too.
+  constexpr int kPatienceSeconds = 10;
+  if (QThread::currentThread() == qApp->thread())
+    CallFromToolkit(gCalls.rescue);
+  else
+    QThread::sleep(kPatienceSeconds);
+}
+
+void OnSessionEnd(QSessionManager& manager) {
+  if (!manager.allowsInteraction()) return CallFromToolkit(gCalls.rescue);
+  bool agreed = false;
+  CallFromToolkit([&agreed] { agreed = gCalls.agreeToEnd(); });
+  if (agreed)
+    manager.release();
+  else
+    manager.cancel();
+}
+
+}  // namespace
+
+void WatchSession(SessionCalls calls) {
+  EnsureWidgets();
+  gCalls = std::move(calls);
+  WatchSignals();
+  gNextMessageHandler = qInstallMessageHandler(WatchDisplay);
+  QObject::connect(qApp, &QGuiApplication::commitDataRequest, OnSessionEnd);
+}
+
+}  // namespace platform

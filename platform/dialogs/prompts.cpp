@@ -1,0 +1,158 @@
+#include "platform/dialogs/prompts.h"
+
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QGridLayout>
+#include <QLabel>
+#include <QMessageBox>
+#include <QPageSetupDialog>
+#include <QPrintDialog>
+
+#include "platform/desktop/printer.h"
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/qt_graphics.h"
+#include "platform/testing/script.h"
+#include "platform/windows/toolkit.h"
+
+namespace platform {
+namespace {
+
+using testing::Answerer;
+using testing::NextAnswer;
+using testing::ScriptFor;
+
+// Like exec(), but in the program's own loop, so that its windows stay painted.
+int Ask(QDialog& dialog) {
+  std::optional<int> result;
+  const QObject listener;
+  QObject::connect(&dialog, &QDialog::finished, &listener, [&result](int code) { result = code; });
+  dialog.setWindowModality(Qt::ApplicationModal);
+  dialog.show();
+  RunModalLoop(nullptr, [&result] { return result.has_value(); });
+  return *result;
+}
+
+QMessageBox::Icon NativeIcon(BoxIcon icon) {
+  switch (icon) {
+    case BoxIcon::Error: return QMessageBox::Critical;
+    case BoxIcon::Warning: return QMessageBox::Warning;
+    case BoxIcon::Information: return QMessageBox::Information;
+    case BoxIcon::Question: return QMessageBox::Question;
+    default: return QMessageBox::NoIcon;
+  }
+}
+
+QMessageBox::StandardButtons NativeButtons(BoxButtons buttons) {
+  switch (buttons) {
+    case BoxButtons::OkCancel: return QMessageBox::Ok | QMessageBox::Cancel;
+    case BoxButtons::YesNo: return QMessageBox::Yes | QMessageBox::No;
+    case BoxButtons::YesNoCancel: return QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
+    default: return QMessageBox::Ok;
+  }
+}
+
+Answer AnswerOf(QMessageBox::StandardButton button) {
+  switch (button) {
+    case QMessageBox::Ok: return Answer::Ok;
+    case QMessageBox::Yes: return Answer::Yes;
+    case QMessageBox::No: return Answer::No;
+    default: return Answer::Cancel;
+  }
+}
+
+// In the row that the box keeps free below its text.
+void AddPicture(QMessageBox& box, const Bitmap& picture) {
+  auto* grid = qobject_cast<QGridLayout*>(box.layout());
+  if (!grid) return;
+  QPixmap pixels = QPixmap::fromImage(picture.image());
+  pixels.setDevicePixelRatio(picture.ratio());
+  auto* label = new QLabel;
+  label->setPixmap(pixels);
+  grid->addWidget(label, 1, grid->columnCount() - 1, Qt::AlignLeft);
+}
+
+// The toolkit takes the patterns from the last parentheses, and can leave them unshown.
+QStringList NativeFilters(const std::vector<FileFilter>& filters) {
+  QStringList texts;
+  for (const FileFilter& filter : filters) {
+    const QString pattern = filter.pattern == "*.*" ? "*" : ShownText(filter.pattern);
+    texts << ShownText(filter.name) + " (" + pattern + ")";
+  }
+  texts.removeDuplicates();
+  return texts;
+}
+
+std::optional<std::string> AskFile(const FileQuestion& question, QFileDialog::AcceptMode mode) {
+  const std::string name = "the file dialog \"" + question.title + "\"";
+  if (auto* script = ScriptFor(name)) return NextAnswer(script->files, name, &Answerer::file);
+
+  QFileDialog dialog(QuestionParent(), ShownText(question.title),
+                     QString::fromStdString(question.folder));
+  dialog.setAcceptMode(mode);
+  dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
+                                                     : QFileDialog::AnyFile);
+  dialog.setOption(QFileDialog::HideNameFilterDetails);
+  dialog.setNameFilters(NativeFilters(question.filters));
+  dialog.setDefaultSuffix(QString::fromStdString(question.defaultExtension));
+  if (!question.name.empty()) dialog.selectFile(ShownText(question.name));
+  if (Ask(dialog) != QDialog::Accepted || dialog.selectedFiles().isEmpty()) return std::nullopt;
+  return dialog.selectedFiles().constFirst().toStdString();
+}
+
+}  // namespace
+
+Answer ShowMessageBox(const MessageBox& box) {
+  const std::string question = "the box \"" + box.text + "\"";
+  ForgetMouseButton();
+  if (auto* script = ScriptFor(question)) {
+    script->messages.push_back(box);
+    return box.buttons == BoxButtons::Ok
+               ? Answer::Ok
+               : NextAnswer(script->buttons, question, &Answerer::button, box);
+  }
+
+  QMessageBox native(NativeIcon(box.icon), ShownText(box.caption), ShownText(box.text).trimmed(),
+                     NativeButtons(box.buttons), QuestionParent());
+  native.setTextFormat(Qt::PlainText);
+  if (box.picture) AddPicture(native, *box.picture);
+  Ask(native);
+  return AnswerOf(native.standardButton(native.clickedButton()));
+}
+
+std::optional<std::string> AskFileToOpen(const FileQuestion& question) {
+  return AskFile(question, QFileDialog::AcceptOpen);
+}
+
+std::optional<std::string> AskFileToSave(const FileQuestion& question) {
+  return AskFile(question, QFileDialog::AcceptSave);
+}
+
+std::optional<Rgb> AskColor(std::string_view caption, Rgb preset) {
+  const std::string question = "the colour dialog";
+  if (auto* script = ScriptFor(question))
+    return NextAnswer(script->colors, question, &Answerer::color);
+
+  QColorDialog dialog(graphics::ToQt(preset), QuestionParent());
+  dialog.setWindowTitle(ShownText(caption));
+  if (Ask(dialog) != QDialog::Accepted) return std::nullopt;
+  return graphics::FromQt(dialog.currentColor());
+}
+
+bool AskPrintSetup(PrintSetup& setup, PrintQuestion which) {
+  const std::string question = "the print dialog";
+  if (auto* script = ScriptFor(question)) {
+    const std::optional<std::string> pdf = NextAnswer(script->files, question, &Answerer::pdfFile);
+    if (pdf) setup = PrintSetup::forPdf(*pdf);
+    return pdf.has_value();
+  }
+
+  // This one hands its choice to the printer only from its own loop.
+  if (which == PrintQuestion::PageSetup)
+    return QPageSetupDialog(&setup.native(), QuestionParent()).exec() == QDialog::Accepted;
+  QPrintDialog dialog(&setup.native(), QuestionParent());
+  dialog.setOptions(QPrintDialog::PrintToFile | QPrintDialog::PrintShowPageSize |
+                    QPrintDialog::PrintCollateCopies);
+  return Ask(dialog) == QDialog::Accepted;
+}
+
+}  // namespace platform

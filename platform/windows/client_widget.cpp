@@ -1,0 +1,157 @@
+#include <QApplication>
+#include <QInputMethodEvent>
+#include <QKeyEvent>
+#include <QMdiArea>
+#include <QPainter>
+#include <QWheelEvent>
+
+#include "platform/windows/native_window.h"
+#include "platform/windows/toolkit.h"
+
+namespace platform {
+namespace {
+
+class ClientWidget : public QWidget {
+ public:
+  ClientWidget(Window::Native& native, QWidget* parent) : QWidget(parent), native_(native) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+    setCursor(NativeCursor(CurrentCursor()));
+    setContextMenuPolicy(Qt::PreventContextMenu);
+    if (native.kind == WindowKind::Document) setFocusPolicy(Qt::StrongFocus);
+  }
+
+ protected:
+  bool event(QEvent* event) override {
+    if (event->type() == QEvent::ShortcutOverride && isClaimed(*static_cast<QKeyEvent*>(event))) {
+      event->accept();
+      return true;
+    }
+    return QWidget::event(event);
+  }
+
+  // Tab belongs to the document.
+  bool focusNextPrevChild(bool) override { return false; }
+
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    PaintBitmap(painter, {}, native_.pixels);
+  }
+
+  void keyPressEvent(QKeyEvent* event) override {
+    if (!postModifier(*event, true) && !handleWindowKey(*event)) postKey(KeyPressOf(*event));
+  }
+  void keyReleaseEvent(QKeyEvent* event) override { postModifier(*event, false); }
+
+  void inputMethodEvent(QInputMethodEvent* event) override {
+    for (const QChar character : event->commitString().normalized(QString::NormalizationForm_C))
+      postKey(KeyPressOf(character, {}));
+  }
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
+    if (query == Qt::ImCursorRectangle) return AsQRect(native_.caret);
+    return QWidget::inputMethodQuery(query);
+  }
+
+  void mousePressEvent(QMouseEvent* event) override { press(*event, EventKind::LeftDown); }
+  void mouseDoubleClickEvent(QMouseEvent* event) override { press(*event, EventKind::LeftDouble); }
+  void mouseReleaseEvent(QMouseEvent* event) override {
+    if (event->button() == Qt::LeftButton || event->button() == held_) release(*event);
+  }
+  void mouseMoveEvent(QMouseEvent* event) override {
+    // A release that went elsewhere must still end the drag.
+    if (held_ && !event->buttons().testFlag(held_)) release(*event);
+    if (native_.enabled) PostLatest(mouseEvent(EventKind::MouseMove, *event));
+  }
+  void leaveEvent(QEvent*) override { Post({EventKind::MouseLeave, &native_.window}); }
+
+  void wheelEvent(QWheelEvent* event) override {
+    const bool sideways = event->modifiers().testFlag(Qt::ShiftModifier);
+    const QPoint turn = sideways ? event->angleDelta().transposed() : event->angleDelta();
+    turnWheel(Axis::Horizontal, turn.x());
+    turnWheel(Axis::Vertical, turn.y());
+  }
+
+ private:
+  bool isClaimed(const QKeyEvent& event) const {
+    const auto press = KeyPressOf(event);
+    const auto& claim = CurrentFrame()->native().claim;
+    bool claimed = false;
+    if (press && claim) CallFromToolkit([&] { claimed = claim(*press); });
+    return claimed;
+  }
+
+  // Ctrl+F4 closes the document, Ctrl+F6 goes to the next one and with Shift to the previous.
+  bool handleWindowKey(const QKeyEvent& event) {
+    const Modifiers held = ModifiersOf(event.modifiers());
+    const bool closes = event.key() == Qt::Key_F4;
+    if (!held.control || held.alt || (!closes && event.key() != Qt::Key_F6) || isClaimed(event))
+      return false;
+    QMdiArea& area = *CurrentFrame()->native().area;
+    if (closes)
+      Post({EventKind::Close, &native_.window});
+    else if (held.shift)
+      area.activatePreviousSubWindow();
+    else
+      area.activateNextSubWindow();
+    return true;
+  }
+
+  void postKey(const std::optional<KeyPress>& press) {
+    if (press && native_.enabled)
+      Post({.kind = EventKind::KeyDown, .modifiers = press->modifiers, .key = *press});
+  }
+
+  bool postModifier(const QKeyEvent& event, bool down) {
+    Modifiers held = ModifiersOf(event.modifiers());
+    switch (event.key()) {
+      case Qt::Key_Shift: held.shift = down; break;
+      case Qt::Key_Control: held.control = down; break;
+      case Qt::Key_Alt: held.alt = down; break;
+      default: return false;
+    }
+    Post({.kind = EventKind::Modifier, .modifiers = held});
+    return true;
+  }
+
+  Event mouseEvent(EventKind kind, const QMouseEvent& event) const {
+    return {.kind = kind,
+            .to = &native_.window,
+            .point = AsPoint(event.position().toPoint()),
+            .modifiers = ModifiersOf(event.modifiers())};
+  }
+
+  void press(const QMouseEvent& event, EventKind leftKind) {
+    // What a click under the busy cursor aims at may be gone when its turn comes.
+    if (!native_.enabled || CurrentCursor() == Cursor::Wait) return;
+    const bool left = event.button() == Qt::LeftButton;
+    if (!left && event.button() != Qt::RightButton) return;
+    if (left || native_.kind == WindowKind::Band) held_ = event.button();
+    Post(mouseEvent(left ? leftKind : EventKind::RightDown, event));
+  }
+
+  void release(const QMouseEvent& event) {
+    held_ = Qt::NoButton;
+    Post(mouseEvent(EventKind::LeftUp, event));
+  }
+
+  // Touchpads send fractions of a notch, which add up to lines.
+  void turnWheel(Axis axis, int angle) {
+    int& rest = wheelRest_[int(axis)];
+    rest -= angle * QApplication::wheelScrollLines();
+    const int lines = rest / QWheelEvent::DefaultDeltasPerStep;
+    rest %= QWheelEvent::DefaultDeltasPerStep;
+    if (lines != 0 && native_.enabled) Post({EventKind::Wheel, &native_.window, int(axis), lines});
+  }
+
+  Window::Native& native_;
+  Qt::MouseButton held_ = Qt::NoButton;
+  std::array<int, 2> wheelRest_{};
+};
+
+}  // namespace
+
+QWidget* NewClientWidget(Window::Native& native, QWidget* parent) {
+  return new ClientWidget(native, parent);
+}
+
+}  // namespace platform
