@@ -2,6 +2,7 @@
 
 #include "examples/drivers.h"
 #include "examples/tour.h"
+#include "view/menu_commands.h"
 
 namespace {
 
@@ -12,31 +13,31 @@ struct Example {
 
 // clang-format off
 constexpr Example kExamples[] = {
-    {9217, RunExampleA1},
-    {9218, RunExampleA2},
-    {9219, RunExampleA3},
-    {9220, RunExampleA4},
-    {9473, RunExampleB1},
-    {9474, RunExampleB2},
-    {9475, RunExampleB3},
-    {9729, RunExampleC1},
-    {9730, RunExampleC2},
-    {9731, RunExampleC3},
-    {9985, RunExampleD1},
-    {9986, RunExampleD2},
-    {9987, RunExampleD3},
-    {10241, RunExampleE1},
-    {10242, RunExampleE2},
-    {10243, RunExampleE3},
-    {10497, RunExampleF1},
-    {10498, RunExampleF2},
-    {10499, RunExampleF3},
-    {10500, RunExampleF4},
-    {10753, RunExampleG1},
-    {10754, RunExampleG2},
-    {10755, RunExampleG3},
-    {10756, RunExampleG4},
-    {10757, RunExampleG5},
+    {MenuCommand::ExampleA1, RunExampleA1},
+    {MenuCommand::ExampleA2, RunExampleA2},
+    {MenuCommand::ExampleA3, RunExampleA3},
+    {MenuCommand::ExampleA4, RunExampleA4},
+    {MenuCommand::ExampleB1, RunExampleB1},
+    {MenuCommand::ExampleB2, RunExampleB2},
+    {MenuCommand::ExampleB3, RunExampleB3},
+    {MenuCommand::ExampleC1, RunExampleC1},
+    {MenuCommand::ExampleC2, RunExampleC2},
+    {MenuCommand::ExampleC3, RunExampleC3},
+    {MenuCommand::ExampleD1, RunExampleD1},
+    {MenuCommand::ExampleD2, RunExampleD2},
+    {MenuCommand::ExampleD3, RunExampleD3},
+    {MenuCommand::ExampleE1, RunExampleE1},
+    {MenuCommand::ExampleE2, RunExampleE2},
+    {MenuCommand::ExampleE3, RunExampleE3},
+    {MenuCommand::ExampleF1, RunExampleF1},
+    {MenuCommand::ExampleF2, RunExampleF2},
+    {MenuCommand::ExampleF3, RunExampleF3},
+    {MenuCommand::ExampleF4, RunExampleF4},
+    {MenuCommand::ExampleG1, RunExampleG1},
+    {MenuCommand::ExampleG2, RunExampleG2},
+    {MenuCommand::ExampleG3, RunExampleG3},
+    {MenuCommand::ExampleG4, RunExampleG4},
+    {MenuCommand::ExampleG5, RunExampleG5},
 };
 // clang-format on
 

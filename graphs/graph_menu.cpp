@@ -8,45 +8,49 @@
 #include "graphs/making/graph_macros.h"
 #include "graphs/making/graph_root.h"
 #include "notebook/notebook.h"
+#include "view/menu_commands.h"
 
 namespace {
 
+namespace Item = MenuCommand;
+
 constexpr std::pair<int, GraphType> kNewGraphItems[] = {
-    {7425, GraphType::Linear},
-    {7426, GraphType::Scatter},
-    {7428, GraphType::Semilog},
-    {7429, GraphType::SemilogX},
-    {7430, GraphType::LogLog},
-    {7432, GraphType::Polar},
-    {7433, GraphType::ScatPolar},
-    {7435, GraphType::Implicit},
-    {7436, GraphType::Density},
-    {7437, GraphType::Contour},
-    {7439, GraphType::Parametric},
-    {7440, GraphType::Field},
-    {7681, GraphType::Illuminated},
-    {7683, GraphType::Spherical},
-    {7684, GraphType::Cylindrical},
-    {7686, GraphType::ParametricThreeD},
-    {7687, GraphType::ParametricSurface},
-    {7688, GraphType::FieldThreeD},
-    {7690, GraphType::Complex},
-    {7937, GraphType::Scatter},
-    {7939, GraphType::ScatSemilog},
-    {7940, GraphType::ScatSemilogX},
-    {7941, GraphType::ScatLogLog},
-    {7942, GraphType::ScatPolar},
-    {7944, GraphType::ScatThreeD},
+    {Item::GraphCurve, GraphType::Linear},
+    {Item::GraphScatter, GraphType::Scatter},
+    {Item::GraphSemiLog, GraphType::Semilog},
+    {Item::GraphSemiLogX, GraphType::SemilogX},
+    {Item::GraphLogLog, GraphType::LogLog},
+    {Item::GraphPolar, GraphType::Polar},
+    {Item::GraphPolarScatter, GraphType::ScatPolar},
+    {Item::GraphImplicit, GraphType::Implicit},
+    {Item::GraphDensity, GraphType::Density},
+    {Item::GraphContour, GraphType::Contour},
+    {Item::GraphParametric, GraphType::Parametric},
+    {Item::GraphVectorField, GraphType::Field},
+    {Item::GraphSurface, GraphType::Illuminated},
+    {Item::GraphSphericalSurface, GraphType::Spherical},
+    {Item::GraphCylindricalSurface, GraphType::Cylindrical},
+    {Item::GraphSpaceCurve, GraphType::ParametricThreeD},
+    {Item::GraphParametricSurface, GraphType::ParametricSurface},
+    {Item::GraphSpaceVectorField, GraphType::FieldThreeD},
+    {Item::GraphComplexFunction, GraphType::Complex},
+    {Item::PlotScatter, GraphType::Scatter},
+    {Item::PlotSemiLog, GraphType::ScatSemilog},
+    {Item::PlotSemiLogX, GraphType::ScatSemilogX},
+    {Item::PlotLogLog, GraphType::ScatLogLog},
+    {Item::PlotPolar, GraphType::ScatPolar},
+    {Item::Plot3D, GraphType::ScatThreeD},
 };
 
-// The menus for 2-D and 3-D graphs end alike. These are the places from the first such item on.
-constexpr int kFirstAddItems[] = {7442, 7692};
+// The menus for 2-D and 3-D graphs end alike.
 constexpr std::pair<int, GraphMode> kAddItems[] = {
-    {0, GraphMode::AddLine},     {1, GraphMode::AddSurface}, {2, GraphMode::AddContour},
-    {3, GraphMode::AddImplicit}, {4, GraphMode::AddScatter}, {5, GraphMode::AddField},
-    {7, GraphMode::AddAxes},     {8, GraphMode::AddGrids},   {9, GraphMode::AddTag},
+    {Item::AddCurvePlot, GraphMode::AddLine},      {Item::AddSurfacePlot, GraphMode::AddSurface},
+    {Item::AddContourPlot, GraphMode::AddContour}, {Item::AddImplicitPlot, GraphMode::AddImplicit},
+    {Item::AddScatterPlot, GraphMode::AddScatter}, {Item::AddVectorFieldPlot, GraphMode::AddField},
+    {Item::AddAxes, GraphMode::AddAxes},           {Item::AddGridLines, GraphMode::AddGrids},
+    {Item::AddTitleTag, GraphMode::AddTag},
 };
-constexpr int kBlankSlotsPlace = 11;
+constexpr int kFrom2DTo3D = Item::AddCurvePlotTo3D - Item::AddCurvePlot;
 
 MenuAction MakingAction(int id, GraphMode mode, GraphType type = GraphType::None) {
   MenuAction action{id, [=] { GraphSelectedExpressions(mode, type); }};
@@ -58,31 +62,30 @@ MenuAction MakingAction(int id, GraphMode mode, GraphType type = GraphType::None
 
 MenuActions GraphMenuActions() {
   MenuActions actions{
-      {5379, FindGraphRootCommand},
-      {5889, DoGraphEquationSolutionsCommand},
-      {5890, DoGraph1DInequalityCommand},
-      {5892, DoGraph2DInequalityCommand},
-      {5893, DoGraphInequalitySystemCommand},
-      CodeAction(7173, Command::StartAnimating),
-      CodeAction(7174, Command::StopAnimating),
-      {8193, SaveAnimation},
-      {8194, SaveAnimation},
-      {8195, SaveAnimation},
-      {8449, [] { ExportGraphPicture(PSVariant::Plain); }},
-      {8450, [] { ExportGraphPicture(PSVariant::Illustrator); }},
-      {8451, ExportGraphVrml},
-      CodeAction(8705, Command::RedrawNow),
-      ToggleAction(8706, &NotebookPrefs::alwaysRedraw),
-      PreferenceDialogAction(8707, PrefGroup::GraphCreation),
-      PreferenceDialogAction(8708, PrefGroup::GraphSaving),
-      PreferenceDialogAction(8709, PrefGroup::GraphDrawing),
+      {Item::FindGraphRoot, FindGraphRootCommand},
+      {Item::GraphSolutions, DoGraphEquationSolutionsCommand},
+      {Item::Graph1DInequality, DoGraph1DInequalityCommand},
+      {Item::Graph2DInequality, DoGraph2DInequalityCommand},
+      {Item::GraphInequalitySystem, DoGraphInequalitySystemCommand},
+      CodeAction(Item::StartAnimating, Command::StartAnimating),
+      CodeAction(Item::StopAnimating, Command::StopAnimating),
+      {Item::SaveQuickTime, SaveAnimation},
+      {Item::SaveMng, SaveAnimation},
+      {Item::SaveGif, SaveAnimation},
+      {Item::ExportEps, [] { ExportGraphPicture(PSVariant::Plain); }},
+      {Item::ExportAiEps, [] { ExportGraphPicture(PSVariant::Illustrator); }},
+      {Item::ExportVrml, ExportGraphVrml},
+      CodeAction(Item::RedrawNow, Command::RedrawNow),
+      ToggleAction(Item::AlwaysRedraw, &NotebookPrefs::alwaysRedraw),
+      PreferenceDialogAction(Item::GraphCreationPrefs, PrefGroup::GraphCreation),
+      PreferenceDialogAction(Item::GraphSavingPrefs, PrefGroup::GraphSaving),
+      PreferenceDialogAction(Item::GraphDrawingPrefs, PrefGroup::GraphDrawing),
   };
   for (const auto& [id, type] : kNewGraphItems)
     actions.push_back(MakingAction(id, GraphMode::NewGraph, type));
-  for (const int first : kFirstAddItems) {
-    for (const auto& [place, mode] : kAddItems)
-      actions.push_back(MakingAction(first + place, mode));
-    actions.push_back(ToggleAction(first + kBlankSlotsPlace, &NotebookPrefs::blankSlots));
+  for (const int offset : {0, kFrom2DTo3D}) {
+    for (const auto& [id, mode] : kAddItems) actions.push_back(MakingAction(id + offset, mode));
+    actions.push_back(ToggleAction(Item::WithBlankSlots + offset, &NotebookPrefs::blankSlots));
   }
   return actions;
 }

@@ -6,13 +6,13 @@
 #include "interchange/embedding/server.h"
 #include "interchange/pictures/graph_picture.h"
 #include "interchange/pictures/install.h"
+#include "view/menu_commands.h"
 
 MenuActions InterchangeMenuActions() {
-  constexpr int kSaveAsPlugIn = 265, kCopyHtmlTag = 519, kExportMetafile = 8452;
   MenuActions actions = ClipboardMenuActions();
-  actions.push_back(CodeAction(kSaveAsPlugIn, Command::SaveAsPlugIn));
-  actions.push_back({kCopyHtmlTag, CopyPluginObjectTag});
-  actions.push_back({kExportMetafile, ExportGraphMetafile});
+  actions.push_back(CodeAction(MenuCommand::SaveAsPlugIn, Command::SaveAsPlugIn));
+  actions.push_back({MenuCommand::CopyHtmlTag, CopyPluginObjectTag});
+  actions.push_back({MenuCommand::ExportMetafile, ExportGraphMetafile});
   return actions;
 }
 

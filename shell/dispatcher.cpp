@@ -15,11 +15,11 @@
 #include "shell/help/help_menu.h"
 #include "shell/keyboard.h"
 #include "shell/main_menu.h"
-#include "shell/menu_commands.h"
 #include "shell/palettes/palette_window.h"
 #include "shell/palettes/toolbars.h"
 #include "tables/table_commands.h"
 #include "view/executor.h"
+#include "view/menu_commands.h"
 
 namespace {
 

@@ -7,19 +7,21 @@
 #include "portable/ui/menus.h"
 #include "portable/ui/ports/port_color.h"
 #include "shell/dialogs/dialogs.h"
-#include "shell/menu_commands.h"
 #include "view/executor.h"
+#include "view/menu_commands.h"
 #include "view/outline.h"
 #include "view/print.h"
 
 namespace {
 
-// By their places in either colour menu.
 constexpr std::pair<int, PortColor> kNamedColours[] = {
-    {0, {255, 255, 255}}, {1, {182, 182, 182}}, {2, {73, 73, 73}},   {3, {0, 0, 0}},
-    {5, {255, 0, 0}},     {6, {255, 109, 0}},   {7, {255, 255, 0}},  {8, {0, 255, 0}},
-    {9, {0, 255, 255}},   {10, {0, 0, 255}},    {11, {145, 0, 255}}, {12, {255, 0, 255}},
-    {14, {255, 182, 36}}, {15, {109, 36, 0}},
+    {MenuCommand::White, {255, 255, 255}}, {MenuCommand::LightGray, {182, 182, 182}},
+    {MenuCommand::DarkGray, {73, 73, 73}}, {MenuCommand::Black, {0, 0, 0}},
+    {MenuCommand::Red, {255, 0, 0}},       {MenuCommand::Orange, {255, 109, 0}},
+    {MenuCommand::Yellow, {255, 255, 0}},  {MenuCommand::Green, {0, 255, 0}},
+    {MenuCommand::Cyan, {0, 255, 255}},    {MenuCommand::Blue, {0, 0, 255}},
+    {MenuCommand::Purple, {145, 0, 255}},  {MenuCommand::Magenta, {255, 0, 255}},
+    {MenuCommand::Camel, {255, 182, 36}},  {MenuCommand::Brown, {109, 36, 0}},
 };
 
 bool IsLocked() { return gCurrentNotebook->isLocked(); }
@@ -37,11 +39,11 @@ void AddChoice(MenuActions& actions, int firstId, std::initializer_list<int> val
 }
 
 void AddColours(MenuActions& actions) {
-  for (const auto& [place, c] : kNamedColours) {
-    actions.push_back({MenuCommand::FirstTextColour + place,
-                       std::bind_front(SetCommentTextColour, c.red, c.green, c.blue)});
-    actions.push_back({MenuCommand::FirstBackColour + place,
-                       std::bind_front(SetCommentBackColour, c.red, c.green, c.blue)});
+  constexpr int kFromTextToBack = MenuCommand::FirstBackColour - MenuCommand::White;
+  for (const auto& [id, c] : kNamedColours) {
+    actions.push_back({id, std::bind_front(SetCommentTextColour, c.red, c.green, c.blue)});
+    actions.push_back(
+        {id + kFromTextToBack, std::bind_front(SetCommentBackColour, c.red, c.green, c.blue)});
   }
 }
 

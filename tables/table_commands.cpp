@@ -21,6 +21,7 @@
 #include "portable/runtime/scoped.h"
 #include "tables/table_dialogs.h"
 #include "tables/table_display.h"
+#include "view/menu_commands.h"
 #include "view/typing/entries.h"
 #include "view/view_calls.h"
 
@@ -205,8 +206,8 @@ void DoIntegrateOdeCommand() {
 }
 
 MenuActions TableMenuActions() {
-  enum Item { GenerateTable = 6145, IntegrateOde = 6147 };
-  return {CodeAction(GenerateTable, Command::GenerateTable), {IntegrateOde, DoIntegrateOdeCommand}};
+  return {CodeAction(MenuCommand::GenerateTable, Command::GenerateTable),
+          {MenuCommand::IntegrateOde, DoIntegrateOdeCommand}};
 }
 
 void InstallTables() {

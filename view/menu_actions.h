@@ -7,7 +7,7 @@
 #include "notebook/prefs.h"
 
 struct MenuAction {
-  int id;  // in resources/menus/main.txt
+  int id;  // a `MenuCommand`
   std::function<void()> run;
   // Both may be empty. They are asked whenever the menus follow the current notebook.
   std::function<bool()> isChecked;

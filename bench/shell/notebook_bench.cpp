@@ -4,7 +4,6 @@
 
 #include "notebook/files/files.h"
 #include "notebook/notebook.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 

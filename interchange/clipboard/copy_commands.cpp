@@ -23,11 +23,10 @@
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "view/convert.h"
+#include "view/menu_commands.h"
 #include "view/view_calls.h"
 
 namespace {
-
-enum MenuItem { CopyAsPictureItem = 517, CopyForFormixItem = 518 };
 
 enum class CommentCopy { Cut, Copy, Picture, ForFormix };
 
@@ -154,8 +153,8 @@ void CopySelectionAsExpressionCode() {
 }  // namespace
 
 MenuActions ClipboardMenuActions() {
-  return {CodeAction(CopyAsPictureItem, Command::CopyAsPicture),
-          CodeAction(CopyForFormixItem, Command::CopyAsExpressionCode)};
+  return {CodeAction(MenuCommand::CopyAsPicture, Command::CopyAsPicture),
+          CodeAction(MenuCommand::CopyForFormix, Command::CopyAsExpressionCode)};
 }
 
 void InstallClipboard() {

@@ -8,15 +8,26 @@
 #include "portable/ui/services.h"
 #include "shell/help/help_pictures.h"
 #include "shell/help/quick_reference.h"
+#include "view/menu_commands.h"
 
 namespace {
 
 // By menu item. Most have no folder in share/faqtower, and open its front page.
 constexpr std::pair<int, std::string_view> kTopics[] = {
-    {11265, "support"},    {11266, "userslib"},    {11267, "training"}, {11268, "faq"},
-    {11269, "plugintest"}, {11521, "teacher"},     {11522, "students"}, {11523, "gallery"},
-    {11524, "quicktour"},  {11526, "download"},    {11527, "qvboard"},  {11528, "qvstorage"},
-    {11777, "userslib"},   {11790, "checkupdate"},
+    {MenuCommand::Support, "support"},
+    {MenuCommand::OnlineGuide, "userslib"},
+    {MenuCommand::Training, "training"},
+    {MenuCommand::FrequentQuestions, "faq"},
+    {MenuCommand::PlugInTestPage, "plugintest"},
+    {MenuCommand::TeacherResources, "teacher"},
+    {MenuCommand::StudentResources, "students"},
+    {MenuCommand::Gallery, "gallery"},
+    {MenuCommand::QuickTour, "quicktour"},
+    {MenuCommand::DownloadPage, "download"},
+    {MenuCommand::Board, "qvboard"},
+    {MenuCommand::Storage, "qvstorage"},
+    {MenuCommand::OnlineDocumentation, "userslib"},
+    {MenuCommand::CheckForUpdate, "checkupdate"},
 };
 
 // The pages of one item have consecutive ids.
@@ -27,18 +38,18 @@ struct HelpPages {
 };
 
 constexpr HelpPages kHelpPages[] = {
-    {HelpCommand::CustomizingNewNotebook, DialogId::CustomizingNewNotebook},
-    {HelpCommand::CustomizingStarterLibrary, DialogId::CustomizingStarterLibrary},
-    {HelpCommand::SecretKeystrokes, DialogId::SecretKeystrokes},
-    {HelpCommand::TypingFunctionNames, DialogId::TypingFunctionNames},
-    {HelpCommand::ContextMenus, DialogId::ContextMenus},
-    {HelpCommand::LocalDocumentation, DialogId::LocalDocumentation},
-    {HelpCommand::BuildLegend, DialogId::BuildLegend, 4},
-    {HelpCommand::ComputeLegend, DialogId::ComputeLegend, 3},
-    {HelpCommand::GraphLegend, DialogId::GraphLegend, 2},
-    {HelpCommand::OtherLegend, DialogId::OtherLegend, 2},
-    {HelpCommand::AboutExpressionEditor, DialogId::AboutExpressionEditor},
-    {HelpCommand::MakeWebpage, DialogId::MakeWebpage},
+    {MenuCommand::CustomizingNewNotebook, DialogId::CustomizingNewNotebook},
+    {MenuCommand::CustomizingStarterLibrary, DialogId::CustomizingStarterLibrary},
+    {MenuCommand::SecretKeystrokes, DialogId::SecretKeystrokes},
+    {MenuCommand::TypingFunctionNames, DialogId::TypingFunctionNames},
+    {MenuCommand::ContextMenus, DialogId::ContextMenus},
+    {MenuCommand::LocalDocumentation, DialogId::LocalDocumentation},
+    {MenuCommand::BuildLegend, DialogId::BuildLegend, 4},
+    {MenuCommand::ComputeLegend, DialogId::ComputeLegend, 3},
+    {MenuCommand::GraphLegend, DialogId::GraphLegend, 2},
+    {MenuCommand::OtherLegend, DialogId::OtherLegend, 2},
+    {MenuCommand::AboutExpressionEditor, DialogId::AboutExpressionEditor},
+    {MenuCommand::MakeWebpage, DialogId::MakeWebpage},
 };
 
 void ShowHelpPages(const HelpPages& pages) {
@@ -74,10 +85,10 @@ int RunChooseStarterDialog() {
 
 MenuActions HelpMenuActions() {
   MenuActions actions{
-      CodeAction(HelpCommand::StarterLibrary, Command::StarterLibrary),
-      {HelpCommand::EditStarterLibrary, OpenStarterLibraryFolder},
-      {HelpCommand::QuickReference, PrintQuickReference},
-      {HelpCommand::AboutPlugIn, ShowAboutPlugIn},
+      CodeAction(MenuCommand::StarterLibrary, Command::StarterLibrary),
+      {MenuCommand::EditStarterLibrary, OpenStarterLibraryFolder},
+      {MenuCommand::QuickReference, PrintQuickReference},
+      {MenuCommand::AboutPlugIn, ShowAboutPlugIn},
   };
   for (const HelpPages& pages : kHelpPages)
     actions.push_back({pages.item, std::bind_front(ShowHelpPages, pages)});

@@ -8,11 +8,11 @@
 #include "portable/ui/menus.h"
 #include "portable/ui/ports/pixmap.h"
 #include "portable/ui/ports/sketch.h"
-#include "shell/menu_commands.h"
 #include "shell/palettes/cell_drawing.h"
 #include "shell/palettes/cell_table.h"
 #include "shell/palettes/layouts.h"
 #include "view/cells.h"
+#include "view/menu_commands.h"
 
 namespace {
 
@@ -189,12 +189,12 @@ void DrawMenu(oGraphPort& port, const platform::Menu& menu, BoxRect box, const s
 }
 
 void DrawInsertNewMenu(oGraphPort& port) {
-  constexpr int kNotebookMenu = 8, kTitleWidth = 62, kMenuWidth = 140, kSubmenuItems = 6;
+  constexpr int kTitleWidth = 62, kMenuWidth = 140, kSubmenuItems = 6;
   const auto opener = [](const platform::Menu& menu, const platform::Menu* popup) {
     return *std::ranges::find(menu.items, popup,
                               [](const platform::MenuItem& item) { return item.popup.get(); });
   };
-  const platform::Menu* notebook = gMainMenu->findMenu(kNotebookMenu);
+  const platform::Menu* notebook = gMainMenu->findMenu(MenuNumber::Notebook);
   const platform::Menu* insert = gMainMenu->findMenuHolding(MenuCommand::NewAssumption);
   port.fillRect(port.bounds, kTint);
   const BoxRect title{kMargin, kMargin, kMargin + kTitleWidth, kMargin + kItemHeight};

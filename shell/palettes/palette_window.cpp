@@ -16,11 +16,11 @@
 #include "portable/ui/ports/pixmap.h"
 #include "portable/ui/ports/sketch.h"
 #include "portable/ui/window.h"
-#include "shell/menu_commands.h"
 #include "shell/palettes/cell_drawing.h"
 #include "shell/palettes/cell_table.h"
 #include "shell/palettes/toolbars.h"
 #include "view/executor.h"
+#include "view/menu_commands.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include <string_view>
 #include <vector>
 
-#include "compute_items.h"
 #include "engine/terms/term.h"
 #include "platform/testing/testing.h"
 #include "shell/app.h"
+#include "view/menu_commands.h"
 
 class Program {
  public:

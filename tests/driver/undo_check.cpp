@@ -14,7 +14,6 @@
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/streams.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/program.h"
 
 namespace {

@@ -11,7 +11,6 @@
 #include "portable/runtime/resources.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/ports/pixmap.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/agreeing_answers.h"
 #include "tests/driver/program.h"
 #include "view/executor.h"

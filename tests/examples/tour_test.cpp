@@ -8,7 +8,6 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/ui/menus.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/program.h"
 #include "view/executor.h"
 #include "view/highlight.h"
@@ -21,8 +20,8 @@ using testing::IsEmpty;
 
 namespace {
 
-constexpr int kItemA1 = 9217, kFirstOfA1 = 4147;
-constexpr int kItemC2 = 9730, kFirstOfC2 = 4197, kStepsOfC2 = 4;
+constexpr int kFirstOfA1 = 4147;
+constexpr int kFirstOfC2 = 4197, kStepsOfC2 = 4;
 
 class Tours : public testing::Test {
  protected:
@@ -63,7 +62,7 @@ TEST_F(Tours, CancelKeepsWhatWasEnteredAndTheOptionsHoldOnlyUntilThen) {
         EXPECT_TRUE(gCurrentPrefs->rippleChangesImmediately);
         Driver::press(dialog, step < last ? kOkButton : kCancelButton);
       });
-    program.menu(kItemC2);
+    program.menu(MenuCommand::ExampleC2);
     EXPECT_EQ(NotebookLines().size(), kStatementsBefore[last]);
     expectOwnOptions();
   }
@@ -78,12 +77,12 @@ TEST_F(Tours, AnErrorOrEscEndsTheTourAndLeavesNoKeyBehind) {
     Driver::press(dialog, kOkButton);
     program.driver.type("q");
   });
-  program.menu(kItemC2);
+  program.menu(MenuCommand::ExampleC2);
   EXPECT_THAT(program.takeMessages(), ElementsAre(int(Message::NothingSelected)));
   expectOwnOptions();
 
   continueAndPress(kFirstOfC2, {"q", "Esc"});
-  program.menu(kItemC2);
+  program.menu(MenuCommand::ExampleC2);
   EXPECT_THAT(program.takeMessages(), ElementsAre(int(Message::UserBreak)));
   EXPECT_THAT(NotebookLines(), ElementsAre("Q: Declarations", "A: x^3 - x^2"));
   expectOwnOptions();
@@ -93,7 +92,7 @@ TEST_F(Tours, ReturnInAPauseAnswersTheNextDialogAndOtherKeysAreDropped) {
   continueAndPress(kFirstOfA1, {"q", "Return"});
   continueAndPress(kFirstOfA1 + 2, {"w"});
   program.driver.answerDialog(kFirstOfA1 + 3, kCancelButton);
-  program.menu(kItemA1);
+  program.menu(MenuCommand::ExampleA1);
   EXPECT_THAT(NotebookLines(), ElementsAre("Q: Declarations", "A: y = ?"));
 }
 
@@ -104,7 +103,7 @@ TEST_F(Tours, ClosingTheNotebookEndsTheTourAtOnce) {
     Driver::press(dialog, kOkButton);
     program.driver.close(*gCurrentFileView->nativeWindow());
   });
-  program.menu(kItemA1);
+  program.menu(MenuCommand::ExampleA1);
   EXPECT_EQ(gCurrentNotebook, first);
 }
 
@@ -142,7 +141,7 @@ TEST_F(Tours, ADialogMakesWayForTheStatements) {
       place = dialog.outerBox();
       Driver::press(dialog, kCancelButton);
     });
-    program.menu(kItemC2);
+    program.menu(MenuCommand::ExampleC2);
     return place;
   };
   const auto covers = [](const Rect& place) {
@@ -164,7 +163,7 @@ TEST_F(Tours, ADialogMakesWayForTheStatements) {
 TEST_F(Tours, WithoutANotebookTheDialogsStillFollowEachOther) {
   while (!OpenNotebooks().empty()) DiscardNotebook(OpenNotebooks().back());
   for (int step = 0; step < kStepsOfC2; ++step) continueAndPress(kFirstOfC2 + step, {});
-  program.menu(kItemC2);
+  program.menu(MenuCommand::ExampleC2);
   EXPECT_THAT(OpenNotebooks(), IsEmpty());
 }
 

@@ -14,15 +14,11 @@
 #include "notebook/plot_settings.h"
 #include "platform/windows/window.h"
 #include "portable/runtime/scoped.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/refresh.h"
 
 namespace {
-
-constexpr int kCurve = 7425, kSurface = 7681, kComplex = 7690;
-constexpr int kStart = 7173, kStop = 7174, kSaveAnimation = 8193;
 
 class Handling : public testing::Test {
  protected:
@@ -37,11 +33,11 @@ class Handling : public testing::Test {
   }
 
   void animate() {
-    make("y=x", kCurve);
+    make("y=x", MenuCommand::GraphCurve);
     program.select(2, {0, 1});
     program.type("x+a");
     program.select(2, {0, 1, 1});
-    program.menu(kStart);
+    program.menu(MenuCommand::StartAnimating);
   }
 
   void drag(GraphControl from, int dx, int dy) {
@@ -106,7 +102,7 @@ TEST(Rotation, KeepsTheTableUprightUnlessFree) {
 }
 
 TEST_F(Handling, AFastSurfaceSpinsUntilAPressAndASlowOneOnlyTurns) {
-  make("z=x*y", kSurface, 4144);
+  make("z=x*y", MenuCommand::GraphSurface, 4144);
   const ViewMatrix first = ViewMatrixOf(graph());
   drag(GraphControl::Picture, 3, 3);
   EXPECT_EQ(ViewMatrixOf(graph()), first);
@@ -134,7 +130,7 @@ TEST_F(Handling, AFastSurfaceSpinsUntilAPressAndASlowOneOnlyTurns) {
 }
 
 TEST_F(Handling, ResizingStopsAtTheLeastPlotAreaWhereTheButtonsGo) {
-  make("y=x", kCurve);
+  make("y=x", MenuCommand::GraphCurve);
   const BoxRect first = PlaceGraphFrame(graph());
   drag(GraphControl::Size, -100, 40);
   EXPECT_NEAR(PlaceGraphFrame(graph()).width(), first.width() - 100, 2);
@@ -174,15 +170,15 @@ TEST_F(Handling, AnAnimationResumesAfterAClickAndAfterReopening) {
 
 TEST_F(Handling, UndoTakesTheHiddenValueOfAnAnimationAway) {
   animate();
-  program.menu(kStop);
+  program.menu(MenuCommand::StopAnimating);
   EXPECT_FALSE(FindAnimationValueEquation(graph()));
   program.menu(MenuCommand::Undo);
   EXPECT_TRUE(FindAnimationValueEquation(graph()) && IsAnimationRunning(graph()));
 
-  program.menu(kStart);
+  program.menu(MenuCommand::StartAnimating);
   program.menu(MenuCommand::Undo);
-  program.menu(kStop);
-  program.menu(kStart);
+  program.menu(MenuCommand::StopAnimating);
+  program.menu(MenuCommand::StartAnimating);
   program.menu(MenuCommand::Undo);
   EXPECT_FALSE(FindAnimationValueEquation(graph()) || IsAnimationRunning(graph()));
 }
@@ -206,15 +202,15 @@ TEST_F(Handling, TheSettingsOfAnAnimationAgree) {
 }
 
 TEST_F(Handling, BadSettingsDoNotStart) {
-  program.menu(kStart);
+  program.menu(MenuCommand::StartAnimating);
   EXPECT_EQ(program.takeMessages(), std::vector{797});
   animate();
   retype(AnimationSetting::Step, "9");
-  program.menu(kStart);
+  program.menu(MenuCommand::StartAnimating);
   EXPECT_EQ(program.takeMessages(), std::vector{793});
   program.select(3, {2, 1, 1});
   program.type("0");
-  program.menu(kStart);
+  program.menu(MenuCommand::StartAnimating);
   EXPECT_EQ(program.takeMessages(), std::vector{792});
   EXPECT_FALSE(IsAnimationRunning(graph()));
 }
@@ -226,7 +222,7 @@ TEST_F(Handling, AnErrorInAFrameEndsThePlaybackAndLaterEditsAreDrawn) {
   program.type("2:a");
   std::vector<Message> alerts;
   const ScopedSet listening(gGraphAlertListener, [&](Message id) { alerts.push_back(id); });
-  program.menu(kSaveAnimation);
+  program.menu(MenuCommand::SaveQuickTime);
   EXPECT_TRUE(IsAnimationRunning(graph()));
   for (int frame = 0; frame < 6; ++frame) wait(170);
   EXPECT_EQ(alerts, std::vector{Message::BoundsTooClose});
@@ -242,7 +238,7 @@ TEST_F(Handling, AnErrorInAFrameEndsThePlaybackAndLaterEditsAreDrawn) {
 TEST_F(Handling, MoreFramesThanFitAreToldAndStillPlayed) {
   animate();
   retype(AnimationSetting::Count, "1000");
-  program.menu(kSaveAnimation);
+  program.menu(MenuCommand::SaveQuickTime);
   EXPECT_EQ(program.takeMessages(), (std::vector{798, 801}));
   wait(170);
   EXPECT_EQ(value(), "a = 0.00");
@@ -250,7 +246,7 @@ TEST_F(Handling, MoreFramesThanFitAreToldAndStillPlayed) {
 }
 
 TEST_F(Handling, WhoKeepsMissingTheSurfaceWithTheKnifeIsTold) {
-  make("z=x*y", kSurface, 4144);
+  make("z=x*y", MenuCommand::GraphSurface, 4144);
   const auto cutAt = [&](int dy) {
     SetGraphBit(graph(), GraphBit::KnifeMode);
     const BoxRect frame = PlaceGraphFrame(graph());
@@ -269,7 +265,7 @@ TEST_F(Handling, WhoKeepsMissingTheSurfaceWithTheKnifeIsTold) {
 TEST_F(Handling, ASlowCurveShowsItsProgressUntilEscapeEndsIt) {
   constexpr platform::Rgb kDone = 0x404040, kToDo = 0xFFB4B4;
   constexpr double kBar = 0.76;
-  make("y=sin(x)", kCurve);
+  make("y=sin(x)", MenuCommand::GraphCurve);
   const BoxRect frame = PlaceGraphFrame(graph());
   Message alert = Message::None;
   const ScopedSet listening(gGraphAlertListener, [&](Message id) { alert = id; });
@@ -287,7 +283,7 @@ TEST_F(Handling, ASlowCurveShowsItsProgressUntilEscapeEndsIt) {
 }
 
 TEST_F(Handling, AFrameTooLargeForAPictureSaysSo) {
-  make("y=x", kCurve);
+  make("y=x", MenuCommand::GraphCurve);
   program.select(1);
   GraphFrame(graph()).right = 9000;
   RelayoutTerm(graph());
@@ -298,7 +294,7 @@ TEST_F(Handling, AFrameTooLargeForAPictureSaysSo) {
 }
 
 TEST_F(Handling, OnlyButtonsThatAreOnAreInverted) {
-  make("y=x", kCurve);
+  make("y=x", MenuCommand::GraphCurve);
   program.select(1);
   SetGraphBit(graph(), GraphBit::KnifeMode);
   PlaceGraphFrame(graph());
@@ -308,14 +304,14 @@ TEST_F(Handling, OnlyButtonsThatAreOnAreInverted) {
 }
 
 TEST_F(Handling, StoppingRemovesOnlyTheValueOfTheVariable) {
-  make("z=w^2", kComplex, 4145);
+  make("z=w^2", MenuCommand::GraphComplexFunction, 4145);
   const std::size_t statements = BodyStatements(graph()).size();
   program.select(2, {0, 1, 1});
   program.type("a");
   program.select(2, {0, 1, 1});
-  program.menu(kStart);
+  program.menu(MenuCommand::StartAnimating);
   EXPECT_EQ(BodyStatements(graph()).size(), statements + 1);
-  program.menu(kStop);
+  program.menu(MenuCommand::StopAnimating);
   EXPECT_EQ(BodyStatements(graph()).size(), statements);
   EXPECT_FALSE(FindAnimationValueEquation(graph()));
 }

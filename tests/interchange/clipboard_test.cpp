@@ -12,7 +12,6 @@
 #include "notebook/notebook_calls.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/file_kinds.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/program.h"
 
 using testing::ElementsAre;

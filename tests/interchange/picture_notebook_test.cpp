@@ -23,8 +23,6 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr int kPrint = 270, kExportMetafile = 8452;
-
 // The bytes of a record, decoded without the program's help.
 std::string DataOfRecord(std::string text, char type) {
   text = text.substr(text.find(std::string("||") + type) + 3);
@@ -96,7 +94,7 @@ TEST_F(PictureNotebook, IsSavedReopenedAndPrintedWithoutLoss) {
             TextOf(DrawnPicture({192, 96})));
 
   program_.driver.answerFile(folder_ / "paper.pdf");
-  program_.menu(kPrint);
+  program_.menu(MenuCommand::Print);
   const std::string page = outputOf("gs -q -sDEVICE=ppmraw -r96 -o - " + folder_ / "paper.pdf");
   const auto count = [&](std::string_view rgb) {
     int found = 0;
@@ -148,7 +146,7 @@ TEST_F(PictureNotebook, AnExportedGraphLooksAsOnTheScreen) {
     if (!IsGraphTerm(ShownStatementAt(number))) continue;
     program_.select(number);
     program_.driver.answerFile(folder_ / "graph.emf");
-    program_.menu(kExportMetafile);
+    program_.menu(MenuCommand::ExportMetafile);
     WinUfo exported;
     ASSERT_TRUE(exported.setPicture(EnhMetafileToMetafilePict(oReadFile(folder_ / "graph.emf"))));
 
@@ -164,7 +162,7 @@ TEST_F(PictureNotebook, AnExportedGraphLooksAsOnTheScreen) {
   EXPECT_EQ(graphs, 9);
 
   program_.driver.answerFile(folder_ / "missing/graph.emf");
-  program_.menu(kExportMetafile);
+  program_.menu(MenuCommand::ExportMetafile);
   EXPECT_THAT(program_.takeMessages(), testing::ElementsAre(int(Message::FileNotFound)));
 }
 

@@ -18,7 +18,6 @@
 #include "notebook/comments.h"
 #include "platform/metafile/dib.h"
 #include "portable/runtime/scoped.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/program.h"
 
 using platform::Size;
@@ -27,7 +26,6 @@ using namespace std::string_literals;
 
 namespace {
 
-constexpr int kCopyAsPicture = 517, kGraphOfY = 7425;
 const std::string kFraction = "Q![" + kBoldStyle + "w1;][wx;].";
 
 // Red and blue, side by side.
@@ -90,7 +88,7 @@ TEST_F(PictureTransfer, AFormulaIsCopiedAsFinelyAsTheScreenShowsItAndComesBackAs
   for (const int ratio : {1, 2}) {
     const ScopedSet screen(gScreenPictureDpi, ratio * platform::kDisplayDpi);
     program_.select(2);
-    program_.menu(kCopyAsPicture);
+    program_.menu(MenuCommand::CopyAsPicture);
     EXPECT_EQ(RenderingsOf(*OleGetClipboard()).size(), 1u);
     sizes.push_back(copiedImage().size());
     program_.menu(MenuCommand::Paste);
@@ -104,12 +102,12 @@ TEST_F(PictureTransfer, AFormulaIsCopiedAsFinelyAsTheScreenShowsItAndComesBackAs
 TEST_F(PictureTransfer, ACaretCopiesNothingAndASlantedLetterKeepsItsTail) {
   platform::SetClipboard("before", {});
   program_.type("f+1");
-  program_.menu(kCopyAsPicture);
+  program_.menu(MenuCommand::CopyAsPicture);
   EXPECT_EQ(platform::ClipboardText(), "before");
   EXPECT_THAT(program_.takeMessages(), ElementsAre());
 
   program_.select(2);
-  program_.menu(kCopyAsPicture);
+  program_.menu(MenuCommand::CopyAsPicture);
   const platform::Bitmap image = copiedImage();
   for (int y = 0; y < image.size().height; ++y) EXPECT_EQ(image.pixel({0, y}), platform::kWhite);
 }
@@ -117,29 +115,29 @@ TEST_F(PictureTransfer, ACaretCopiesNothingAndASlantedLetterKeepsItsTail) {
 TEST_F(PictureTransfer, AGraphAndAPartOfACommentAreCopiedAsPictures) {
   program_.type("y=x^2");
   program_.select(2);
-  program_.menu(kGraphOfY);
+  program_.menu(MenuCommand::GraphCurve);
   program_.idle();
   program_.select(3);
-  program_.menu(kCopyAsPicture);
+  program_.menu(MenuCommand::CopyAsPicture);
   EXPECT_GT(copiedImage().size().height, 150);
 
   paste({{"text/plain", "Some words"}});
   SetCommentBackColour(255, 255, 0);
   selectAllText();
-  program_.menu(kCopyAsPicture);
+  program_.menu(MenuCommand::CopyAsPicture);
   const platform::Bitmap line = copiedImage();
   EXPECT_LT(line.size().width, 100);
   EXPECT_EQ(line.pixel({1, line.size().height - 2}), platform::MakeRgb(255, 255, 0));
 
   const Term comment = gEditedComment;
   EndCommentEdit();
-  program_.menu(kCopyAsPicture);
+  program_.menu(MenuCommand::CopyAsPicture);
   EXPECT_TRUE(copiedImage() == line);
 
   BeginCommentEdit(comment);
   for (int i = 0; i < 20; ++i) paste({{"text/plain", " and more words"}});
   selectAllText();
-  program_.menu(kCopyAsPicture);
+  program_.menu(MenuCommand::CopyAsPicture);
   EXPECT_GT(copiedImage().size().height, 2 * line.size().height);
 }
 
@@ -155,7 +153,7 @@ TEST_F(PictureTransfer, ALoneDrawingIsCutAsAnImageAndPastedAsItWas) {
 
   EndCommentEdit();
   platform::SetClipboard("other", {});
-  program_.menu(kCopyAsPicture);
+  program_.menu(MenuCommand::CopyAsPicture);
   EXPECT_EQ(copiedImage().size(), (Size{48, 48}));
 }
 

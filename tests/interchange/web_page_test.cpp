@@ -17,8 +17,6 @@ using namespace testing;
 
 namespace {
 
-constexpr int kSaveAsPlugIn = 265, kCopyHtmlTag = 519;
-
 TEST(WebPage, TheTagHasTheEscapedNameAndRoomForTheNotebook) {
   const Program program;
   const Term root = gCurrentNotebook->root;
@@ -34,11 +32,11 @@ TEST(WebPage, TheTagHasTheEscapedNameAndRoomForTheNotebook) {
 TEST(WebPage, TheMenuItemsCopyTheTagAndAdviseTheExtension) {
   const TemporaryFolder folder;
   Program program;
-  program.menu(kCopyHtmlTag);
+  program.menu(MenuCommand::CopyHtmlTag);
   EXPECT_THAT(program.takeMessages(), ElementsAre(819));
 
   program.driver.answerFile(folder / "Page.VDP");
-  program.menu(kSaveAsPlugIn);
+  program.menu(MenuCommand::SaveAsPlugIn);
   EXPECT_THAT(program.takeMessages(), IsEmpty());
   EXPECT_THAT(*platform::ClipboardText(), HasSubstr(R"(<embed src="Page.VDP")"));
 

@@ -11,7 +11,6 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
 #include "portable/ui/dialogs/dialog.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/invariants.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
@@ -74,7 +73,7 @@ TEST_F(Documents, AReopenedNotebookIsTheSameToThePixel) {
   program.key("Enter");
   program.type("Plain, ");
   program.menu(MenuCommand::Bold);
-  program.menu(MenuCommand::FirstTextColour + 5);
+  program.menu(MenuCommand::Red);
   program.type("bold and red");
   program.driver.answerColor(platform::MakeRgb(250, 240, 200));
   program.menu(MenuCommand::OtherBackColour);

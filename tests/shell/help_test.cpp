@@ -59,16 +59,16 @@ TEST_F(Help, TheStarterListsFillEachOtherAndRememberTheChoice) {
     Driver::enter(dialog, kTopics, "1");
     Driver::press(dialog, kTopics, Notify::DoubleClicked);
   });
-  program.menu(HelpCommand::StarterLibrary);
+  program.menu(MenuCommand::StarterLibrary);
   for (const int button : {kOkButton, kCancelButton}) {
     answer(DialogId::ChooseStarter, {button});
-    program.menu(HelpCommand::StarterLibrary);
+    program.menu(MenuCommand::StarterLibrary);
   }
   ASSERT_EQ(OpenNotebooks().size(), 3u);
   EXPECT_EQ(OpenNotebooks()[1]->windowTitle(), "Trigonometry");
   EXPECT_EQ(OpenNotebooks()[2]->windowTitle(), "Trigonometry");
 
-  program.menu(HelpCommand::EditStarterLibrary);
+  program.menu(MenuCommand::EditStarterLibrary);
   EXPECT_THAT(program.driver.takeOpened(), ElementsAre(HasSubstr("Starters")));
 }
 
@@ -81,7 +81,7 @@ TEST_F(Help, AWebPageAmongTheStartersOpensInTheBrowserAndADamagedOneSaysSo) {
   constexpr int kAreas = 54392;
   for (const char* entry : {"0", "1"})
     program.driver.answerDialog(int(DialogId::ChooseStarter), kOkButton, {{kAreas, entry}});
-  program.menu(HelpCommand::StarterLibrary);
+  program.menu(MenuCommand::StarterLibrary);
   EXPECT_THAT(program.driver.takeOpened(), ElementsAre(EndsWith("Links.html")));
   EXPECT_EQ(program.takeMessages().size(), 1u);
   EXPECT_EQ(OpenNotebooks().size(), 1u);
@@ -89,11 +89,11 @@ TEST_F(Help, AWebPageAmongTheStartersOpensInTheBrowserAndADamagedOneSaysSo) {
 
 TEST_F(Help, PagesFollowEachOtherUntilCancelAndLeaveTheNotebookAlone) {
   answer(DialogId::BuildLegend, {kOkButton, kCancelButton});
-  program.menu(HelpCommand::BuildLegend);
+  program.menu(MenuCommand::BuildLegend);
   answer(DialogId::ComputeLegend, {kOkButton, kOkButton, kOkButton});
-  program.menu(HelpCommand::ComputeLegend);
+  program.menu(MenuCommand::ComputeLegend);
   answer(DialogId::SecretKeystrokes, {kOkButton});
-  program.menu(HelpCommand::SecretKeystrokes);
+  program.menu(MenuCommand::SecretKeystrokes);
   EXPECT_FALSE(gCurrentNotebook->dirty);
 }
 
@@ -158,7 +158,7 @@ TEST_F(Help, EveryTopicAndTheHelpKeysOpenPagesThatAreThere) {
     program.driver.runUntilIdle();
     Driver::press(dialog, kOkButton);
   });
-  program.menu(HelpCommand::AboutPlugIn);
+  program.menu(MenuCommand::AboutPlugIn);
   EXPECT_THAT(program.driver.takeOpened(),
               ElementsAre(EndsWith("faqtower/index.html"), EndsWith("faqtower/index.html")));
 }
@@ -180,7 +180,7 @@ TEST_F(Help, TheQuickReferenceIsPrintedWithTheKeysOfCellsAndMenus) {
   const TemporaryFolder folder;
   answer(DialogId::PrintingQuickReference, {kOkButton});
   program.driver.answerFile(folder / "sheet.pdf");
-  program.menu(HelpCommand::QuickReference);
+  program.menu(MenuCommand::QuickReference);
   EXPECT_THAT(oReadFile(folder / "sheet.pdf"), testing::StartsWith("%PDF"));
 }
 

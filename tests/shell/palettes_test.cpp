@@ -15,7 +15,6 @@
 #include "portable/ui/ports/pixmap.h"
 #include "portable/ui/window.h"
 #include "shell/idle.h"
-#include "shell/menu_commands.h"
 #include "shell/palettes/cell_drawing.h"
 #include "shell/palettes/cell_table.h"
 #include "shell/palettes/hover_tips.h"

@@ -25,7 +25,6 @@
 #include "portable/ui/window.h"
 #include "shell/idle.h"
 #include "shell/keyboard.h"
-#include "shell/menu_commands.h"
 #include "shell/palettes/palette_window.h"
 #include "tests/driver/invariants.h"
 #include "tests/driver/program.h"
@@ -52,10 +51,6 @@ constexpr int kStepsBetweenLongChecks = 4;
 constexpr int kCommandsBetweenUndoChecks = 5;
 constexpr std::uint32_t kPollsBeforeEscape = 20'000;
 constexpr std::size_t kMostNotebooks = 3;
-constexpr int kGraphMacrosMenu = 23;
-constexpr int kTabularMenu = 24;
-constexpr int kIntegrateOde = 6147;
-constexpr int kGraphMenu = 28;
 // It scrolls sooner and paints faster.
 constexpr platform::Rect kSmallWindow{0, 0, 480, 320};
 
@@ -95,12 +90,10 @@ void CollectItems(const platform::Menu& menu, std::vector<int>& ids) {
 
 // These bring the notebook up to date, replace it, or run through many commands.
 bool CanBeUndone(int menuItem) {
-  constexpr int kRecomputeNow = 6401;
-  constexpr int kExamplesMenu = 35;
   std::vector<int> others;
-  CollectItems(*gMainMenu->findMenu(kExamplesMenu), others);
+  CollectItems(*gMainMenu->findMenu(MenuNumber::Examples), others);
   others.insert(others.end(), {MenuCommand::Undo, MenuCommand::Revert, MenuCommand::Clarify,
-                               MenuCommand::CloseNotebook, kRecomputeNow});
+                               MenuCommand::CloseNotebook, MenuCommand::RecomputeNow});
   return std::ranges::find(others, menuItem) == others.end();
 }
 
@@ -461,7 +454,8 @@ class RandomUser {
     type(dice_.oneIn(4) ? "y=" + dice_.formula(2) : std::string(dice_.pick(kGraphed)));
     if (dice_.oneIn(3)) return key("Ctrl+g");
     std::vector<int> ids;
-    CollectItems(*gMainMenu->findMenu(dice_.oneIn(5) ? kGraphMacrosMenu : kGraphMenu), ids);
+    CollectItems(*gMainMenu->findMenu(dice_.oneIn(5) ? MenuNumber::GraphMacros : MenuNumber::Graph),
+                 ids);
     key("Ctrl+a");
     choose(dice_.pick(ids));
   }
@@ -512,7 +506,7 @@ class RandomUser {
     }
     type((solves ? "=" : "y=") + dice_.formula(1));
     key("Ctrl+a");
-    solves ? choose(kIntegrateOde) : code(Command::GenerateTable);
+    solves ? choose(MenuCommand::IntegrateOde) : code(Command::GenerateTable);
   }
 
   // The clicks find the buttons and the cells.
@@ -525,7 +519,7 @@ class RandomUser {
     note(oFormat("table %d", number));
     if (dice_.oneIn(4)) {
       std::vector<int> ids;
-      CollectItems(*gMainMenu->findMenu(kTabularMenu), ids);
+      CollectItems(*gMainMenu->findMenu(MenuNumber::Tabular), ids);
       program_.select(number);
       return choose(dice_.pick(ids));
     }
@@ -582,7 +576,8 @@ class RandomUser {
         continue;
       }
       std::vector<int> ids;
-      CollectItems(*gMainMenu->findMenu(dice_.oneIn(2) ? kGraphMenu : MenuNumber::Compute), ids);
+      CollectItems(*gMainMenu->findMenu(dice_.oneIn(2) ? MenuNumber::Graph : MenuNumber::Compute),
+                   ids);
       program_.select(number);
       choose(dice_.pick(ids), dice_.oneIn(5));
     }

@@ -23,7 +23,6 @@
 #include "portable/ui/file_kinds.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/ports/pixmap.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/cells.h"

@@ -16,7 +16,6 @@
 #include "shell/frame.h"
 #include "shell/idle.h"
 #include "shell/keyboard.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/executor.h"
@@ -69,14 +68,14 @@ TEST_F(ShellFiles, EscEndsTheOpeningOfAFileNamedAtStart) {
 }
 
 TEST(GraphPreferences, TheColourOfAxesMayBeMixed) {
-  constexpr int kAxisColour = 7529, kCreationPrefs = 8707;
+  constexpr int kAxisColour = 7529;
   constexpr platform::Rgb kMixed = platform::MakeRgb(1, 2, 3);
   Program program;
   for (const auto mixed : {std::optional(kMixed), {}}) {
     program.driver.answerColor(mixed);
     program.driver.answerDialog(Id(DialogId::GraphCreationPrefs), platform::kOkButton,
                                 {{kAxisColour, "Other..."}});
-    program.menu(kCreationPrefs);
+    program.menu(MenuCommand::GraphCreationPrefs);
     EXPECT_EQ(gCurrentNotebook->prefs.axisColour, int(kMixed));
   }
 }
@@ -123,10 +122,12 @@ void ExpectWorkingItems(const platform::Menu& menu) {
   }
 }
 
-TEST(Menus, EveryItemHasACommandAndHelp) {
+TEST(Menus, EveryItemHasACommandAndHelpAndEveryCommandAnItem) {
   const Program program;
   ASSERT_GE(gMainMenu->items.size(), 4u);
   ExpectWorkingItems(*gMainMenu);
+  for (int id = 0; id < kAboutCommand; ++id)
+    EXPECT_TRUE(!IsMenuCommand(id) || gMainMenu->findItem(id)) << id;
 }
 
 TEST(Menus, CheckMarksFollowTheCurrentNotebook) {

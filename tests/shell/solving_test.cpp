@@ -9,7 +9,6 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "platform/desktop/clipboard.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/cells.h"
@@ -19,21 +18,17 @@
 
 namespace {
 
-constexpr int kConvertTableList = 4880;
-constexpr int kFourier = 6148;
-constexpr int kInverseFourier = 6149;
-
 TEST(Fourier, ThereAndBackGivesThePaddedValues) {
   Program program;
   platform::SetClipboard("0\t1\n1\t2\n2\t3\n");
   program.menu(MenuCommand::Paste);
   const int table = static_cast<int>(ShownStatements().size());
   program.select(table);
-  program.menu(kFourier);
+  program.menu(MenuCommand::FourierTransform);
   program.type("u");
-  program.menu(kInverseFourier);
+  program.menu(MenuCommand::InverseFourierTransform);
   program.type("w");
-  program.menu(kConvertTableList);
+  program.menu(MenuCommand::ConvertTableList);
   const std::vector<std::string> lines = NotebookLines();
   EXPECT_EQ(std::vector(lines.begin() + table, lines.end()),
             (std::vector<std::string>{"  N: u", "    N: w", "    A: w = [1, 2, 3, 0]"}));

@@ -12,7 +12,6 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/dialogs/dialog.h"
-#include "shell/menu_commands.h"
 #include "tables/table_data.h"
 #include "tables/table_display.h"
 #include "tests/driver/program.h"

@@ -5,7 +5,7 @@
 #include "interchange/embedding/object_storage.h"
 #include "portable/ui/application.h"
 #include "portable/ui/menus.h"
-#include "shell/menu_commands.h"
+#include "view/menu_commands.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "portable/ui/application.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"
-#include "shell/menu_commands.h"
 #include "shell/palettes/toolbars.h"
+#include "view/menu_commands.h"
 
 namespace {
 

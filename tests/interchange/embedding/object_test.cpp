@@ -216,7 +216,6 @@ TEST_F(Embedding, FormatsAreAnnouncedExactlyAndServedGenerously) {
 }
 
 TEST_F(Embedding, ThePicturesShowTheWholeNotebookWithoutItsSelection) {
-  constexpr int kGraphCurve = 7425;
   const auto render = [](Container& container, CLIPFORMAT format, uint32_t tymed) {
     Size extent;
     STGMEDIUM medium;
@@ -226,7 +225,7 @@ TEST_F(Embedding, ThePicturesShowTheWholeNotebookWithoutItsSelection) {
   };
   write("y=x^2");
   program.select(int(ShownStatements().size()));
-  program.menu(kGraphCurve);
+  program.menu(MenuCommand::GraphCurve);
   program.idle();
   const platform::Bitmap picture = *render(letter, CF_BITMAP, TYMED_GDI).hBitmap;
   EXPECT_FALSE(picture == platform::Bitmap(picture.size(), platform::Bitmap::Kind::Mono));

@@ -5,8 +5,8 @@
 #include "portable/runtime/files.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
-#include "shell/menu_commands.h"
 #include "tests/driver/temporary_folder.h"
+#include "view/menu_commands.h"
 
 namespace {
 

@@ -27,7 +27,6 @@
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"
 #include "shell/dispatcher.h"
-#include "shell/menu_commands.h"
 #include "shell/palettes/palette_window.h"
 #include "tests/driver/agreeing_answers.h"
 #include "tests/driver/menu_paths.h"
