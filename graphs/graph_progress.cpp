@@ -5,9 +5,11 @@
 #include "graphs/graph_drawing.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_view.h"
+#include "graphs/handling/graph_animation.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook.h"
 #include "platform/windows/queue.h"
+#include "portable/runtime/scoped.h"
 #include "portable/ui/ports/pixmap.h"
 #include "view/layout/metrics.h"
 
@@ -35,6 +37,10 @@ void DrawProgress(FileView& view, double share) {
   const ScopedClip clip(view, inside);
   if (const auto* picture = dynamic_cast<const oPixMap*>(gDrawPort))
     view.drawPixMapAt(frame.left, frame.top, *picture);
+  {
+    const ScopedSet<oGraphPort*> port(gDrawPort, &view);
+    DrawFrameProgressNote();
+  }
 
   const int top = frame.bottom - frame.height() / 4;
   BoxRect bar{frame.left + frame.width() / 8, top, frame.right - frame.width() / 8,

@@ -1,4 +1,4 @@
-// The faces of a frame's controls. A button is drawn 14 wide and 23 high, a corner 16 by 16.
+// The faces of a frame's controls. A button is drawn 14 wide and 23 high, all else 16 by 16.
 #include "graphs/graph_node.h"
 #include "graphs/graph_view.h"
 #include "graphs/handling/frame_controls.h"
@@ -10,7 +10,7 @@ using namespace sketch;
 namespace {
 
 constexpr double kButtonWidth = 14;
-constexpr double kCornerWidth = 16;
+constexpr double kSquareWidth = 16;
 
 void KnifeFace(Sketch& s) {
   s.shape({{1.8, 19.5}, {6.2, 9.2}, {10, 11}, {7, 16.2}}, kAccent);
@@ -92,8 +92,19 @@ void DrawGraphButtons(Term graph) {
   DrawFace(Zoom, kButtonWidth, ZoomFace);
   DrawFace(Resolution, kButtonWidth, ResolutionFace);
   DrawFace(Details, kButtonWidth, [&](Sketch& s) { DetailsFace(s, isOpen); });
-  DrawFace(Size, kCornerWidth, SizeFace);
-  DrawFace(Orientation, kCornerWidth, [&](Sketch& s) { OrientationFace(s, DepthAxisOf(graph)); });
+  DrawFace(Size, kSquareWidth, SizeFace);
+  DrawFace(Orientation, kSquareWidth, [&](Sketch& s) { OrientationFace(s, DepthAxisOf(graph)); });
+}
+
+void DrawHourglass(const BoxRect& box) {
+  constexpr PortColor kGrey{64, 64, 64};
+  gDrawPort->fillRect(box, kPaper);
+  Sketch s(*gDrawPort, {box.left, box.top}, box.width() / kSquareWidth);
+  for (const double plate : {1.5, 14.5}) s.line({{3, plate}, {13, plate}}, kGrey, 1.5);
+  s.line({{4.5, 2}, {4.5, 4.5}, {7.3, 8}, {4.5, 11.5}, {4.5, 14}}, kGrey, kSlanted);
+  s.line({{11.5, 2}, {11.5, 4.5}, {8.7, 8}, {11.5, 11.5}, {11.5, 14}}, kGrey, kSlanted);
+  s.fill({{5.8, 5}, {10.2, 5}, {8, 7.8}}, kGrey);
+  s.fill({{5.2, 14}, {5.2, 12.8}, {8, 10.8}, {10.8, 12.8}, {10.8, 14}}, kGrey);
 }
 
 void DrawGraphTool(GraphControl tool, oGraphPort& port) {

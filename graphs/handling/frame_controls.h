@@ -32,6 +32,8 @@ GraphControl GraphControlAt(BoxPoint point);
 void DrawGraphButtons(Term graph);
 // The face of the knife, the rocket or the details button as a picture of its own.
 void DrawGraphTool(GraphControl tool, oGraphPort& port);
+// Into `gDrawPort`: the sign that a frame of an animation is under way.
+void DrawHourglass(const BoxRect& box);
 // Marks the buttons that are on, for faces that do not show it themselves. Ours do.
 void InvertActiveGraphButtons(Term graph, oNativePort& view);
 

@@ -13,6 +13,7 @@
 #include "graphs/graph_display.h"
 #include "graphs/graph_strings.h"
 #include "graphs/handling/animation_settings.h"
+#include "graphs/handling/frame_controls.h"
 #include "graphs/handling/gesture.h"
 #include "graphs/handling/graph_rotation.h"
 #include "notebook/cascade/cascade.h"
@@ -35,6 +36,9 @@ constexpr std::int64_t kFrameBudget = std::int64_t{256} << 20;
 // A graph's speed is the time of a frame in sixtieths of a second.
 constexpr int kSixtieths = 60;
 constexpr int kSecond = 1000;
+// A graph that draws fast tells only of its first frames, and of none that would flash by.
+constexpr int kFramesNoted = 6;
+constexpr std::uint32_t kFlash = 100;
 
 struct Schedule {
   double valueAt(int index) const { return from + index * step; }
@@ -52,8 +56,9 @@ struct Film {
   std::map<int, std::shared_ptr<oPixMap>> frames;
   std::shared_ptr<oPixMap> shown;
   int index = 0;
-  bool isGenerating = false;
-  bool wasGenerated = false;  // the frame that is shown
+  bool isNoted = false;              // that the next frame is under way
+  bool wasGenerated = false;         // the frame that is shown
+  std::uint32_t generatingTime = 0;  // of the last new frame
 
   // The time since frame 0, in milliseconds, as of the tick count.
   std::int64_t elapsed = 0;
@@ -138,14 +143,17 @@ void MarkRunning() {
 
 // An error stops the animation, and stays in the frame.
 void GenerateFrame(Term graph, int index) {
-  if (!HasGraphBit(graph, GraphBit::DrawsFast)) {
-    const ScopedSet note(gFilm.isGenerating, true);
+  const ScopedSet note(gFilm.isNoted, !HasGraphBit(graph, GraphBit::DrawsFast) ||
+                                          (index < kFramesNoted && gFilm.generatingTime > kFlash));
+  if (gFilm.isNoted) {
     Repaint(graph);
     UpdateNotebookViews(NotebookShowing(graph));
     platform::Pump();
   }
+  const std::uint32_t start = oTickCount();
   const std::shared_ptr<oPixMap> picture = NewGraphPicture(graph);
   if (gFilm.graph != graph) return;
+  gFilm.generatingTime = oTickCount() - start;
   gFilm.shown = picture;
   if (picture && gFilm.isRunning && std::ssize(gFilm.frames) < FramesThatFit(graph))
     gFilm.frames[index] = picture;
@@ -271,14 +279,6 @@ void DrawFrameLabels(const NotebookPrefs& prefs) {
   if (prefs.animationBorder) gDrawPort->frameRect(frame, gHalfLineWeight, sketch::kBorder);
 }
 
-void DrawFrameProgressNote(Term graph) {
-  using enum GraphString;
-  const bool isFull = std::ssize(gFilm.frames) >= FramesThatFit(graph);
-  DrawGraphCaption(oFormat("%s  %s", oLoadResString(isFull ? LowOnMemory : AnimationStartsSoon),
-                           oLoadResString(isFull ? RegeneratingFrame : GeneratingFrame)),
-                   CaptionPlace::Bottom);
-}
-
 }  // namespace
 
 void StartAnimatingCommand() {
@@ -351,8 +351,36 @@ bool DrawAnimationFrame(Term graph) {
   if (!fits && !IsAnimationRunning(graph)) return false;
   if (fits) gDrawPort->drawPixMapAt(frame.left, frame.top, *gFilm.shown);
   DrawFrameLabels(NotebookOfTerm(graph)->prefs);
-  if (gFilm.isGenerating) DrawFrameProgressNote(graph);
+  DrawFrameProgressNote();
   return true;
+}
+
+void DrawFrameProgressNote() {
+  using enum GraphString;
+  if (!gFilm.isNoted) return;
+  const bool isFull = std::ssize(gFilm.frames) >= FramesThatFit(gFilm.graph);
+  const BoxRect& frame = gGraphView.frame;
+  const ScopedClip clip(*gDrawPort, frame);
+  const int side = 16 * gLineWeight;
+  const int bottom = frame.bottom - gQuarterLineUnit;
+  int left = frame.left + gQuarterLineUnit;
+  DrawHourglass({left, bottom - side, left + side, bottom});
+  left += side + gQuarterLineUnit;
+
+  const FontId font = StyleFont(NotebookStyle::Caption);
+  const char* const lines[] = {oLoadResString(isFull ? LowOnMemory : AnimationStartsSoon),
+                               oLoadResString(isFull ? RegeneratingFrame : GeneratingFrame)};
+  const int width =
+      std::max(gDrawPort->stringWidth(lines[0], font), gDrawPort->stringWidth(lines[1], font));
+  const int height = gLevel1TextSize + gLevel1TextSize / 4;
+  BoxRect text{left, bottom - 2 * height, left + width, bottom};
+  InsetBoxRect(text, -gLineWeight, -gLineWeight);
+  gDrawPort->eraseRect(text);
+  int baseline = bottom - height / 4;
+  for (const char* line : {lines[1], lines[0]}) {
+    gDrawPort->drawStringColored(line, font, left, baseline, sketch::kInk);
+    baseline -= height;
+  }
 }
 
 void DiscardAnimationFrames(Term graph) {

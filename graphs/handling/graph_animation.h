@@ -17,6 +17,8 @@ bool IsAnimationRunning(Term graph);
 bool HasAnimationFrame(Term graph);
 // In the frame of `gGraphView`; false when the graph has none to show.
 bool DrawAnimationFrame(Term graph);
+// At the foot of that frame, while the next picture keeps the user waiting.
+void DrawFrameProgressNote();
 
 // When the graph's picture is no longer true.
 void DiscardAnimationFrames(Term graph);

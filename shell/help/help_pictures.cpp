@@ -25,6 +25,7 @@ namespace {
 using namespace sketch;
 
 constexpr PortColor kPaleBlue{200, 220, 248};
+constexpr PortColor kStripColour{160, 192, 236};
 
 FontId Serif(int points) { return FindFontForSpec({"Times New Roman", points}); }
 FontId Sans(int points) { return FindFontForSpec({"Arial", points}); }
@@ -89,6 +90,19 @@ void DrawDigit(char16_t digit, oGraphPort& port) {
   Sketch s(port);
   s.oval({10, 10}, 9.5, 9.5, kNone, kAccent);
   s.set({{{&digit, 1}, Type::SansBold, 13, kPaper}}, 10, 14.5);
+}
+
+// The area under a curve, in strips.
+void DrawStrips(oGraphPort& port) {
+  constexpr int kFoot = 28, kStrip = 4, kStep = kStrip + 1;
+  const auto top = [](double x) { return 6 + (x - 18) * (x - 18) / 20; };
+  Sketch s(port);
+  for (int x = 4; x + kStrip <= 28; x += kStep) {
+    const double height = std::round(kFoot - top(x + kStrip / 2));
+    s.bar(x, kFoot - height, kStrip, height, kStripColour);
+  }
+  s.rule({{1, kFoot + .5}, {31, kFoot + .5}});
+  s.line(Plot(1.5, 30.5, [&](double x) { return Spot{x, top(x)}; }), kAccent, 1.8);
 }
 
 void DrawBadge(HelpString word, oGraphPort& port) {
@@ -185,6 +199,7 @@ void RegisterLegendCells() {
 void RegisterHelpPictures() {
   using std::bind_front;
   const std::pair<int, ImageRecipe> pictures[] = {
+      {18048, {{32, 32}, DrawStrips}},
       {18064, {{20, 20}, bind_front(DrawDigit, u'1')}},
       {18096, {{20, 20}, bind_front(DrawDigit, u'2')}},
       {18128, {{20, 20}, bind_front(DrawDigit, u'3')}},

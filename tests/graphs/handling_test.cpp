@@ -16,6 +16,7 @@
 #include "portable/runtime/scoped.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
+#include "view/layout/metrics.h"
 #include "view/refresh.h"
 
 namespace {
@@ -280,6 +281,22 @@ TEST_F(Handling, ASlowCurveShowsItsProgressUntilEscapeEndsIt) {
   program.idle();
   EXPECT_EQ(alert, Message::UserBreak);
   EXPECT_NE(pixelAt(0.8, kBar), kToDo);
+}
+
+TEST_F(Handling, AnHourglassStandsBesideTheBarWhileAFrameIsDrawn) {
+  constexpr platform::Rgb kSand = 0x404040;
+  animate();
+  const BoxRect frame = PlaceGraphFrame(graph());
+  const int foot = frame.bottom - gQuarterLineUnit, left = frame.left + gQuarterLineUnit;
+  const BoxRect hourglass{left, foot - 16 * gLineWeight, left + 16 * gLineWeight, foot};
+  int sightings = 0;
+  const ScopedSet slow(gTickSource, [] { return now += 20; });
+  const ScopedSet watching(gPollCalls.takeEscape, [&] {
+    sightings += pixelOf(hourglass, 0.5, 0.82) == kSand;
+    return WaitingKey::None;
+  });
+  for (int frame = 1; frame <= 2; ++frame) wait(170);
+  EXPECT_GT(sightings, 0);
 }
 
 TEST_F(Handling, AFrameTooLargeForAPictureSaysSo) {
