@@ -9,6 +9,7 @@
 #include "platform/text_encoding.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/ports/pixmap.h"
+#include "shell/palettes/cell_ids.h"
 #include "shell/palettes/cell_table.h"
 #include "shell/palettes/face_art.h"
 #include "shell/palettes/layouts.h"
@@ -31,7 +32,7 @@ struct Picture {
 
 std::map<int, Picture> CollectPictures() {
   using std::placeholders::_1;
-  std::map<int, Picture> pictures{{kBlankCellImage, {kRowsOfCell, [](Sketch&) {}}}};
+  std::map<int, Picture> pictures{{CellImage::Blank, {kRowsOfCell, [](Sketch&) {}}}};
   const auto add = [&pictures](int code, int rows, std::function<void(Sketch&)> draw) {
     if (const int image = CellOfCode(code).image) pictures[image] = {rows, std::move(draw)};
   };

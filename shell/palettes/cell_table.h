@@ -37,7 +37,6 @@ enum : int {
 inline constexpr int kInfinityCell = Command::SymbolCharacter + 0xA5;
 // The other keys of the keypad are named by the digit of their left half.
 inline constexpr int kInfinityAndPointKey = Command::KeypadCell + 10;
-inline constexpr int kBlankCellImage = 13680;
 
 constexpr int MatrixCell(int rows, int columns) { return Command::Matrix + 16 * rows + columns; }
 

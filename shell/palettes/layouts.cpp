@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "boxes/style.h"
+#include "shell/palettes/cell_ids.h"
 #include "shell/palettes/cell_table.h"
 #include "view/cells.h"
 
@@ -13,6 +14,7 @@ namespace {
 
 using namespace Command;
 using Codes = std::vector<int>;
+namespace Tip = CellTip;
 
 enum class Section { Graph, Build, Symbols, Compute, Select, Edit, Control };
 
@@ -113,89 +115,109 @@ std::map<Sub, SubPalette> BuildSubPalettes() {
   // clang-format off
   return {
     {Sub::Greek, {Lines({0, 2}, {Symbols("abzcde"), Symbols("fghjkl"), Symbols("mnpqrs"),
-                                 Symbols("tuwxyz")}), 463}},
-    {Sub::FlatGreek, {Lines({0, 9}, {Symbols("abcdefghjzkl"), Symbols("mnpqrstuwxyz")}), 463}},
-    {Sub::GreekCapitals, {Lines({0, 1}, {Symbols("GWDL"), Symbols("PJQS"), Symbols("\xA1WXY")}), 464}},
-    {Sub::FlatGreekCapitals, {Lines({0, 4}, {Symbols("GDLPWJ"), Symbols("QS\xA1WXY")}), 464}},
+                                 Symbols("tuwxyz")}), Tip::Greek}},
+    {Sub::FlatGreek, {Lines({0, 9}, {Symbols("abcdefghjzkl"), Symbols("mnpqrstuwxyz")}),
+                      Tip::Greek}},
+    {Sub::GreekCapitals, {Lines({0, 1}, {Symbols("GWDL"), Symbols("PJQS"), Symbols("\xA1WXY")}),
+                          Tip::GreekCapitals}},
+    {Sub::FlatGreekCapitals, {Lines({0, 4}, {Symbols("GDLPWJ"), Symbols("QS\xA1WXY")}),
+                              Tip::GreekCapitals}},
     {Sub::Signs, {Lines({0, 7}, {
         Codes{Perpendicular, ScriptL} + Symbols("\xA6%\xE1\xF1\xD1\xA5"),
         Codes{None, EmptySet} + Symbols("\xC3\xD8") + Codes{HBar} + Symbols("\xB0\xA2\xA5"),
-        Symbols("  # \xC0\xC1\xC2\xD0")}), 465}},
+        Symbols("  # \xC0\xC1\xC2\xD0")}), Tip::Signs}},
     {Sub::FlatSigns, {Lines({0, 10}, {
         Codes{Perpendicular, ScriptL} + Symbols("\xA6%\xE1\xF1\xD1 ") + Codes{EmptySet} +
             Symbols("\xC3\xA5"),
         Codes{HBar} + Symbols("\xB0\xA2\xA5 ") + Codes{EmptySet} + Symbols("\xC3\xD8") +
-            Codes{HBar} + Symbols("\xB0\xA2")}), 465}},
+            Codes{HBar} + Symbols("\xB0\xA2")}), Tip::Signs}},
     {Sub::Wildcards, {Lines({0, 6}, {Wildcards("abcdefx"), Wildcards("ghijklm"),
-                                     Wildcards("nopqrst"), Wildcards("uvwxyz ")}), 466}},
+                                     Wildcards("nopqrst"), Wildcards("uvwxyz ")}), Tip::Wildcards}},
     {Sub::FlatWildcards, {Lines({0, 13}, {Wildcards("abcdefghijklmx"),
-                                          Wildcards("nopqrstuvwxyz ")}), 466}},
+                                          Wildcards("nopqrstuvwxyz ")}), Tip::Wildcards}},
     {Sub::Letters, {Lines({0, 4}, {Letters(" abcxde"), Letters("fghijkl"), Letters("mnopqrs"),
-                                   Letters("tuvwxyz")}), 530}},
-    {Sub::FlatLetters, {Lines({0, 10}, {Letters(" abcdefghixjkl"), Letters("mnopqrstuvwxyz")}), 530}},
+                                   Letters("tuvwxyz")}), Tip::Letters}},
+    {Sub::FlatLetters, {Lines({0, 10}, {Letters(" abcdefghixjkl"), Letters("mnopqrstuvwxyz")}),
+                        Tip::Letters}},
 
-    {Sub::Constants, {TitleAlone(Title::Constants), 525}},
-    {Sub::Variables, {TitleAlone(Title::Variables), 526}},
-    {Sub::MatrixNames, {TitleAlone(Title::MatrixNames), 527}},
-    {Sub::LinearOperators, {TitleAlone(Title::LinearOperators), 528}},
-    {Sub::Functions, {TitleAlone(Title::Functions), 529}},
+    {Sub::Constants, {TitleAlone(Title::Constants), Tip::Constants}},
+    {Sub::Variables, {TitleAlone(Title::Variables), Tip::Variables}},
+    {Sub::MatrixNames, {TitleAlone(Title::MatrixNames), Tip::MatrixNames}},
+    {Sub::LinearOperators, {TitleAlone(Title::LinearOperators), Tip::LinearOperators}},
+    {Sub::Functions, {TitleAlone(Title::Functions), Tip::Functions}},
 
     {Sub::Operators, {Lines({0, 1}, {{Factorial, Title::Operators, Equal, NotEqual},
                                      {Add, Subtract, Multiply, Divide},
-                                     {Less, Greater, LessOrEqual, GreaterOrEqual}}), 486}},
+                                     {Less, Greater, LessOrEqual, GreaterOrEqual}}),
+                      Tip::Operators}},
     {Sub::FlatOperators, {Lines({0, 2}, {
         {Add, Subtract, Title::Operators, Multiply, Divide, Factorial},
-        {Equal, NotEqual, Less, Greater, LessOrEqual, GreaterOrEqual}}), 486}},
-    {Sub::Matrices, {Lines({3, 3}, {Matrices(4), Matrices(3), Matrices(2), Matrices(1)}), 460}},
-    {Sub::FlatMatrices, {Lines({0, 7}, {Matrices(2) + Matrices(1), Matrices(4) + Matrices(3)}), 460}},
-    {Sub::Sums, {Lines({0, 1}, {{IteratedProduct, Title::Sums, Summation}}), 499}},
-    {Sub::Limits, {Lines({0, 1}, {{Limit, Title::Limits, LimitFromBelow, LimitFromAbove}}), 505}},
-    {Sub::Roots, {Lines({0, 1}, {{SquareRoot, Title::Roots, Root}}), 502}},
-    {Sub::Derivatives, {Lines({0, 1}, {{Derivative, Title::Derivatives, PartialDerivative}}), 509}},
+        {Equal, NotEqual, Less, Greater, LessOrEqual, GreaterOrEqual}}), Tip::Operators}},
+    {Sub::Matrices, {Lines({3, 3}, {Matrices(4), Matrices(3), Matrices(2), Matrices(1)}),
+                     Tip::Matrices}},
+    {Sub::FlatMatrices, {Lines({0, 7}, {Matrices(2) + Matrices(1), Matrices(4) + Matrices(3)}),
+                         Tip::Matrices}},
+    {Sub::Sums, {Lines({0, 1}, {{IteratedProduct, Title::Sums, Summation}}), Tip::Sums}},
+    {Sub::Limits, {Lines({0, 1}, {{Limit, Title::Limits, LimitFromBelow, LimitFromAbove}}),
+                   Tip::Limits}},
+    {Sub::Roots, {Lines({0, 1}, {{SquareRoot, Title::Roots, Root}}), Tip::Roots}},
+    {Sub::Derivatives, {Lines({0, 1}, {{Derivative, Title::Derivatives, PartialDerivative}}),
+                        Tip::Derivatives}},
     {Sub::DefiniteIntegrals, {Lines({0, 1}, {
-        {DefiniteIntegral, Title::DefiniteIntegrals, BareDefiniteIntegral}}), 518}},
-    {Sub::Integrals, {Lines({0, 1}, {{Integral, Title::Integrals, BareIntegral}}), 515}},
+        {DefiniteIntegral, Title::DefiniteIntegrals, BareDefiniteIntegral}}),
+                              Tip::DefiniteIntegrals}},
+    {Sub::Integrals, {Lines({0, 1}, {{Integral, Title::Integrals, BareIntegral}}), Tip::Integrals}},
     {Sub::Powers, {Lines({0, 1}, {{Power, Power, Subscript, Parentheses},
-                                  {SquareRoot, Root, Negate, AbsoluteValue}}), 545}},
+                                  {SquareRoot, Root, Negate, AbsoluteValue}}), Tip::Powers}},
     {Sub::LimitsAndTables, {Lines({0, 1}, {{GenerateTable, Title::Limits, Piecewise},
-                                           {LimitFromBelow, Limit, LimitFromAbove}}), 546}},
+                                           {LimitFromBelow, Limit, LimitFromAbove}}),
+                            Tip::LimitsAndTables}},
     {Sub::Differentiating, {Lines({0, 1}, {{PartialDerivative, PartialDerivative, Derivative, Taylor},
-                                           {Limit, LimitFromBelow, LimitFromAbove}}), 547}},
+                                           {Limit, LimitFromBelow, LimitFromAbove}}),
+                            Tip::Differentiating}},
     {Sub::Integrating, {Lines({0, 2}, {
         {DefiniteIntegral, BareDefiniteIntegral, Title::DefiniteIntegrals, Integral, BareIntegral},
-        {PartialDerivative, Derivative, Taylor, Piecewise, EvaluateAt}}), 548}},
+        {PartialDerivative, Derivative, Taylor, Piecewise, EvaluateAt}}), Tip::Integrating}},
     {Sub::Vectors, {Lines({0, 1}, {{CrossProduct, CrossProduct, DotProduct},
-                                   {Transpose, AbsoluteValue}}), 549}},
+                                   {Transpose, AbsoluteValue}}), Tip::Vectors}},
 
     {Sub::Comments, {Lines({1, 4}, {
         currentStyle + Colours({0xF5, 0x64, 0x83, 0xE3}),
         Styles({Default, Times, Symbol, Smaller}) + Codes{Title::Comments, ToggleRulers} +
             Colours({0xFC, 0x1C, 0x1F, 0x03}),
-        Styles({Plain, Bold, Italic, Larger}) + Colours({0xFF, 0xB6, 0x49, 0x00, 0xE0, 0xEC})}), 459}},
+        Styles({Plain, Bold, Italic, Larger}) + Colours({0xFF, 0xB6, 0x49, 0x00, 0xE0, 0xEC})}),
+                     Tip::Comments}},
     {Sub::FlatComments, {Lines({1, 10}, {
         currentStyle + Colours({0x64, 0x83, 0xE3, 0xFC, 0x1C, 0x1F, 0x03, 0xE0, 0xEC}),
         Styles({Default, Times, Symbol, Plain, Bold, Italic, Larger, Smaller}) +
             Codes{ToggleRulers, Colour + 0xF5, Title::Comments} +
-            Colours({0xFF, 0xB6, 0x49, 0x00})}), 459}},
+            Colours({0xFF, 0xB6, 0x49, 0x00})}), Tip::Comments}},
 
     {Sub::PlaneGraphs, {Lines({0, 1}, {{GraphImplicit, Title::PlaneGraphs, GraphScatter},
-                                       {GraphScatter, GraphContour, GraphParametric}}), 531}},
+                                       {GraphScatter, GraphContour, GraphParametric}}),
+                        Tip::PlaneGraphs}},
     {Sub::PointGraphs, {Lines({0, 1}, {{GraphScatter, Title::PointGraphs, GraphScatterPolar},
-                                       {GraphScatter3D, GraphVectorField, GraphVectorField3D}}), 532}},
+                                       {GraphScatter3D, GraphVectorField, GraphVectorField3D}}),
+                        Tip::PointGraphs}},
     {Sub::PolarGraphs, {Lines({0, 1}, {{GraphPolar, Title::PolarGraphs, GraphScatterPolar},
-                                       {GraphCylindrical, GraphSpherical}}), 533}},
+                                       {GraphCylindrical, GraphSpherical}}), Tip::PolarGraphs}},
     {Sub::SpaceGraphs, {Lines({0, 1}, {{GraphCylindrical, GraphSpherical, GraphSpaceCurve},
-                                       {GraphScatter3D, GraphVectorField3D, GraphSurface}}), 534}},
-    {Sub::GraphParts, {Lines({0, 1}, {{AddAxes, AddAxes, AddGrid}, {AddTitle, StartAnimating}}), 535}},
+                                       {GraphScatter3D, GraphVectorField3D, GraphSurface}}),
+                        Tip::SpaceGraphs}},
+    {Sub::GraphParts, {Lines({0, 1}, {{AddAxes, AddAxes, AddGrid}, {AddTitle, StartAnimating}}),
+                       Tip::GraphParts}},
     {Sub::AddedPlots, {Lines({0, 1}, {{AddCurve, AddCurve, AddSurface, AddContour},
-                                      {AddImplicit, AddScatter, AddVectorField}}), 536}},
+                                      {AddImplicit, AddScatter, AddVectorField}}),
+                       Tip::AddedPlots}},
 
     {Sub::Computing, {Lines({1, 1}, {{Transform, MiniExpand, Substitute, IntegrateByParts},
-                                     {Substitute, Title::Computing, MoveOver, Commute}}), 543}},
+                                     {Substitute, Title::Computing, MoveOver, Commute}}),
+                      Tip::Computing}},
     {Sub::Selecting, {Lines({1, 3}, {{SelectFirst, SelectIn, SelectOut, SelectNext},
-                                     {SelectExpression, Cut, Clear, Title::Selecting}}), 550}},
+                                     {SelectExpression, Cut, Clear, Title::Selecting}}),
+                      Tip::Selecting}},
     {Sub::Statements, {Lines({1, 1}, {{NewIndependence, NewDeclaration, CaseTheory},
-                                      {NewRule, Title::Statements}}), 551}},
+                                      {NewRule, Title::Statements}}), Tip::Statements}},
   };
   // clang-format on
 }

@@ -16,6 +16,7 @@
 #include "portable/ui/window.h"
 #include "shell/idle.h"
 #include "shell/palettes/cell_drawing.h"
+#include "shell/palettes/cell_ids.h"
 #include "shell/palettes/cell_table.h"
 #include "shell/palettes/hover_tips.h"
 #include "shell/palettes/palette_window.h"
@@ -80,7 +81,7 @@ TEST(Palette, EveryCellHasAFaceAndATipAndEveryPopupFits) {
 
 TEST(Palette, EveryCodeWithAnImageHasItsPicture) {
   const Program program;
-  std::set<int> images{kBlankCellImage};
+  std::set<int> images{CellImage::Blank};
   for (int code = 0; code <= 0xFFFF; ++code)
     if (const int image = CellOfCode(code).image) images.insert(image);
   for (const PaletteToggle& toggle : PaletteToggles()) images.insert(toggle.offImage);
