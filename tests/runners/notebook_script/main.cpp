@@ -5,13 +5,14 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cctype>
 #include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <map>
+#include <optional>
 #include <sstream>
 
 #include "engine/terms/payload.h"
@@ -29,7 +30,7 @@
 #include "shell/dispatcher.h"
 #include "shell/palettes/palette_window.h"
 #include "tests/driver/agreeing_answers.h"
-#include "tests/driver/menu_paths.h"
+#include "tests/driver/names.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/highlight.h"
@@ -68,11 +69,24 @@ Words SplitWords(std::string_view text) {
   return words;
 }
 
-int Number(const std::string& word) {
+std::optional<int> NumberIn(const std::string& word) {
   char* end = nullptr;
   const long value = std::strtol(word.c_str(), &end, word.starts_with("0x") ? 16 : 10);
-  Require(!word.empty() && *end == '\0', "\"" + word + "\" is no number");
+  if (word.empty() || *end != '\0') return {};
   return static_cast<int>(value);
+}
+
+int Number(const std::string& word) {
+  const std::optional<int> number = NumberIn(word);
+  Require(number.has_value(), "\"" + word + "\" is no number");
+  return *number;
+}
+
+// A number, or what the function knows by that name.
+template <class Named>
+int NumberOr(Named named, const std::string& word) {
+  const std::optional<int> number = NumberIn(word);
+  return number ? *number : named(word);
 }
 
 platform::Point PointOf(const std::string& word) {
@@ -88,15 +102,23 @@ std::vector<int> PathOf(const std::string& word) {
   return path;
 }
 
+int ControlIn(int dialog, const std::string& word) {
+  return NumberOr([&](const std::string& name) { return ControlNamed(dialog, name); }, word);
+}
+
 // "control=text" enters the text; "control==text" checks that the control shows it.
-void ActOnControl(platform::Dialog& dialog, const std::string& entry) {
+std::function<void(platform::Dialog&)> EntryOf(int dialog, const std::string& entry) {
   const std::size_t equals = entry.find('=');
   Require(equals != std::string::npos, "\"" + entry + "\" is not control=text");
-  const int control = Number(entry.substr(0, equals));
+  const std::string name = entry.substr(0, equals);
+  const int control = ControlIn(dialog, name);
   const std::string text = platform::FromUtf8(entry.substr(equals + 1));
-  if (!text.starts_with('=')) return platform::testing::Driver::enter(dialog, control, text);
-  Require(dialog.text(control) == text.substr(1),
-          std::to_string(control) + " shows \"" + dialog.text(control) + '"');
+  if (!text.starts_with('='))
+    return [=](platform::Dialog& open) { platform::testing::Driver::enter(open, control, text); };
+  return [=](platform::Dialog& open) {
+    const std::string shown = open.text(control);
+    Require(shown == text.substr(1), '"' + name + "\" shows \"" + shown + '"');
+  };
 }
 
 class Script {
@@ -121,7 +143,7 @@ class Script {
       Require(program_.driver.unusedAnswers() == 0, "an answer was never asked for");
       return true;
     } catch (const oError& error) {
-      report("message " + std::to_string(static_cast<int>(error.id)) + " was raised");
+      report("message " + MessageText(static_cast<int>(error.id)) + " was raised");
     } catch (const std::exception& error) {
       report(error.what());
     }
@@ -164,15 +186,14 @@ class Script {
     return words_[index];
   }
 
-  std::string fileName() const {
-    std::string name = word(0);
-    for (const std::string& more : std::span(words_).subspan(1)) name += ' ' + more;
-    return name;
+  std::string allWords() const {
+    std::string all = word(0);
+    for (const std::string& more : std::span(words_).subspan(1)) all += ' ' + more;
+    return all;
   }
 
   void requireNoBoxes() const {
-    if (!boxes_.empty())
-      throw std::runtime_error("unexpected message " + std::to_string(boxes_[0]));
+    if (!boxes_.empty()) throw std::runtime_error("unexpected message " + MessageText(boxes_[0]));
   }
 
   void report(const std::string& what) const {
@@ -187,7 +208,7 @@ class Script {
 
   // What the script has saved, else a file beside the script.
   void open() {
-    const std::string name = fileName();
+    const std::string name = allWords();
     const fs::path saved = saved_ / name;
     const fs::path file = fs::exists(saved) ? saved : path_.parent_path() / name;
     Require(fs::exists(file), "there is no file " + name);
@@ -196,21 +217,24 @@ class Script {
   }
 
   void save() {
-    if (!words_.empty()) program_.driver.answerFile(saved_ / fileName());
+    if (!words_.empty()) program_.driver.answerFile(saved_ / allWords());
     program_.menu(words_.empty() ? MenuCommand::Save : MenuCommand::SaveAs);
   }
 
   void code() {
-    for (const std::string& command : words_) program_.code(Number(command));
+    for (const std::string& command : words_) {
+      const std::size_t plus = command.find('+');
+      const int argument = plus == command.npos ? 0 : Number(command.substr(plus + 1));
+      program_.code(NumberOr(CommandNamed, command.substr(0, plus)) + argument);
+    }
   }
 
   void menu() {
-    if (!std::isdigit(static_cast<unsigned char>(word(0)[0])))
-      return program_.menu(MenuItemNamed(rest_));
-    const int id = Number(word(0));
+    const bool alt = words_.size() > 1 && oSameTextNoCase(words_.back(), "alt");
+    if (alt) words_.pop_back();
+    const int id = NumberOr(MenuItemNamed, allWords());
     Require(IsMenuCommand(id) || gMainMenu->findItem(id), "there is no menu item " + word(0));
-    Require(words_.size() == 1 || oSameTextNoCase(word(1), "alt"), "only \"alt\" may follow");
-    program_.menu(id, words_.size() > 1);
+    program_.menu(id, alt);
   }
 
   void palette() {
@@ -238,7 +262,7 @@ class Script {
     const Term statement = ShownStatementAt(Number(word(0)));
     Require(HasFailed(statement), "that statement shows no error");
     const int error = static_cast<int>(ConclusionError(statement));
-    Require(error == Number(word(1)), "its error is " + std::to_string(error));
+    Require(error == NumberOr(MessageNamed, word(1)), "its error is " + MessageText(error));
   }
 
   void answer() {
@@ -252,25 +276,29 @@ class Script {
         {"ok", Answer::Ok}, {"cancel", Answer::Cancel}, {"yes", Answer::Yes}, {"no", Answer::No}};
     const auto named = std::ranges::find_if(
         kButtons, [&](const auto& button) { return oSameTextNoCase(button.first, word(1)); });
-    if (word(0) == "box" || Number(word(0)) < kFirstDialog) {
+    const int dialog = word(0) == "box" ? 0 : NumberOr(DialogNamed, word(0));
+    if (dialog < kFirstDialog) {
       Require(named != kButtons.end(), "a question is answered with yes, no, ok or cancel");
       return program_.driver.answer(named->second);
     }
     const int button = oSameTextNoCase(word(1), "ok")       ? kOkButton
                        : oSameTextNoCase(word(1), "cancel") ? kCancelButton
-                                                            : Number(word(1));
+                                                            : ControlIn(dialog, word(1));
 
-    const Words entries(words_.begin() + 2, words_.end());
-    program_.driver.answerDialog(Number(word(0)), [=](platform::Dialog& dialog) {
-      for (const std::string& entry : entries) ActOnControl(dialog, entry);
-      platform::testing::Driver::press(dialog, button);
+    std::vector<std::function<void(platform::Dialog&)>> entries;
+    for (const std::string& entry : std::span(words_).subspan(2))
+      entries.push_back(EntryOf(dialog, entry));
+    program_.driver.answerDialog(dialog, [=](platform::Dialog& open) {
+      for (const auto& enter : entries) enter(open);
+      platform::testing::Driver::press(open, button);
     });
   }
 
   void message() {
-    if (std::erase(questions_, Number(word(0))) > 0) return;
+    const int expected = NumberOr(MessageNamed, word(0));
+    if (std::erase(questions_, expected) > 0) return;
     Require(!boxes_.empty(), "no message was shown");
-    Require(boxes_[0] == Number(word(0)), "the message was " + std::to_string(boxes_[0]));
+    Require(boxes_[0] == expected, "the message was " + MessageText(boxes_[0]));
     boxes_.erase(boxes_.begin());
   }
 
@@ -335,7 +363,7 @@ class Script {
     if (ofPalette) words_.erase(words_.begin());
     const oWindow* window = ofPalette ? gPaletteWindow : gApplication.activeDocument;
     Require(window, ofPalette ? "no palette is open" : "no notebook is open");
-    Require(platform::testing::SaveSnapshot(*window->nativeWindow(), fileName()),
+    Require(platform::testing::SaveSnapshot(*window->nativeWindow(), allWords()),
             "the picture could not be written");
   }
 
