@@ -16,7 +16,6 @@
 #include "commands/solving/substitute.h"
 #include "commands/solving/term_drag.h"
 #include "commands/tables/fourier_commands.h"
-#include "commands/testing/test_mode.h"
 #include "engine/algebra/collect.h"
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
@@ -33,6 +32,7 @@
 #include "notebook/rules.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/message_box.h"
+#include "view/command_actions.h"
 #include "view/executor.h"
 #include "view/menu_commands.h"
 #include "view/outline.h"
@@ -140,18 +140,40 @@ MenuActions OtherActions() {
   };
 }
 
+int CodeOf(const ComputeCommand& command) { return Command::Compute + int(command.code); }
+
 const ComputeCommand* FindCommand(DerivationCode code) {
   const ComputeCommand* found = std::ranges::find(kComputeCommands, code, &ComputeCommand::code);
   return found == std::end(kComputeCommands) ? nullptr : found;
 }
 
-void RunComputeCommand(int code) {
-  const ComputeCommand* command = FindCommand(static_cast<DerivationCode>(code));
-  if (!command || command->menuId == kNoMenuItem) return;
-  if (command->run)
-    command->run();
+void RunComputeCommand(const ComputeCommand& command) {
+  if (command.run)
+    command.run();
   else
-    ApplyToSelection(command->step, command->code);
+    ApplyToSelection(command.step, command.code);
+}
+
+void RegisterComputeCommands() {
+  const auto function = [](int code, Predefined function) {
+    return CommandAction{code, [function] { DoCalculateFunctionCommand(function); }};
+  };
+  std::vector<CommandAction> actions{
+      function(Command::Round, Predefined::Round),
+      function(Command::RoundUp, Predefined::Ceiling),
+      function(Command::RoundDown, Predefined::Floor),
+      function(Command::RealPart, Predefined::Re),
+      function(Command::ImaginaryPart, Predefined::Im),
+      function(Command::Conjugate, Predefined::Conjugate),
+      {Command::NewtonSeed, DoNewtonSeedCommand},
+      {Command::IntegrateByPartsAlias, DoIntegrateByPartsCommand},
+      {Command::GetInfo, DoGetInfoCommand},
+  };
+  for (const ComputeCommand& command : kComputeCommands)
+    if (command.menuId != kNoMenuItem)
+      actions.push_back({CodeOf(command), [&command] { RunComputeCommand(command); }});
+  RegisterCommands(WorksOn::Statements, actions);
+  RegisterCommands(WorksOn::Notebook, {{Command::InsertIndex, DoInsertIndexCommand}});
 }
 
 Term RunStepOf(DerivationCode code, Term part, StepWords words, Term conclusion) {
@@ -177,21 +199,18 @@ MenuActions ComputeMenuActions() {
   MenuActions actions = OtherActions();
   for (const ComputeCommand& command : kComputeCommands)
     if (command.menuId != kNoMenuItem)
-      actions.push_back(CodeAction(command.menuId, Command::Compute + int(command.code)));
+      actions.push_back(CodeAction(command.menuId, CodeOf(command)));
   return actions;
 }
 
 void InstallCommands() {
-  gViewCalls.runComputeCommand = RunComputeCommand;
+  RegisterComputeCommands();
   gNotebookCalls.runStep = RunStepOf;
   gNotebookCalls.reapplySpecialStep = ReapplySpecialStep;
   gNotebookCalls.endApplyMode = EndApplyMode;
   gNotebookCalls.isApplyModeArmed = IsApplyModeArmed;
   gViewCalls.applyModeKeyHook = ApplyModeKeyHook;
   gViewCalls.beginTermDrag = BeginTermDrag;
-  gViewCalls.runInsertIndexDialog = RunInsertIndexDialog;
-  gViewCalls.getInfo = DoGetInfoCommand;
-  gViewCalls.feedTestModeKey = FeedTestModeKey;
   InstallNameDialogs();
   InstallChoiceDialogs();
 }

@@ -5,5 +5,6 @@
 
 MenuActions ComputeMenuActions();
 
-// Fills this room's rows in the calls of the engine, the notebook and the view.
+// Registers the command codes, and fills this room's rows in the calls of the notebook and the
+// view.
 void InstallCommands();

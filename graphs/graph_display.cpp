@@ -30,14 +30,17 @@ namespace {
 constexpr PortColor kAlertColour{207, 0, 32};
 
 // A fast graph shows its last picture until the next is ready, so that it does not flicker while
-// its formula is typed. That picture has a key of its own in the cache.
-const void* KeyOfLastPicture(Term graph) { return reinterpret_cast<const char*>(graph) + 1; }
+// its formula is typed.
+PixKey KeyOfLastPicture(Term graph) {
+  constexpr int kLast = 1;
+  return {graph, kLast};
+}
 
 BoxRect Inset(const BoxRect& box, int dx, int dy) {
   return {box.left + dx, box.top + dy, box.right - dx, box.bottom - dy};
 }
 
-bool DrawCachedPicture(const void* key) {
+bool DrawCachedPicture(const PixKey& key) {
   const oPixMap* picture = PixCacheLookup(key);
   const BoxRect& frame = gGraphView.frame;
   if (!picture || picture->width != frame.width() || picture->height != frame.height())

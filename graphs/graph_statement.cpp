@@ -166,11 +166,11 @@ void DrawGraphStatement(Term graph) {
   DrawStatementBody(graph);
 }
 
-bool PressGraph(Term graph, BoxPoint point) {
+bool PressGraph(Term graph, BoxPoint point, bool isDoubleClick) {
   const DrawScope scope(ScreenLayoutPort(), gCurrentNotebook);
   if (GraphSentences(graph).press(point, StoreGraphButton)) return true;
   const BoxRect place = ComputeTermScreenRect(graph);
-  return GraphMouseDown(graph, {point.x + place.left, point.y + place.top});
+  return GraphMouseDown(graph, {point.x + place.left, point.y + place.top}, isDoubleClick);
 }
 
 void InstallGraphStatements() {
@@ -189,7 +189,7 @@ void InstallGraphStatements() {
     TagSentences(tag).draw();
     return true;
   };
-  tags.press = [](Term tag, BoxPoint point) {
+  tags.press = [](Term tag, BoxPoint point, bool) {
     const DrawScope scope(ScreenLayoutPort(), gCurrentNotebook);
     return TagSentences(tag).press(point, StorePlotButton);
   };

@@ -8,7 +8,7 @@ BoxRect MeasureGraph(Term graph);
 // The one at `gTermRect`.
 void DrawGraphStatement(Term graph);
 // The point is relative to the statement. False leaves the press to the view.
-bool PressGraph(Term graph, BoxPoint point);
+bool PressGraph(Term graph, BoxPoint point, bool isDoubleClick);
 
 // Fills the view's handlers of graphs and tags.
 void InstallGraphStatements();

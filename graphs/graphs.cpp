@@ -1,11 +1,25 @@
 #include "graphs/graphs.h"
 
+#include "boxes/command_codes.h"
 #include "graphs/graph_display.h"
 #include "graphs/graph_statement.h"
 #include "graphs/handling/graph_animation.h"
 #include "graphs/making/graph_command.h"
 #include "notebook/notebook_calls.h"
-#include "view/view_calls.h"
+#include "notebook/selection.h"
+#include "view/command_actions.h"
+
+namespace {
+
+// The selected graphs, or without any all that have no picture.
+void RedrawGraphs() {
+  std::vector<Term> graphs = SelectedStatements();
+  std::erase_if(graphs, [](Term statement) { return !IsGraphTerm(statement); });
+  for (const Term graph : graphs) UpdateGraph(graph, true);
+  if (graphs.empty()) RefreshAllGraphs();
+}
+
+}  // namespace
 
 void InstallGraphs() {
   InstallGraphMaking();
@@ -13,7 +27,7 @@ void InstallGraphs() {
   gNotebookCalls.updateGraphsIn = UpdateGraphsIn;
   gNotebookCalls.redrawGraph = RedrawGraph;
   gNotebookCalls.releaseGraphCaches = ReleaseGraphCaches;
-  gViewCalls.refreshAllGraphs = RefreshAllGraphs;
+  RegisterCommands(WorksOn::Notebook, {{Command::RedrawNow, RedrawGraphs}});
   InstallGraphStatements();
   InstallGraphAnimation();
 }

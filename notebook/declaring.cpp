@@ -5,7 +5,6 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
@@ -57,11 +56,11 @@ class NameShown {
   explicit NameShown(Term name) {
     if (!Encloses(gCurrentNotebookRoot, name)) return;
     gCurrentNotebook->selection = {SelectionEntry{name}};
-    gEngineHost.setSelectionHilite(true);
+    gNotebookCalls.setSelectionHilite(true);
     ShowTermAndRepaint(name);
   }
   NameShown(const NameShown&) = delete;
-  ~NameShown() { gEngineHost.setSelectionHilite(false); }
+  ~NameShown() { gNotebookCalls.setSelectionHilite(false); }
 
  private:
   const ScopedHiliteOff hiliteOff_;

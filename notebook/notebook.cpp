@@ -219,7 +219,7 @@ void RedrawNotebook() {
   {
     const ScopedHiliteOff hiliteOff;
     ResolveNames(gCurrentNotebookRoot);
-    gEngineHost.relayoutNotebook(*gCurrentNotebook);
+    gNotebookCalls.relayoutNotebook(*gCurrentNotebook);
     gNotebookCalls.updateGraphsIn(gCurrentNotebookRoot);
   }
   ShowSelection();

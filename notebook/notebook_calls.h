@@ -42,7 +42,9 @@ struct NotebookCalls {
   // The view: highlight and layout. What the engine needs too stands in `gEngineHost` alone.
   // Where an entry, or for a comment being edited its caret, stands in the notebook's views.
   Upcall<std::optional<BoxRect>(const SelectionEntry&)> entryBox;
+  Upcall<bool(bool on)> setSelectionHilite;  // returns the previous state
   Upcall<void(const NotebookStyles&)> useNotebookStyles;
+  Upcall<void(Notebook&)> relayoutNotebook;
   Upcall<void(Term)> relayoutTerm;
   // Statements of the container came, went, moved or were folded, from this index on.
   Upcall<void(Term container, int index)> relayoutBody;
@@ -114,8 +116,8 @@ void ConnectNotebooksToDesktop();
 // The highlight is drawn by inverting, so it is off while the selection or its terms change.
 class ScopedHiliteOff {
  public:
-  ScopedHiliteOff() : wasOn_(gEngineHost.setSelectionHilite(false)) {}
-  ~ScopedHiliteOff() { gEngineHost.setSelectionHilite(wasOn_); }
+  ScopedHiliteOff() : wasOn_(gNotebookCalls.setSelectionHilite(false)) {}
+  ~ScopedHiliteOff() { gNotebookCalls.setSelectionHilite(wasOn_); }
   ScopedHiliteOff(const ScopedHiliteOff&) = delete;
   ScopedHiliteOff& operator=(const ScopedHiliteOff&) = delete;
 

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <limits>
 
-#include "engine/terms/host.h"
 #include "engine/terms/numbers.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
@@ -145,7 +144,7 @@ void ApplyNotebookPreferences() {
     notebook.styles = BuildNotebookStyles(notebook.prefs);
     LoadWorkingPreferences();
     gNotebookCalls.releaseGraphCaches(notebook.root);
-    gEngineHost.relayoutNotebook(notebook);
+    gNotebookCalls.relayoutNotebook(notebook);
   }
   gNotebookCalls.redrawPalettes();
   ShowSelection();

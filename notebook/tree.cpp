@@ -6,7 +6,6 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
-#include "engine/terms/host.h"
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
@@ -242,7 +241,7 @@ Term RevealTerm(Term statement) {
       SetFlag(head, TermFlag::Collapsed, false);
   }
   Notebook* notebook = NotebookOfTerm(statement);
-  if (notebook && !wasShown) gEngineHost.relayoutNotebook(*notebook);
+  if (notebook && !wasShown) gNotebookCalls.relayoutNotebook(*notebook);
   AddToSelection(statement);
   return statement;
 }
@@ -343,7 +342,7 @@ void UnbindNamesOutOfSight(Term root) {
     return !home || !Encloses(home, name);
   });
   // A name that has lost its declaration may be typeset differently now.
-  if (Notebook* notebook = NotebookOfTerm(root)) gEngineHost.relayoutNotebook(*notebook);
+  if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
 }
 
 void CutLinksTo(Term statement) {
@@ -373,7 +372,7 @@ void CutLinksTo(Term statement) {
     const auto declaredInside = [&](Term name) { return Encloses(statement, DeclarationOf(name)); };
     UnbindNamesIf(root, declaredInside);
     ForEachTermHeldForUndo([&](Term held) { UnbindNamesIf(held, declaredInside); });
-    if (Notebook* notebook = NotebookOfTerm(root)) gEngineHost.relayoutNotebook(*notebook);
+    if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
   }
   DropNameTables(root);
 }

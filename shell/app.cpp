@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "boxes/box_calls.h"
+#include "boxes/command_codes.h"
 #include "commands/command_table.h"
 #include "engine/terms/host.h"
 #include "examples/examples.h"
@@ -41,7 +42,9 @@
 #include "shell/palettes/hover_tips.h"
 #include "shell/palettes/palette_window.h"
 #include "shell/palettes/toolbars.h"
+#include "shell/testing/test_mode.h"
 #include "tables/table_commands.h"
+#include "view/command_actions.h"
 #include "view/notebook_view.h"
 #include "view/view_calls.h"
 
@@ -77,8 +80,9 @@ void InitEngineAndEditorState() {
   InstallHelp();
   RegisterExamplePictures();
   gShellCalls.openFile = OpenNotebookOrNew;
-  gViewCalls.closeActiveDocument = CloseActiveDocument;
-  gViewCalls.requestQuit = [] { RequestQuit(false); };
+  gViewCalls.feedTestModeKey = FeedTestModeKey;
+  RegisterCommands(WorksOn::Program, {{Command::Exit, [] { RequestQuit(false); }}});
+  RegisterCommands(WorksOn::Notebook, {{Command::CloseNotebook, CloseActiveDocument}});
   ResetUndoList();
 }
 

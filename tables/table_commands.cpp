@@ -21,6 +21,7 @@
 #include "portable/runtime/scoped.h"
 #include "tables/table_dialogs.h"
 #include "tables/table_display.h"
+#include "view/command_actions.h"
 #include "view/menu_commands.h"
 #include "view/typing/entries.h"
 #include "view/view_calls.h"
@@ -211,13 +212,14 @@ MenuActions TableMenuActions() {
 }
 
 void InstallTables() {
-  gViewCalls.tables = {.measure = MeasureTableStatement,
-                       .draw =
-                           [](Term table) {
-                             DrawTableStatement(table);
-                             return true;
-                           },
-                       .press = HitTestTableStatement,
-                       .describe = DescribeTablePart};
-  gViewCalls.generateTable = DoGenerateTableCommand;
+  gViewCalls.tables = {
+      .measure = MeasureTableStatement,
+      .draw =
+          [](Term table) {
+            DrawTableStatement(table);
+            return true;
+          },
+      .press = [](Term table, BoxPoint point, bool) { return HitTestTableStatement(table, point); },
+      .describe = DescribeTablePart};
+  RegisterCommands(WorksOn::Statements, {{Command::GenerateTable, DoGenerateTableCommand}});
 }

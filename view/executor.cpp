@@ -8,7 +8,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
-#include "view/direct_commands.h"
+#include "view/command_actions.h"
 #include "view/typing/entry_commands.h"
 #include "view/typing/run.h"
 #include "view/typing/select.h"
@@ -31,7 +31,7 @@ void BeginStatement(int command) {
   TypingRun& run = TypingRun::current();
   run.resumeAt({});
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || run.isUndoStepOpen);
-  RunNotebookCommand(command);
+  RunRegisteredCommand(command);
   run.pauseAt(SelectedEntries());
 }
 
@@ -68,7 +68,7 @@ void RunCommandCode(int given) {
     return BeginStatement(code);
   if (!Command::Types(code) && code != Command::DeleteBack && code != Command::NewMatrixRow)
     EndTypingRun();
-  if (RunProgramCommand(code) || !gCurrentNotebook || RunNotebookCommand(code)) return;
+  if (RunRegisteredCommand(code) || !gCurrentNotebook) return;
 
   if (!gExprEditor && !FirstSelectedTerm()) {
     if (!Command::Types(code) || gReplayingDerivation) return;
@@ -76,7 +76,6 @@ void RunCommandCode(int given) {
     const bool comment = gCurrentPrefs->returnCommand == Command::NewComment;
     BeginStatement(comment ? Command::NewComment : Command::NewAssumption);
   }
-  gFortranish = gCurrentPrefs->fortranish || gForceFortranish > 0;
   if (gExprEditor)
     TypeKeyAtCarets(code);
   else

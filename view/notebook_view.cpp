@@ -9,8 +9,8 @@
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialogs/dialog.h"
 #include "view/cells.h"
+#include "view/direct_commands.h"
 #include "view/executor.h"
 #include "view/highlight.h"
 #include "view/hit.h"
@@ -91,14 +91,14 @@ void PressButton(FileView& view, Term statement, BoxPoint point) {
   if (IsGraphTerm(Parent(statement))) gNotebookCalls.updateGraph(Parent(statement), false);
 }
 
-void PressIcon(Term statement) {
-  if (!gListBoxDoubleClicked) return Select({statement});
+void PressIcon(Term statement, bool isDoubleClick) {
+  if (!isDoubleClick) return Select({statement});
   ClearSelection();
   AddToSelection(statement);
   ToggleSelectionMarks();
 }
 
-void PressComment(FileView& view, Term comment, BoxPoint point) {
+void PressComment(FileView& view, Term comment, BoxPoint point, bool isDoubleClick) {
   const auto inText = [&](BoxPoint inView) {
     const DrawScope scope(ScreenLayoutPort(), view.notebook);
     const BoxPoint inside = PointIn(comment, inView);
@@ -111,7 +111,7 @@ void PressComment(FileView& view, Term comment, BoxPoint point) {
   InvalidateTermDisplay(comment);
 
   const bool onRuler = ExprRulerMouse(pressed.x, pressed.y, true);
-  if (!onRuler) ExprMouseDown(pressed.x, pressed.y, gListBoxDoubleClicked, gShiftDown);
+  if (!onRuler) ExprMouseDown(pressed.x, pressed.y, isDoubleClick, gShiftDown);
   FollowDrag(view, [&](BoxPoint moved) {
     if (moved == point) return;
     const auto [x, y] = inText(moved);
@@ -131,8 +131,8 @@ void DoubleClickLeaf(Term leaf) {
   Select({leaf});
 }
 
-void PressTerm(FileView& view, const SelectionEntry& entry, BoxPoint pressed) {
-  if (gListBoxDoubleClicked && IsAtomTerm(entry.term)) return DoubleClickLeaf(entry.term);
+void PressTerm(FileView& view, const SelectionEntry& entry, BoxPoint pressed, bool isDoubleClick) {
+  if (isDoubleClick && IsAtomTerm(entry.term)) return DoubleClickLeaf(entry.term);
   SelectAndDrag(view, entry, pressed);
 }
 
@@ -144,7 +144,7 @@ void PressNothing(FileView& view, BoxPoint point) {
   if (view.notebook->root != gRootBeingPrinted) DragSelection(view, {}, point);
 }
 
-void Press(FileView& view, BoxPoint point) {
+void Press(FileView& view, BoxPoint point, bool isDoubleClick) {
   EndTypingRun();
   LeaveTableCell();
   const std::optional<Hit> hit = HitInView(view, point);
@@ -152,16 +152,15 @@ void Press(FileView& view, BoxPoint point) {
 
   const Term statement = EnclosingStatement(hit->entry.term);
   const StatementHandlers* handlers = HandlersOf(statement);
-  if (handlers && handlers->press(statement, PointIn(statement, point))) return;
-  if (hit->part == HitPart::Icon && !gListBoxDoubleClicked)
-    return SelectAndDrag(view, hit->entry, point);
+  if (handlers && handlers->press(statement, PointIn(statement, point), isDoubleClick)) return;
+  if (hit->part == HitPart::Icon && !isDoubleClick) return SelectAndDrag(view, hit->entry, point);
   switch (hit->part) {
     case HitPart::Button: return PressButton(view, statement, point);
     case HitPart::Icon:
-    case HitPart::Foreign: return PressIcon(statement);
-    case HitPart::CommentText: return PressComment(view, statement, point);
+    case HitPart::Foreign: return PressIcon(statement, isDoubleClick);
+    case HitPart::CommentText: return PressComment(view, statement, point, isDoubleClick);
     case HitPart::Beside: return SelectAndDrag(view, hit->entry, point);
-    case HitPart::Term: return PressTerm(view, hit->entry, point);
+    case HitPart::Term: return PressTerm(view, hit->entry, point, isDoubleClick);
   }
 }
 
@@ -190,6 +189,8 @@ void ConnectToNotebooks() {
     return EntryBox(entry);
   };
   calls.useNotebookStyles = UseNotebookStyles;
+  calls.setSelectionHilite = SetSelectionHilite;
+  calls.relayoutNotebook = [](Notebook& notebook) { RelayoutNotebook(&notebook); };
   calls.relayoutTerm = RelayoutTerm;
   calls.relayoutBody = [](Term container, int) { RelayoutBody(container); };
   calls.invalidateNotebookViews = [](Notebook& notebook) { InvalidateNotebookViews(&notebook); };
@@ -197,9 +198,7 @@ void ConnectToNotebooks() {
 
 void ConnectToEngine() {
   gEngineHost.deferLayout = RelayoutTermLater;
-  gEngineHost.relayoutNotebook = [](Notebook& notebook) { RelayoutNotebook(&notebook); };
   gEngineHost.invalidateTermDisplay = InvalidateTermDisplay;
-  gEngineHost.setSelectionHilite = SetSelectionHilite;
   gEngineHost.isNameCharacter = IsNameCharacter;
   gEngineHost.drawErrorTerm = [](oGraphPort& port, const BoxRect& box) {
     DrawTermCenteredInBox(port, gErrorTerm, box);
@@ -211,6 +210,7 @@ void ConnectToEngine() {
 void InstallStatementView() {
   LoadEditorMetrics();
   RegisterStatementIcons();
+  RegisterDirectCommands();
   ConnectToNotebooks();
   ConnectToEngine();
 }
@@ -256,14 +256,14 @@ PointDescription NotebookView::describePoint(BoxPoint point) {
   return {.box = {point.x, point.y, point.x + 1, point.y + 1}};
 }
 
-void NotebookView::mouseDown(BoxPoint point) {
+void NotebookView::mouseDown(BoxPoint point, bool isDoubleClick) {
   if (gViewCalls.stopAnimationForClick(point) || notebook != gCurrentNotebook) return;
   // Ctrl+Alt has its own meaning in a graph, selected or not.
   const bool isForGraph = gOptionDown && FirstSelectedTerm() && IsGraphTerm(FirstSelectedTerm());
   if (gCommandDown && !isForGraph && HitTestSelections(point))
-    return gViewCalls.beginTermDrag(*this, point);
+    return gViewCalls.beginTermDrag(*this, point, isDoubleClick);
   gNotebookCalls.endApplyMode();
-  Press(*this, point);
+  Press(*this, point, isDoubleClick);
   RetrySelectedSavedErrors();
 }
 

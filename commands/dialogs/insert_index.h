@@ -1,6 +1,4 @@
-// Asks how the elements of a matrix are to be numbered.
+// "Insert Index": asks how the selected elements of a matrix are to be numbered.
 #pragma once
 
-#include "view/view_calls.h"
-
-bool RunInsertIndexDialog(InsertIndexParams& params);
+void DoInsertIndexCommand();

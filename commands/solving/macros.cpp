@@ -140,6 +140,11 @@ auto AskAbout(Term term, Question question) {
   return question(term);
 }
 
+const SelectionEntry& RequireSelection() {
+  if (SelectedEntries().empty()) oRaiseError(Message::NothingSelected);
+  return SelectedEntries().front();
+}
+
 }  // namespace
 
 void DoReduceRootCommand() {
@@ -219,6 +224,39 @@ void DoSolveByFactoringCommand() {
   for (const int index : factors) SolveFactor(Parent(side), index, variable);
 }
 
+void DoCalculateFunctionCommand(Predefined function) {
+  SelectionEntry entry = RequireSelection();
+  if (IsAssumptionOrConclusion(entry.term)) entry = {StatementBody(entry.term)};
+  if (IsStatementTerm(entry.term)) oRaiseError(Message::CannotComputeHere);
+  const Term part = CopySelectedPart(entry, false);
+  if (!part) oRaiseError(Message::OnlyCaretSelected);
+  const UndoStep step;
+  AddToSelection(InsertNewStatement(NewAssumption(MakePredefinedCall(function, part))));
+  ApplyToSelection(CalculateStep, DerivationCode::Calculate);
+}
+
+void DoNewtonSeedCommand() {
+  constexpr std::string_view kSeed = "NewtonSeed";
+  const Term theory = EnclosingTheory(RequireSelection().term);
+  for (const std::string_view name : {kSeed, std::string_view("NewtonVar")})
+    if (!FindDeclaration(theory, name))
+      InsertNewDeclarationNamed(name, NameClass::Variable, theory);
+  // A name has one value, so each further equation gets a subscripted seed.
+  const auto isDefined = [&](Term name) {
+    bool found = false;
+    WalkTermTree(theory, [&](Term term) {
+      found |= Is(term, Kind::Equal) && TermsEqual(Child(term, 0), name);
+    });
+    return found;
+  };
+  const Term declaration = FindDeclaration(theory, kSeed);
+  OwnedTerm seed(NewVariableReference(declaration));
+  for (int n = 2; isDefined(seed); ++n)
+    seed.reset(MakeSubscript(NewVariableReference(declaration), NewIntegerTerm(n)));
+  AddToSelection(
+      InsertNewStatement(NewAssumption(MakeEquation(seed.release(), NewOneTerm())), Depth::Deeper));
+}
+
 void DoSolveByNewtonCommand() {
   const MacroScope macro;
   Term equation = SelectedFormula();
@@ -232,7 +270,7 @@ void DoSolveByNewtonCommand() {
     oRaiseError(Message::MacroNeedsZeroEquation);
 
   SelectOnly(equation);
-  RunCommandCode(Command::NewtonSeed);
+  DoNewtonSeedCommand();
   if (definition) {
     ClearSelection();
     const CommandScope scope;

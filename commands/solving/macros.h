@@ -2,6 +2,8 @@
 // selected term, and one Undo takes all their steps back.
 #pragma once
 
+#include "engine/terms/predefined.h"
+
 void DoReduceRootCommand();
 // "Rationalize Denominator"
 void DoMultiplyByOneCommand();
@@ -10,5 +12,9 @@ void DoConvertTableListCommand();
 void DoCompleteTheSquareCommand();
 void DoSolveByFactoringCommand();
 void DoSolveByNewtonCommand();
+// NewtonSeed = 1, where that iteration begins.
+void DoNewtonSeedCommand();
+// A new assumption with the function of the selected part, such as ceil(2.5), and its value.
+void DoCalculateFunctionCommand(Predefined function);
 void DoLimitsViaFactoringCommand();
 void DoLimitsViaLHopitalCommand();

@@ -6,7 +6,6 @@
 #include "notebook/file_view.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
-#include "portable/ui/dialogs/dialog.h"
 #include "view/executor.h"
 #include "view/highlight.h"
 #include "view/outline.h"
@@ -80,12 +79,12 @@ BoxPoint TrackTermDrag(FileView& view, BoxPoint pressed) {
 
 }  // namespace
 
-void BeginTermDrag(FileView& view, BoxPoint pressed) {
-  if (gListBoxDoubleClicked && !IsStatementTerm(FirstSelectedTerm()))
+void BeginTermDrag(FileView& view, BoxPoint pressed, bool isDoubleClick) {
+  if (isDoubleClick && !IsStatementTerm(FirstSelectedTerm()))
     return ExecuteCommand(Command::Simplify);
   EndApplyMode();
   EndTypingRun();
-  if (gListBoxDoubleClicked) return ToggleSelectionMarks();
+  if (isDoubleClick) return ToggleSelectionMarks();
 
   ResolveNamesUnasked();
   const BoxPoint released = TrackTermDrag(view, pressed);

@@ -9,4 +9,4 @@ class FileView;
 inline constexpr PortColor kDragOutlineColour{110, 110, 110};
 
 // Returns after the release. A double click simplifies instead, or folds a statement.
-void BeginTermDrag(FileView& view, BoxPoint pressed);
+void BeginTermDrag(FileView& view, BoxPoint pressed, bool isDoubleClick);

@@ -49,10 +49,7 @@ struct EngineHost {
   Upcall<void(Term old, Term replacement)> termReplaced;
   // The term is laid out anew later, when the resolution is over.
   Upcall<void(Term term)> deferLayout;
-  Upcall<void(Notebook&)> relayoutNotebook;
   Upcall<void(Term term)> invalidateTermDisplay;
-  // Returns the previous state.
-  Upcall<bool(bool on)> setSelectionHilite;
   // Makes the statement visible and the only selection.
   Upcall<void(Term statement)> revealStatement;
   // What was computed from the statement goes stale.

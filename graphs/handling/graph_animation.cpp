@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 
+#include "boxes/command_codes.h"
 #include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
 #include "engine/names/term_class.h"
@@ -25,6 +26,7 @@
 #include "portable/runtime/streams.h"
 #include "portable/ui/ports/pixmap.h"
 #include "portable/ui/ports/sketch.h"
+#include "view/command_actions.h"
 #include "view/layout/metrics.h"
 #include "view/refresh.h"
 #include "view/view_calls.h"
@@ -401,8 +403,8 @@ std::optional<int> MillisecondsToGraphMotion() {
 }
 
 void InstallGraphAnimation() {
-  gViewCalls.startAnimating = StartAnimatingCommand;
-  gViewCalls.stopAnimating = StopAnimatingCommand;
+  RegisterCommands(WorksOn::Notebook, {{Command::StartAnimating, StartAnimatingCommand},
+                                       {Command::StopAnimating, StopAnimatingCommand}});
   gViewCalls.stopAnimationForClick = StopAnimationForClick;
   // This comes from a paint, so the settings are read, and errors told, by the first step.
   gViewCalls.runAnimation = [](Term graph) {

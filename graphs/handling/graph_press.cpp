@@ -17,7 +17,6 @@
 #include "notebook/undo.h"
 #include "portable/runtime/modifiers.h"
 #include "portable/runtime/streams.h"
-#include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/ports/pix_cache.h"
 #include "portable/ui/ports/sketch.h"
 #include "portable/ui/services.h"
@@ -174,12 +173,11 @@ void PressPicture(Term graph, BoxPoint point) {
 
 }  // namespace
 
-bool GraphMouseDown(Term graph, BoxPoint point) {
+bool GraphMouseDown(Term graph, BoxPoint point, bool isDoubleClick) {
   using enum GraphControl;
   UpdateNotebookViews(gCurrentNotebook);
   if (!BoxRectContainsPoint(PlaceGraphFrame(graph), point)) return false;
   const GraphControl control = GraphControlAt(point);
-  const bool isDoubleClick = gListBoxDoubleClicked;
   const auto isChosen = [&] { return IsReleasedOn(GraphControlBox(control)); };
   switch (control) {
     case Icon: return false;

@@ -4,4 +4,4 @@
 #include "engine/terms/term.h"
 
 // The point is the notebook's. False outside the frame and on the statement's icon.
-bool GraphMouseDown(Term graph, BoxPoint point);
+bool GraphMouseDown(Term graph, BoxPoint point, bool isDoubleClick);

@@ -18,10 +18,10 @@
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
+#include "view/command_actions.h"
 #include "view/executor.h"
 #include "view/layout/metrics.h"
 #include "view/refresh.h"
-#include "view/view_calls.h"
 
 using namespace formula;
 
@@ -127,6 +127,38 @@ Term AddToGraph(Term graph, GraphMode mode) {
   return graph;
 }
 
+struct GraphCommand {
+  int code;
+  GraphMode mode;
+  GraphType type = GraphType::None;
+};
+
+constexpr GraphCommand kGraphCommands[] = {
+    {Command::GraphCurve, GraphMode::NewGraph, GraphType::Linear},
+    {Command::GraphSurface, GraphMode::NewGraph, GraphType::Illuminated},
+    {Command::GraphScatter, GraphMode::NewGraph, GraphType::Scatter},
+    {Command::GraphContour, GraphMode::NewGraph, GraphType::Contour},
+    {Command::GraphSpherical, GraphMode::NewGraph, GraphType::Spherical},
+    {Command::GraphCylindrical, GraphMode::NewGraph, GraphType::Cylindrical},
+    {Command::GraphParametric, GraphMode::NewGraph, GraphType::Parametric},
+    {Command::GraphSpaceCurve, GraphMode::NewGraph, GraphType::ParametricThreeD},
+    {Command::GraphImplicit, GraphMode::NewGraph, GraphType::Implicit},
+    {Command::GraphVectorField, GraphMode::NewGraph, GraphType::Field},
+    {Command::GraphPolar, GraphMode::NewGraph, GraphType::Polar},
+    {Command::GraphScatter3D, GraphMode::NewGraph, GraphType::ScatThreeD},
+    {Command::GraphVectorField3D, GraphMode::NewGraph, GraphType::FieldThreeD},
+    {Command::GraphScatterPolar, GraphMode::NewGraph, GraphType::ScatPolar},
+    {Command::AddCurve, GraphMode::AddLine},
+    {Command::AddSurface, GraphMode::AddSurface},
+    {Command::AddContour, GraphMode::AddContour},
+    {Command::AddImplicit, GraphMode::AddImplicit},
+    {Command::AddScatter, GraphMode::AddScatter},
+    {Command::AddVectorField, GraphMode::AddField},
+    {Command::AddAxes, GraphMode::AddAxes},
+    {Command::AddGrid, GraphMode::AddGrids},
+    {Command::AddTitle, GraphMode::AddTag},
+};
+
 template <class Work>
 Term RunGraphCommand(Work work) {
   if (!gCurrentNotebook) return nullptr;
@@ -200,8 +232,7 @@ Term InsertGraphUnder(OwnedTerm graph, Term anchor) {
 }
 
 void InstallGraphMaking() {
-  gViewCalls.graphSelectedExpressions = [](GraphMode mode, GraphType type) {
-    GraphSelectedExpressions(mode, type);
-  };
+  for (const auto& [code, mode, type] : kGraphCommands)
+    RegisterCommands(WorksOn::Statements, {{code, [=] { GraphSelectedExpressions(mode, type); }}});
   InstallGraphDialogs();
 }

@@ -24,5 +24,5 @@ int ClampToInt(double x, int low, int high);
 // Indented under the anchor's statement; without an anchor, at the end of the notebook.
 Term InsertGraphUnder(OwnedTerm graph, Term anchor);
 
-// At start-up: connects the command codes and registers the pictures of the dialogs.
+// At start-up: registers the command codes and the pictures of the dialogs.
 void InstallGraphMaking();

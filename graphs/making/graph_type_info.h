@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "view/graph_types.h"
+#include "graphs/making/graph_types.h"
 
 // How the coordinate variables make a point.
 enum class CoordinateSystem { Plane, LogY, LogX, LogLog, Polar, Space, Spherical, Cylindrical };

@@ -11,6 +11,7 @@
 #include "boxes/layout/layout.h"
 #include "interchange/catalogs/catalog.h"
 #include "interchange/catalogs/template_codes.h"
+#include "interchange/html.h"
 #include "platform/desktop/system.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
@@ -333,20 +334,6 @@ std::string DecodeCatalogString(int table, int index) {
     decoded += piece.character;
   }
   return decoded.substr(0, kMostDecodedBytes);
-}
-
-std::string HtmlEscapeText(std::string_view text) {
-  std::string escaped;
-  for (const char c : text) {
-    switch (c) {
-      case '"': escaped += "&quot;"; break;
-      case '&': escaped += "&amp;"; break;
-      case '<': escaped += "&lt;"; break;
-      case '>': escaped += "&gt;"; break;
-      default: escaped += c;
-    }
-  }
-  return escaped;
 }
 
 std::string MadeWithParameter() {

@@ -15,8 +15,6 @@ std::string WriteCatalogText(eExpr& box, const PortColor& background = kNoBackgr
 // With the escapes for characters decoded and all others as they stand; at most 255 bytes.
 std::string DecodeCatalogString(int table, int index);
 
-// Fit to stand between the quotation marks of an attribute.
-std::string HtmlEscapeText(std::string_view text);
 std::string MadeWithParameter();
 // The maker, size and background of a plug-in tag for one equation. Lays the box out in points.
 void WriteEquationTagParameters(oOStream& out, eExpr& box);

@@ -22,9 +22,10 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
+#include "view/command_actions.h"
 #include "view/convert.h"
+#include "view/executor.h"
 #include "view/menu_commands.h"
-#include "view/view_calls.h"
 
 namespace {
 
@@ -124,6 +125,15 @@ OwnedPicture PictureOfEntry(const SelectionEntry& entry) {
   return OwnedPicture(TermToPicture(entry.term, entry.code));
 }
 
+// Whether the clipboard took anything.
+bool CopySelection(CommentCopy purpose) {
+  return gExprEditor ? CopySelectionAsCatalogText(purpose) : CopySelectionAsNotebookText();
+}
+
+void CutSelection() {
+  if (CopySelection(CommentCopy::Cut)) RunCommandCode(Command::Clear);
+}
+
 void CopySelectionAsPicture() {
   if (gExprEditor) return void(CopySelectionAsCatalogText(CommentCopy::Picture));
   const std::optional<SelectionEntry> entry = SoleEntryToCopy();
@@ -162,9 +172,11 @@ void InstallClipboard() {
   gNotebookCalls.clipboardText = TextToPaste;
   gNotebookCalls.setClipboardText = CopyUtf8ToClipboard;
   gNotebookCalls.pastePictureIntoComment = PastePictureIntoComment;
-  gViewCalls.copyCommentSelection = [](bool cut) {
-    return CopySelectionAsCatalogText(cut ? CommentCopy::Cut : CommentCopy::Copy);
-  };
-  gViewCalls.copySelectionAsPicture = CopySelectionAsPicture;
-  gViewCalls.copySelectionAsExpressionCode = CopySelectionAsExpressionCode;
+  RegisterCommands(WorksOn::Notebook,
+                   {
+                       {Command::Copy, [] { CopySelection(CommentCopy::Copy); }},
+                       {Command::Cut, CutSelection},
+                       {Command::CopyAsPicture, CopySelectionAsPicture},
+                       {Command::CopyAsExpressionCode, CopySelectionAsExpressionCode},
+                   });
 }

@@ -11,6 +11,7 @@
 #include <filesystem>
 
 #include "interchange/desktop/platform_text.h"
+#include "interchange/html.h"
 #include "platform/desktop/system.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/file_kinds.h"
@@ -44,11 +45,9 @@ bool ReadTextFileInto(const char* path, PageText& text) {
 std::string_view HtmlEscape(std::string_view text) {
   static PageText escaped;
   escaped.clear();
+  // A lone ampersand shows as itself.
   for (const char& c : text)
-    escaped << (c == '"'   ? "&quot;"
-                : c == '<' ? "&lt;"
-                : c == '>' ? "&gt;"
-                           : std::string_view(&c, 1));
+    escaped << (c == '&' || HtmlEntityOf(c).empty() ? std::string_view(&c, 1) : HtmlEntityOf(c));
   return escaped.view();
 }
 

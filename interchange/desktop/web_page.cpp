@@ -7,6 +7,7 @@
 #include "interchange/catalogs/catalog_writer.h"
 #include "interchange/clipboard/clipboard.h"
 #include "interchange/clipboard/desktop_formats.h"
+#include "interchange/html.h"
 #include "interchange/pictures/expressions.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
@@ -58,6 +59,17 @@ std::string CodebaseAttribute() {
 std::string DownloadPage() {
   return AddressSetting("Web/PluginHost", "https://plugin.quorvane.invalid") +
          "/3.0/?type=downplug&lang=" + oLoadResString(LibraryString::LanguageCode);
+}
+
+// The page names no encoding, so its accented letters are entities as well.
+std::string EscapeProse(std::string_view text) {
+  std::string escaped;
+  for (const unsigned char c : HtmlEscapeText(text))
+    if (c >= kFirstEntity)
+      escaped += oFormat("&%s;", kEntityNames[c - kFirstEntity]);
+    else
+      escaped += c;
+  return escaped;
 }
 
 std::string EscapeForUrl(std::string_view name) {
@@ -162,25 +174,15 @@ std::string WritePluginObjectTag(std::string_view fileName, Term root) {
 
 void WriteWebPageHtml(oOStream& out, std::string_view title, std::string_view baseName, Term root,
                       std::string_view description) {
-  const std::string heading = EscapeHtmlText(title);
+  const std::string heading = EscapeProse(title);
   out.writeLine("<HTML>").writeLine("<HEAD>");
   out.printLine("<META NAME=GENERATOR content=\"Quorvane Forge %s\">\n",
                 oLoadResString(ProductString::Version));
   out.writeLine("<TITLE>" + heading + "</TITLE>").writeLine("</HEAD>");
   out.writeLine("<BODY bgcolor=#FFFFFF>").writeLine("<H1>" + heading + "</H1>");
-  out.writeLine("<P>").writeLine(EscapeHtmlText(description)).writeLine("<P>");
+  out.writeLine("<P>").writeLine(EscapeProse(description)).writeLine("<P>");
   out.writeLine(WritePluginObjectTag(std::string(baseName) + ".vdp", root));
   out.writeLine("</body></html>");
-}
-
-std::string EscapeHtmlText(std::string_view text) {
-  std::string escaped;
-  for (const unsigned char c : HtmlEscapeText(text))
-    if (c >= kFirstEntity)
-      escaped += oFormat("&%s;", kEntityNames[c - kFirstEntity]);
-    else
-      escaped += c;
-  return escaped;
 }
 
 void InstallWebPages() {

@@ -18,7 +18,5 @@ bool IsPluginNotebookName(std::string_view fileName);
 std::string WritePluginObjectTag(std::string_view fileName, Term root);
 void WriteWebPageHtml(oOStream& out, std::string_view title, std::string_view baseName, Term root,
                       std::string_view description);
-// Program text, with entities for its signs and accented letters.
-std::string EscapeHtmlText(std::string_view text);
 
 void InstallWebPages();

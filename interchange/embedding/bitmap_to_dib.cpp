@@ -11,7 +11,6 @@ namespace {
 using platform::Rgb;
 
 constexpr uint32_t kCoreHeaderSize = 12;
-constexpr uint32_t kHeaderSize = platform::kDibHeaderBytes;
 constexpr size_t kCoreBitsAt = 10;
 constexpr size_t kBitsAt = 14;
 constexpr size_t kUsedColoursAt = 32;
@@ -45,15 +44,6 @@ Number FieldAt(std::string_view header, size_t offset) {
 
 bool IsCoreHeader(std::string_view header) {
   return FieldAt<uint32_t>(header, 0) == kCoreHeaderSize;
-}
-
-std::string Header(platform::Size size, DibCompression compression, int bits, size_t imageBytes) {
-  constexpr uint16_t kPlanes = 1;
-  std::string header = LowFirst(kHeaderSize) + LowFirst(size.width) + LowFirst(size.height) +
-                       LowFirst(kPlanes) + LowFirst(uint16_t(bits)) +
-                       LowFirst(uint32_t(compression)) + LowFirst(uint32_t(imageBytes));
-  header.resize(kHeaderSize);
-  return header;
 }
 
 int NearestIndex(std::span<const Rgb> palette, Rgb colour) {
@@ -118,7 +108,8 @@ std::optional<std::string> BitmapToDib(const platform::Bitmap& bitmap, DibCompre
     image += compression == DibCompression::None ? PlainRow(indices, bits)
                                                  : RowOfRuns(indices, bits, y == 0);
   }
-  const std::string header = Header(bitmap.size(), compression, bits, image.size());
+  const std::string header =
+      platform::DibHeader(bitmap.size(), bits, image.size(), uint32_t(compression));
   std::string table;
   for (const Rgb colour : palette)
     table += {char(platform::BlueOf(colour)), char(platform::GreenOf(colour)),

@@ -7,7 +7,7 @@
 #include "portable/runtime/error.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
-#include "view/view_calls.h"
+#include "view/executor.h"
 
 namespace {
 
@@ -53,7 +53,6 @@ void InstallEmbedding() {
   calls.updateContainer = [](const oWindow& w) {
     return Succeeded(w.embeddedObject->SendOnSave());
   };
-  calls.embeddedNeedsToolSpace = [](const oWindow& w) { w.embeddedObject->RequestToolbarSpace(); };
   calls.embeddedWindowClosed = [](CQVObj& object) { object.OnWindowClosed(); };
 }
 
@@ -72,5 +71,5 @@ void CloseEmbeddedWindows() {
 
 void ServerObjectDestroyed() {
   --gServerObjectCount;
-  if (gApplication.embedding && !IsServingContainers()) gViewCalls.requestQuit();
+  if (gApplication.embedding && !IsServingContainers()) RunCommandCode(Command::Exit);
 }

@@ -21,16 +21,6 @@ constexpr int kBgrBytes = 3;
 constexpr std::array<uint32_t, 3> kMasks16{0x001F, 0x03E0, 0x7C00};
 constexpr std::array<uint32_t, 3> kMasks32{0x0000FF, 0x00FF00, 0xFF0000};
 
-Fields Header(Size size, int bitsPerPixel, Size pixelsInMetre = {}) {
-  Fields header;
-  header.doubleWord(kDibHeaderBytes).doubleWord(size.width).doubleWord(size.height);
-  header.word(1).word(bitsPerPixel).doubleWord(kUncompressed);  // one plane
-  header.doubleWord(DibRowBytes(size.width, bitsPerPixel) * size.height);
-  header.doubleWord(pixelsInMetre.width).doubleWord(pixelsInMetre.height);
-  header.bytes.resize(kDibHeaderBytes);
-  return header;
-}
-
 void DecodeIndexed(const DibParts& dib, std::string_view row, std::span<uint8_t> out) {
   const size_t bits = dib.bitsPerPixel;
   for (size_t x = 0; x < size_t(dib.size.width); ++x) {
@@ -59,6 +49,16 @@ void DecodeRow(const DibParts& dib, std::string_view row, std::span<uint8_t> out
 }
 
 }  // namespace
+
+std::string DibHeader(Size size, int bitsPerPixel, size_t imageBytes, uint32_t compression,
+                      Size pixelsInMetre) {
+  Fields header;
+  header.doubleWord(kDibHeaderBytes).doubleWord(size.width).doubleWord(size.height);
+  header.word(1).word(bitsPerPixel).doubleWord(compression).doubleWord(imageBytes);  // one plane
+  header.doubleWord(pixelsInMetre.width).doubleWord(pixelsInMetre.height);
+  header.bytes.resize(kDibHeaderBytes);
+  return header.bytes;
+}
 
 std::optional<DibParts> SplitDib(std::string_view dib) {
   Reader in(dib);
@@ -115,8 +115,10 @@ std::optional<Bitmap> BitmapFromDib(std::string_view dib) {
 std::string DibOfImage(const QImage& source, int bitsPerPixel, Size pixelsInMetre) {
   const QImage image = source.convertToFormat(QImage::Format_BGR888);
   const size_t rowBytes = DibRowBytes(image.width(), bitsPerPixel);
-  std::string dib = Header({image.width(), image.height()}, bitsPerPixel, pixelsInMetre).bytes;
-  dib.resize(dib.size() + rowBytes * image.height());
+  const size_t imageBytes = rowBytes * image.height();
+  std::string dib = DibHeader({image.width(), image.height()}, bitsPerPixel, imageBytes,
+                              kUncompressed, pixelsInMetre);
+  dib.resize(dib.size() + imageBytes);
   char* row = dib.data() + kDibHeaderBytes;
   for (int y = image.height() - 1; y >= 0; --y, row += rowBytes) {
     const uchar* bgr = image.constScanLine(y);
@@ -140,7 +142,7 @@ std::string DibOfPart(const Bitmap& bitmap, const Rect& part) {
 
 std::string DibOfPattern(const Pattern8& pattern, Rgb color) {
   const int side = int(pattern.size());
-  Fields dib = Header({side, side}, 1);
+  Fields dib{DibHeader({side, side}, 1, side * DibRowBytes(side, 1))};
   for (const Rgb entry : {kWhite, color})
     dib.byte(BlueOf(entry)).byte(GreenOf(entry)).word(RedOf(entry));
   for (int y = side - 1; y >= 0; --y) dib.doubleWord(pattern[y]);

@@ -12,6 +12,10 @@ namespace platform {
 
 inline constexpr int kDibHeaderBytes = 40;
 
+// Before the colours and the rows, which are `imageBytes` long. Compression 0 is none.
+std::string DibHeader(Size size, int bitsPerPixel, size_t imageBytes, uint32_t compression = 0,
+                      Size pixelsInMetre = {});
+
 constexpr size_t DibRowBytes(int width, int bitsPerPixel) {
   return (size_t(width) * bitsPerPixel + 31) / 32 * 4;
 }

@@ -50,8 +50,6 @@ struct ShellCalls {
   Upcall<std::string(const oWindow&)> containerName;
   // Has the container save the object; false when that failed.
   Upcall<bool(const oWindow&)> updateContainer;
-  // The strip, which stands in a container's window, has a new height.
-  Upcall<void(const oWindow&)> embeddedNeedsToolSpace;
   // The window that showed this object is gone.
   Upcall<void(CQVObj&)> embeddedWindowClosed;
 

@@ -96,8 +96,8 @@ PointDescription oPane::describePoint(BoxPoint point) {
   return part;
 }
 
-void oPane::mouseDown(BoxPoint point) {
-  if (oPane* child = childAt(point)) child->mouseDown(child->fromParent(point));
+void oPane::mouseDown(BoxPoint point, bool isDoubleClick) {
+  if (oPane* child = childAt(point)) child->mouseDown(child->fromParent(point), isDoubleClick);
 }
 
 void oPane::rightMouseDown(BoxPoint point) {

@@ -59,7 +59,7 @@ class oPane : public oWidget {
   virtual bool keyChar(int code);
   virtual bool doubleByteChar(int character);
   virtual PointDescription describePoint(BoxPoint point);
-  virtual void mouseDown(BoxPoint point);  // gListBoxDoubleClicked tells a double click
+  virtual void mouseDown(BoxPoint point, bool isDoubleClick);
   virtual void rightMouseDown(BoxPoint point);
   virtual bool canClose();
   virtual void resizeBy(BoxPoint delta);

@@ -43,7 +43,6 @@ void OnPaneMouseDown(oWindow& window, const Event& event) {
   if (!gActiveWindow) return;
 
   ReadModifierKeys();
-  gListBoxDoubleClicked = event.kind == EventKind::LeftDouble && !window.isFloating();
   const BoxPoint point = window.toLocal(event.point);
   gShellCalls.paneClick(window, true);
   oRunUserCommand([&] {
@@ -51,7 +50,7 @@ void OnPaneMouseDown(oWindow& window, const Event& event) {
     if (event.kind == EventKind::RightDown)
       window.rightMouseDown(point);
     else
-      window.mouseDown(point);
+      window.mouseDown(point, event.kind == EventKind::LeftDouble);
   });
   // The click may have closed the window, and a drag has taken the release for itself.
   if (!gPaneList.find(&window)) return;

@@ -66,8 +66,8 @@ class PalettePane : public oPane {
 
   void draw() override;
   PointDescription describePoint(BoxPoint point) override;
-  void mouseDown(BoxPoint point) override;
-  void rightMouseDown(BoxPoint point) override { mouseDown(point); }
+  void mouseDown(BoxPoint point, bool isDoubleClick) override;
+  void rightMouseDown(BoxPoint point) override { mouseDown(point, false); }
   bool canClose() override;
 
   void redraw();
@@ -135,7 +135,7 @@ PointDescription PalettePane::describePoint(BoxPoint point) {
   return {.box = {point.x - kReach, point.y - kReach, point.x + kReach, point.y + kReach}};
 }
 
-void PalettePane::mouseDown(BoxPoint point) {
+void PalettePane::mouseDown(BoxPoint point, bool) {
   const std::optional<CellHit> hit = hitAt(point);
   if (!hit || hit->code == Command::None) return;
   window()->updateNow();

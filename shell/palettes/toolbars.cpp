@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "interchange/embedding/server_object.h"
 #include "platform/windows/window.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
@@ -34,7 +35,7 @@ class StripPane : public oPane {
 
   void draw() override;
   PointDescription describePoint(BoxPoint point) override;
-  void mouseDown(BoxPoint point) override;
+  void mouseDown(BoxPoint point, bool isDoubleClick) override;
   void rightMouseDown(BoxPoint point) override;
 
   void layOut();
@@ -69,7 +70,7 @@ void StripPane::layOut() {
   invalidateBox();
   const oWindow* document = gApplication.activeDocument;
   if (nativeWindow()->parent() && document && document->embeddedObject)
-    gShellCalls.embeddedNeedsToolSpace(*document);
+    document->embeddedObject->RequestToolbarSpace();
 }
 
 std::optional<int> StripPane::toolbarAt(BoxPoint point) const {
@@ -143,7 +144,7 @@ PointDescription StripPane::describePoint(BoxPoint point) {
           .box = {point.x, point.y, point.x + 1, point.y + 1}};
 }
 
-void StripPane::mouseDown(BoxPoint point) {
+void StripPane::mouseDown(BoxPoint point, bool) {
   const std::optional<Button> button = buttonAt(point);
   if (button && trackButton(*button))
     RunCellCommand(FindSubPalette(button->code) ? ShowToolbarPopup(button->code) : button->code);

@@ -25,8 +25,8 @@ struct Sheet : oScrollPane {
     if (failing) oRaiseError(Message::NoValue);
   }
   void showHighlight(bool) override { invertBoxDc({0, bounds.top + 40, 90, bounds.top + 42}); }
-  void mouseDown(BoxPoint point) override {
-    onClick ? onClick(point) : oScrollPane::mouseDown(point);
+  void mouseDown(BoxPoint point, bool isDoubleClick) override {
+    onClick ? onClick(point) : oScrollPane::mouseDown(point, isDoubleClick);
   }
   bool keyChar(int code) override {
     typed += static_cast<char>(code);
@@ -40,7 +40,7 @@ struct Sheet : oScrollPane {
 
 struct Probe : oPane {
   Probe(oPane& host, const BoxRect& place) { attach(host, place); }
-  void mouseDown(BoxPoint point) override { clicks.push_back(point); }
+  void mouseDown(BoxPoint point, bool) override { clicks.push_back(point); }
   PointDescription describePoint(BoxPoint) override {
     ++described;
     return {CursorKind::IBeam, 1, bounds};

@@ -5,9 +5,12 @@
 #include "fixture.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
+#include "notebook/paste.h"
 #include "portable/runtime/error.h"
+#include "view/command_actions.h"
 #include "view/highlight.h"
 #include "view/refresh.h"
+#include "view/typing/entry_commands.h"
 
 namespace {
 
@@ -62,7 +65,8 @@ class RandomTest : public ViewTest, public testing::WithParamInterface<int> {
 // Whatever is typed and clicked, what was brought up to date piece by piece equals what is made
 // anew, and the notebook can be read back.
 TEST_P(RandomTest, LayoutAndPixelsFollowEveryChange) {
-  gViewCalls.runInsertIndexDialog = [](InsertIndexParams&) { return true; };
+  RegisterCommands(WorksOn::Notebook, {{Command::Copy, CopySelectionAsNotebookText},
+                                       {Command::InsertIndex, [] { InsertIndex({}); }}});
   Open("~V (2 0) : x\n~V (5 0) : a\n~Aw : x = 2.5\n~C1 <3> : x^2 = [1, 2; 3, 4]\n%d\n^ _\n");
   std::string history;
   for (int i = 0; i < 300; ++i) {

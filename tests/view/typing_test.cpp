@@ -9,8 +9,11 @@
 #include "fixture.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/paste.h"
 #include "notebook/selection.h"
 #include "portable/runtime/scoped.h"
+#include "view/command_actions.h"
+#include "view/typing/entry_commands.h"
 
 namespace {
 
@@ -282,7 +285,9 @@ TEST_F(TypingTest, BackspaceKeepsToItsStatement) {
   EXPECT_EQ(Selection(), "c@0");
   Keys("«Up»«Up»«Expression»«Back»«Back»z");
   EXPECT_EQ(Outline(), "A0:z A1:b A0:c");
-  Keys("«Undo»«Expression»«6113»«Down»«Out»«6115»");
+  Keys("«Undo»«Expression»");
+  CopySelectionAsNotebookText();
+  Keys("«Clear»«Down»«Out»«6115»");
   EXPECT_EQ(Outline(), "A0:? A1:a A0:c");
 }
 
@@ -388,10 +393,8 @@ TEST_F(TypingTest, NothingCanBeTypedThatItsFileCouldNotHold) {
 }
 
 TEST_F(TypingTest, InsertIndexNumbersTheSelectedElements) {
-  gViewCalls.runInsertIndexDialog = [](InsertIndexParams& params) {
-    params = {.pattern = 3, .offsetText = "1"};
-    return true;
-  };
+  const auto insert = [] { InsertIndex({.pattern = 3, .offsetText = "1"}); };
+  RegisterCommands(WorksOn::Notebook, {{Command::InsertIndex, insert}});
   Check({{"«5223»«Out»«5401»", "[1, 0, -1; 2, 1, 0]"}, {"x«5401»", "x"}});
 }
 
@@ -435,20 +438,6 @@ TEST_F(TypingTest, SelectInReachesTheFormulasOfTheGroup) {
   EXPECT_EQ(Selection(), "a & b");
   Keys("«Out»");
   EXPECT_EQ(Selection(), "A");
-}
-
-TEST_F(TypingTest, RoundingMakesAnAssumptionAndCalculatesIt) {
-  static std::string calculated;
-  gViewCalls.runComputeCommand = [](int code) { calculated = std::to_string(code) + Selection(); };
-  Open("~V (5 36) : floor\n~A : 2.5 + x\n");
-  Keys("«8003»");
-  EXPECT_EQ(shown_, std::vector{Message::NothingSelected});
-  AddToSelection(At(1, {0, 0}));
-  Keys("«8003»");
-  EXPECT_EQ(Formula(2), "floor(2.5)");
-  EXPECT_EQ(calculated, "4A");
-  Keys("«8007»");
-  EXPECT_EQ(Outline(), "V0 V0 V0 A0:2.5 + x A0:floor(2.5) A1:NewtonSeed = 1");
 }
 
 }  // namespace

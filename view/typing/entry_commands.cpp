@@ -89,7 +89,7 @@ SelectionEntry InsertIndexAt(Edit& edit, const SelectionEntry& entry) {
   return {edit.replace(place, NewRealTerm(number))};
 }
 
-SelectionEntry InsertIndex(Edit& edit, const SelectionEntry& entry) {
+SelectionEntry InsertIndices(Edit& edit, const SelectionEntry& entry) {
   // A matrix that has just been typed still stands in its parentheses.
   const Term matrix = SkipParentheses(entry.term);
   if (!Is(matrix, Kind::Matrix) || IsCaret(entry)) return InsertIndexAt(edit, entry);
@@ -203,7 +203,7 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   }
   if (Deletes(code))
     return {code != Command::DeleteBack && IsCaret(entry) ? entry : DeleteAtEntry(edit, entry)};
-  if (code == Command::InsertIndex) return {InsertIndex(edit, entry)};
+  if (code == Command::InsertIndex) return {InsertIndices(edit, entry)};
   // These belong to what stands on their left.
   if (const Term number = NumberJustBefore(entry); number && (code == '!' || IsRaised(code)))
     entry = CaretAfter(number);
@@ -286,9 +286,9 @@ void EndTypingRun() {
 void RunOnSelection(int code) {
   const bool isKnown = Command::Types(code) || Deletes(code) || IsSelectionCommand(code) ||
                        code == Command::NewMatrixRow || code == Command::InsertIndex;
-  if (!isKnown || (code == Command::InsertIndex && !gViewCalls.runInsertIndexDialog(gIndexParams)))
-    return;
+  if (!isKnown) return;
 
+  gFortranish = gCurrentPrefs->fortranish || gForceFortranish > 0;
   const Entries entries = CopySelectionList();
   const ScopedSet multiEdit(gMultiEdit, entries.size() > 1);
   TypingRun& run = TypingRun::current();
@@ -306,4 +306,9 @@ void RunOnSelection(int code) {
   if (entries.size() >= kManyEntries && edit.hasChangedFormula())
     RelayoutNotebook(gCurrentNotebook);
   RaiseIfError(outcome.error);
+}
+
+void InsertIndex(const InsertIndexParams& params) {
+  gIndexParams = params;
+  RunOnSelection(Command::InsertIndex);
 }

@@ -1,5 +1,16 @@
 // The commands that act on each selected item: typing, deleting and moving the selection.
 #pragma once
 
+#include <string>
+
 // Does nothing for a code that is none of them. After an error the selection is still there.
 void RunOnSelection(int code);
+
+// How Insert Index numbers the elements of a matrix.
+struct InsertIndexParams {
+  int pattern = 0;  // row, column, row + column, row - column, column - row
+  int depth = 0;    // how many matrices to go outward
+  std::string offsetText = "1";
+};
+// Numbers the selected elements, or all of a selected matrix.
+void InsertIndex(const InsertIndexParams& params);

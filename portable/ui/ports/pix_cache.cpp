@@ -12,7 +12,7 @@ constexpr int kProbes = 5;
 
 struct Entry {
   uint64_t stamp = 0;  // of its last use; 0 while the slot is free
-  const void* key = nullptr;
+  PixKey key = nullptr;
   std::unique_ptr<oPixMap> pixMap;
 };
 
@@ -24,8 +24,8 @@ std::array<Entry, kSlots>& Entries() {
 
 uint64_t gUseCount = 0;
 
-int ProbedSlot(const void* key, int probe) {
-  const uintptr_t address = reinterpret_cast<uintptr_t>(key);
+int ProbedSlot(const PixKey& key, int probe) {
+  const uintptr_t address = reinterpret_cast<uintptr_t>(key.object);
   const uintptr_t mixed = address / 4 + (address >> 16);
   return int((mixed + (mixed >> 7) + probe) % kSlots);
 }
@@ -55,7 +55,7 @@ bool Covers(const BoxRect& outer, const BoxRect& inner) {
 
 }  // namespace
 
-int PixCacheFind(const void* key) {
+int PixCacheFind(const PixKey& key) {
   for (int probe = 0; probe < kProbes; ++probe) {
     const int slot = ProbedSlot(key, probe);
     Entry& entry = Entries()[slot];
@@ -70,12 +70,12 @@ int PixCacheFind(const void* key) {
   return -1;
 }
 
-oPixMap* PixCacheLookup(const void* key) {
+oPixMap* PixCacheLookup(const PixKey& key) {
   const int slot = PixCacheFind(key);
   return slot < 0 ? nullptr : Entries()[slot].pixMap.get();
 }
 
-void PixCacheStore(const void* key, std::unique_ptr<oPixMap> pixMap) {
+void PixCacheStore(const PixKey& key, std::unique_ptr<oPixMap> pixMap) {
   // First of all, or a free slot that is probed earlier would leave the old pixels to be found
   // later.
   ClearPixCacheEntry(key);
@@ -88,12 +88,12 @@ void PixCacheStore(const void* key, std::unique_ptr<oPixMap> pixMap) {
   KeepWithinBudget(*chosen);
 }
 
-std::unique_ptr<oPixMap> PixCacheTake(const void* key) {
+std::unique_ptr<oPixMap> PixCacheTake(const PixKey& key) {
   const int slot = PixCacheFind(key);
   return slot < 0 ? nullptr : std::exchange(Entries()[slot], {}).pixMap;
 }
 
-void ClearPixCacheEntry(const void* key) { PixCacheTake(key); }
+void ClearPixCacheEntry(const PixKey& key) { PixCacheTake(key); }
 
 void PixCacheClearAll() { Entries() = {}; }
 
@@ -103,7 +103,7 @@ size_t PixCacheBytes() {
   return bytes;
 }
 
-CachedDrawing BeginCachedDrawing(const void* key, oGraphPort& port, const BoxRect& box,
+CachedDrawing BeginCachedDrawing(const PixKey& key, oGraphPort& port, const BoxRect& box,
                                  const BoxRect& clipBox, BoxPoint corner, PixelKind kind) {
   if (gPrinting || port.postScript || port.scale != gDisplayMetrics.physScale)
     return {&port, clipBox};

@@ -1,4 +1,4 @@
-// Keeps the pixels of objects that are slow to draw, keyed by the object's address.
+// Keeps the pixels of objects that are slow to draw.
 #pragma once
 
 #include <cstddef>
@@ -9,11 +9,20 @@
 // The pixmaps that were used longest ago leave when all together pass this many bytes.
 inline constexpr size_t kPixCacheBudget = size_t{64} << 20;
 
-int PixCacheFind(const void* key);  // the slot, or -1
-oPixMap* PixCacheLookup(const void* key);
-void PixCacheStore(const void* key, std::unique_ptr<oPixMap> pixMap);
-std::unique_ptr<oPixMap> PixCacheTake(const void* key);
-void ClearPixCacheEntry(const void* key);
+// An object, by its address, and the number of its picture when it has several.
+struct PixKey {
+  PixKey(const void* object, int picture = 0) : object(object), picture(picture) {}
+  bool operator==(const PixKey&) const = default;
+
+  const void* object;
+  int picture;
+};
+
+int PixCacheFind(const PixKey& key);  // the slot, or -1
+oPixMap* PixCacheLookup(const PixKey& key);
+void PixCacheStore(const PixKey& key, std::unique_ptr<oPixMap> pixMap);
+std::unique_ptr<oPixMap> PixCacheTake(const PixKey& key);
+void ClearPixCacheEntry(const PixKey& key);
 void PixCacheClearAll();
 size_t PixCacheBytes();
 
@@ -30,7 +39,7 @@ struct CachedDrawing {
   oGraphPort* port = nullptr;  // null when the cached pixels have been drawn already
   BoxRect clipBox{};
 
-  const void* key = nullptr;
+  PixKey key = nullptr;
   oGraphPort* target = nullptr;
   BoxPoint corner{};
   std::unique_ptr<oPixMap> pixMap;
@@ -38,6 +47,6 @@ struct CachedDrawing {
 
 // `corner` is the top left corner of the term that holds the object: the cached pixels follow it.
 // Pages, PostScript and ports that are not at the screen's scale are drawn on directly.
-CachedDrawing BeginCachedDrawing(const void* key, oGraphPort& port, const BoxRect& box,
+CachedDrawing BeginCachedDrawing(const PixKey& key, oGraphPort& port, const BoxRect& box,
                                  const BoxRect& clipBox, BoxPoint corner, PixelKind kind);
 void EndCachedDrawing(CachedDrawing& drawing);

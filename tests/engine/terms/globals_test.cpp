@@ -28,7 +28,7 @@ const std::set<std::string> kHarmlessGlobals = {
     // Meant to last: the random numbers, and "Don't Ask Again", whose answers each step records.
     "gRandomSeed", "gCubicAnswer", "gExpandAnswer", "gPartialFractionAnswer", "gQuarticAnswer",
     // The developers' test mode, which lasts too.
-    "gPlaceholderDropArmed", "gTestMode",
+    "gPlaceholderDropArmed",
 };
 // clang-format on
 

@@ -90,7 +90,7 @@ class Tile : public oPane {
     return {.cursor = CursorKind(number_ % kCursorKinds), .box = bounds};
   }
 
-  void mouseDown(BoxPoint start) override {
+  void mouseDown(BoxPoint start, bool) override {
     if (TrackMenuButton(button_, start, *this, 0, 0) != MenuChoice::None) return invalidateBox();
     BoxRect frame{start.x, start.y, start.x, start.y};
     trackMouse([&](BoxPoint point) {

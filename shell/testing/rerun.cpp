@@ -1,4 +1,4 @@
-#include "commands/testing/rerun.h"
+#include "shell/testing/rerun.h"
 
 #include <algorithm>
 #include <map>
@@ -10,6 +10,7 @@
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
+#include "graphs/making/graph_command.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/notebook.h"
@@ -87,9 +88,9 @@ void RunCommandByName(const std::string& name) {
 
 void RunGraphByName(const std::string& name) {
   if (kGraphsByName.contains(name))
-    gViewCalls.graphSelectedExpressions(GraphMode::NewGraph, kGraphsByName.at(name));
+    GraphSelectedExpressions(GraphMode::NewGraph, kGraphsByName.at(name));
   else if (kPlotsByName.contains(name))
-    gViewCalls.graphSelectedExpressions(kPlotsByName.at(name), GraphType::None);
+    GraphSelectedExpressions(kPlotsByName.at(name));
   else
     oRaiseError(Message::UnknownGraph);
 }

@@ -1,4 +1,4 @@
-#include "commands/testing/test_mode.h"
+#include "shell/testing/test_mode.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,7 +8,6 @@
 
 #include "commands/solving/apply_mode.h"
 #include "commands/solving/drop_targets.h"
-#include "commands/testing/rerun.h"
 #include "engine/algebra/simplify.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
@@ -17,6 +16,7 @@
 #include "platform/windows/keys.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
+#include "shell/testing/rerun.h"
 #include "view/executor.h"
 #include "view/refresh.h"
 #include "view/typing/edit.h"

@@ -1,0 +1,24 @@
+// What the command codes do that keys, menu items and palette cells send. Each room registers those
+// that run in it, when it fills its upcalls at start-up. Codes that type, delete or select are no
+// such actions: the executor runs them on each selected item.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+struct CommandAction {
+  int code;  // of boxes/command_codes.h
+  std::function<void()> run;
+};
+
+enum class WorksOn {
+  Program,     // with or without a notebook
+  Notebook,    // a comment that is being edited stays so
+  Statements,  // such a comment is left first, and is then the selection
+};
+
+// A code that is registered again gets the new action.
+void RegisterCommands(WorksOn worksOn, const std::vector<CommandAction>& actions);
+
+// Answers whether the code has an action; without the notebook that this needs, nothing happens.
+bool RunRegisteredCommand(int code);
