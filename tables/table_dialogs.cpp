@@ -67,8 +67,9 @@ struct DomainFields {
   }
 };
 
-constexpr DomainFields kNewTableFields{4721, 4723, 4725, 4728};
-constexpr DomainFields kOdeFields{4972, 4974, 4976, 4979};
+constexpr DomainFields kNewTableFields{
+    .start = 4721, .end = 4723, .points = 4725, .separation = 4728};
+constexpr DomainFields kOdeFields{.start = 4972, .end = 4974, .points = 4976, .separation = 4979};
 
 // The separation moves the end; all else moves the separation.
 void EditNewTableField(int id, TableDomain& domain) {

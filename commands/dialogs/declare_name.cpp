@@ -15,19 +15,21 @@
 
 namespace {
 
+// The controls have consecutive ids.
 struct DeclareDialog {
+  int classCombo() const { return namePicture + 1; }
+  int meaningText(int n) const { return classCombo() + 1 + n; }
+
   DialogId id;
   int namePicture;
-  int classCombo;
-  int firstMeaningText;
 };
 
 // By the number of meanings.
 constexpr DeclareDialog kDeclareDialogs[] = {
-    {DialogId::DeclareName, 2151, 2152, 0},
-    {DialogId::DeclareNameOneMeaning, 2408, 2409, 2410},
-    {DialogId::DeclareNameTwoMeanings, 2665, 2666, 2667},
-    {DialogId::DeclareNameThreeMeanings, 2922, 2923, 2924},
+    {.id = DialogId::DeclareName, .namePicture = 2151},
+    {.id = DialogId::DeclareNameOneMeaning, .namePicture = 2408},
+    {.id = DialogId::DeclareNameTwoMeanings, .namePicture = 2665},
+    {.id = DialogId::DeclareNameThreeMeanings, .namePicture = 2922},
 };
 // How they end.
 constexpr std::array kMeaningCodes = {1, 5, 6};
@@ -107,13 +109,13 @@ std::optional<DeclareAnswer> RunDeclareNameDialog(Term name, std::span<const Pre
   DeclareAnswer answer;
   const auto init = [&] {
     ShowTermInDialog(dialog.namePicture, name);
-    oFillComboFromMenu(dialog.classCombo, PopupMenu::NameClass, static_cast<int>(proposed));
+    oFillComboFromMenu(dialog.classCombo(), PopupMenu::NameClass, static_cast<int>(proposed));
     for (int i = 0; i < std::ssize(meanings); ++i)
-      ShowPredefinedNameInDialog(meanings[i], dialog.firstMeaningText + i);
+      ShowPredefinedNameInDialog(meanings[i], dialog.meaningText(i));
   };
   const auto accept = [&](int) {
     answer.nameClass = static_cast<NameClass>(
-        oGetComboValue(dialog.classCombo, PopupMenu::NameClass, static_cast<int>(proposed)));
+        oGetComboValue(dialog.classCombo(), PopupMenu::NameClass, static_cast<int>(proposed)));
   };
   const int code = oRunModalDialog(dialog.id, {.init = init, .accept = accept});
 

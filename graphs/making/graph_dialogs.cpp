@@ -35,10 +35,10 @@ struct VariablesDialogIds {
 };
 constexpr int kFewestRows = 2;
 constexpr VariablesDialogIds kVariablesDialogs[] = {
-    {DialogId::GraphVariables2, 11879, 11882},
-    {DialogId::GraphVariables3, 12135, 12138},
-    {DialogId::GraphVariables4, 12392, 12394},
-    {DialogId::GraphVariables5, 12648, 12650},
+    {.dialog = DialogId::GraphVariables2, .statement = 11879, .firstLabel = 11882},
+    {.dialog = DialogId::GraphVariables3, .statement = 12135, .firstLabel = 12138},
+    {.dialog = DialogId::GraphVariables4, .statement = 12392, .firstLabel = 12394},
+    {.dialog = DialogId::GraphVariables5, .statement = 12648, .firstLabel = 12650},
 };
 
 void Frame(oGraphPort& port) { port.frameRect(port.bounds, 1, kPortBlack); }

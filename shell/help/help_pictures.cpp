@@ -198,6 +198,7 @@ void RegisterLegendCells() {
 
 void RegisterHelpPictures() {
   using std::bind_front;
+  // By the ids in resources/.
   const std::pair<int, ImageRecipe> pictures[] = {
       {18048, {{32, 32}, DrawStrips}},
       {18064, {{20, 20}, bind_front(DrawDigit, u'1')}},

@@ -214,6 +214,7 @@ void RegisterTourPictures() {
   using namespace Command;
   constexpr platform::Size kWide{308, 121};
   constexpr int kPi = SymbolCharacter + 'p', kDegree = SymbolCharacter + 0xB0;
+  // By the ids in resources/.
   const std::pair<int, ImageRecipe> pictures[] = {
       {20464, {kWide, DrawInsertNewMenu}},
       {20560, {kWide, bind_front(DrawChoice, kSymbols, Sub::Letters, Key + 'y')}},

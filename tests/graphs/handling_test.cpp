@@ -14,6 +14,7 @@
 #include "notebook/plot_settings.h"
 #include "platform/windows/window.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/dialogs/dialog_ids.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/layout/metrics.h"
@@ -103,7 +104,7 @@ TEST(Rotation, KeepsTheTableUprightUnlessFree) {
 }
 
 TEST_F(Handling, AFastSurfaceSpinsUntilAPressAndASlowOneOnlyTurns) {
-  make("z=x*y", MenuCommand::GraphSurface, 4144);
+  make("z=x*y", MenuCommand::GraphSurface, int(DialogId::GraphVariables3));
   const ViewMatrix first = ViewMatrixOf(graph());
   drag(GraphControl::Picture, 3, 3);
   EXPECT_EQ(ViewMatrixOf(graph()), first);
@@ -204,15 +205,15 @@ TEST_F(Handling, TheSettingsOfAnAnimationAgree) {
 
 TEST_F(Handling, BadSettingsDoNotStart) {
   program.menu(MenuCommand::StartAnimating);
-  EXPECT_EQ(program.takeMessages(), std::vector{797});
+  EXPECT_EQ(program.takeMessages(), std::vector{int(Message::NothingToAnimate)});
   animate();
   retype(AnimationSetting::Step, "9");
   program.menu(MenuCommand::StartAnimating);
-  EXPECT_EQ(program.takeMessages(), std::vector{793});
+  EXPECT_EQ(program.takeMessages(), std::vector{int(Message::BadFrameCount)});
   program.select(3, {2, 1, 1});
   program.type("0");
   program.menu(MenuCommand::StartAnimating);
-  EXPECT_EQ(program.takeMessages(), std::vector{792});
+  EXPECT_EQ(program.takeMessages(), std::vector{int(Message::AnimationBoundsTooClose)});
   EXPECT_FALSE(IsAnimationRunning(graph()));
 }
 
@@ -240,14 +241,15 @@ TEST_F(Handling, MoreFramesThanFitAreToldAndStillPlayed) {
   animate();
   retype(AnimationSetting::Count, "1000");
   program.menu(MenuCommand::SaveQuickTime);
-  EXPECT_EQ(program.takeMessages(), (std::vector{798, 801}));
+  EXPECT_EQ(program.takeMessages(),
+            (std::vector{int(Message::AnimationLowOnMemory), int(Message::AnimationNotSaved)}));
   wait(170);
   EXPECT_EQ(value(), "a = 0.00");
   EXPECT_TRUE(IsAnimationRunning(graph()));
 }
 
 TEST_F(Handling, WhoKeepsMissingTheSurfaceWithTheKnifeIsTold) {
-  make("z=x*y", MenuCommand::GraphSurface, 4144);
+  make("z=x*y", MenuCommand::GraphSurface, int(DialogId::GraphVariables3));
   const auto cutAt = [&](int dy) {
     SetGraphBit(graph(), GraphBit::KnifeMode);
     const BoxRect frame = PlaceGraphFrame(graph());
@@ -259,7 +261,9 @@ TEST_F(Handling, WhoKeepsMissingTheSurfaceWithTheKnifeIsTold) {
   cutAt(200);
   for (int miss = 1; miss <= 32; ++miss) {
     cutAt(10);
-    EXPECT_EQ(program.takeMessages(), miss == 31 ? std::vector{796} : std::vector<int>{}) << miss;
+    EXPECT_EQ(program.takeMessages(),
+              miss == 31 ? std::vector{int(Message::KnifeMissedSurface)} : std::vector<int>{})
+        << miss;
   }
 }
 
@@ -321,7 +325,7 @@ TEST_F(Handling, OnlyButtonsThatAreOnAreInverted) {
 }
 
 TEST_F(Handling, StoppingRemovesOnlyTheValueOfTheVariable) {
-  make("z=w^2", MenuCommand::GraphComplexFunction, 4145);
+  make("z=w^2", MenuCommand::GraphComplexFunction, int(DialogId::GraphVariables4));
   const std::size_t statements = BodyStatements(graph()).size();
   program.select(2, {0, 1, 1});
   program.type("a");

@@ -35,6 +35,10 @@ using Lines = std::vector<std::string>;
 using Bounds = std::vector<double>;
 
 constexpr int kNoDialog = 0;
+constexpr int kTwoVariables = int(DialogId::GraphVariables2);
+constexpr int kThreeVariables = int(DialogId::GraphVariables3);
+constexpr int kFourVariables = int(DialogId::GraphVariables4);
+constexpr int kFiveVariables = int(DialogId::GraphVariables5);
 
 OwnedTerm Parsed(std::string_view text) { return OwnedTerm(ParseTermText(text).term); }
 
@@ -116,40 +120,48 @@ TEST_F(Making, EachTypeGetsItsPlotAndItsBounds) {
       {Semilog, {"y=10^x"}, kNoDialog, "L:[x,log(y)];x=left...right", {-3, 3, -3, 3}},
       {LogLog, {"y=x^2"}, kNoDialog, "L:[log(x),log(y)];x=10^left...10^right", {-3, 3, -6, 6}},
       {Polar, {"r=1+cos(t)"}, kNoDialog, "L:FromPolar(r,t);t=0...2*\\B9", {-2, 2, -2, 2}},
-      {Parametric, {"x=cos(t)", "y=2*sin(t)"}, 4144, "L:[x,y];t=-3...3", {-1, 1, -2, 2}},
-      {Parametric, {"A=[t,t^2]"}, 4145, "L:A;t=-3...3", {-3, 3, 0, 9}},
-      {ParametricThreeD, {"A=[t,1,t^2]"}, 4146, "L:A;t=-3...3", {-3, 3, 0, 2, 0, 9}},
+      {Parametric, {"x=cos(t)", "y=2*sin(t)"}, kThreeVariables, "L:[x,y];t=-3...3", {-1, 1, -2, 2}},
+      {Parametric, {"A=[t,t^2]"}, kFourVariables, "L:A;t=-3...3", {-3, 3, 0, 9}},
+      {ParametricThreeD, {"A=[t,1,t^2]"}, kFiveVariables, "L:A;t=-3...3", {-3, 3, 0, 2, 0, 9}},
       {Implicit,
        {"x^2+y^2=1"},
-       4143,
+       kTwoVariables,
        "O:[x,y];x=left...right;y=bottom...top;ImplicitDifference_0",
        {-3, 3, -3, 3}},
-      {Density, {"z=y*x"}, 4144, "D:[x,y];x=left...right;y=bottom...top;z=-8...8", {-3, 3, -3, 3}},
-      {Field, {"A=[-y,x]"}, 4144, "F:[x,y];A;(x=left...right)*(y=bottom...top)", {-3, 3, -3, 3}},
-      {Field, {"v=[3,4]"}, 4144, "F:[0,0];v;?", {-0.3, 3.3, -0.4, 4.4}},
+      {Density,
+       {"z=y*x"},
+       kThreeVariables,
+       "D:[x,y];x=left...right;y=bottom...top;z=-8...8",
+       {-3, 3, -3, 3}},
+      {Field,
+       {"A=[-y,x]"},
+       kThreeVariables,
+       "F:[x,y];A;(x=left...right)*(y=bottom...top)",
+       {-3, 3, -3, 3}},
+      {Field, {"v=[3,4]"}, kThreeVariables, "F:[0,0];v;?", {-0.3, 3.3, -0.4, 4.4}},
       {Scatter,
        {"A=[1,2;3,4;90,5]"},
-       4144,
+       kThreeVariables,
        "S:[A_[n_2,1],A_[n_2,2]];n_2=1...RowsOf(A);4",
        {-8, 100, 1.7, 5.3}},
       {Spherical,
        {"r=2+0*p*q"},
-       4144,
+       kThreeVariables,
        "D:FromSpherical(r,p,q);p=0...\\B9;q=0...2*\\B9;Abs[r/radius]",
        {}},
       {Cylindrical,
        {"r=2+0*p*z"},
-       4144,
+       kThreeVariables,
        "D:FromCylindrical(r,p,z);p=0...2*\\B9;z=bottom...top;Abs[r/radius]",
        {}},
       {Complex,
        {"w=z^2"},
-       4145,
+       kFourVariables,
        "D:[real,imaginary,Abs[w]];real=west...east;imaginary=south...north;w",
        {-3, 3, -3, 3, 0, 18}},
       {ParametricSurface,
        {"x=u", "y=2*v", "z=u+v"},
-       4146,
+       kFiveVariables,
        "D:[x,y,z];u=-3...3;v=-3...3;z=bottom...top",
        {-3, 3, -6, 6, -6, 6}},
       {ParametricSurface,
@@ -195,15 +207,16 @@ TEST_F(Making, AnAddedPlotTakesAfterThoseThatAreThere) {
   EXPECT_EQ(lastPlot(make(AddLine, {}, kNoDialog)), "L:[log(x),y];x=10^left...10^right");
 
   startAgain();
-  graphOf({"A=[t,t^2]"}, GraphType::Parametric, 4145);
+  graphOf({"A=[t,t^2]"}, GraphType::Parametric, kFourVariables);
   write({"B=[u,u^3]"});
-  EXPECT_EQ(lastPlot(make(AddLine, {}, 4145)), "L:B;u=-3...3");
+  EXPECT_EQ(lastPlot(make(AddLine, {}, kFourVariables)), "L:B;u=-3...3");
 
   startAgain();
-  const Term graph = graphOf({"z=x*y"}, GraphType::Illuminated, 4144);
-  EXPECT_EQ(lastPlot(make(AddContour, {}, 4144)), "O:[x,y,bottom];x=west...east;y=south...north;z");
+  const Term graph = graphOf({"z=x*y"}, GraphType::Illuminated, kThreeVariables);
+  EXPECT_EQ(lastPlot(make(AddContour, {}, kThreeVariables)),
+            "O:[x,y,bottom];x=west...east;y=south...north;z");
   write({"x^2=y"});
-  make(AddImplicit, {}, 4143);
+  make(AddImplicit, {}, kTwoVariables);
   EXPECT_EQ(lastPlot(graph), "O:[x,y,bottom];x=west...east;y=south...north;ImplicitDifference_1");
   EXPECT_THAT(program.takeMessages(), IsEmpty());
 }
@@ -217,7 +230,7 @@ TEST_F(Making, TheUsersOwnNamesAreNotDeclaredAgain) {
 
 TEST_F(Making, TwoEquationsBecomeTwoCurves) {
   write({"y_1=x", "y_2=x^2"});
-  for (int curve = 0; curve < 2; ++curve) program.driver.answerDialog(4143, kOkButton);
+  for (int curve = 0; curve < 2; ++curve) program.driver.answerDialog(kTwoVariables, kOkButton);
   GraphSelectedPair();
   EXPECT_THAT(statements(FindFirstGraph(gCurrentNotebookRoot), "L"),
               ElementsAre("L:[x,y_1];x=left...right", "L:[x,y_2];x=left...right"));
@@ -234,12 +247,12 @@ TEST_F(Making, TablesArePlottedOverTheirOwnPoints) {
   EXPECT_EQ(lastPlot(curve), "L:[x,y];x=left...right");
   EXPECT_THAT(boundsOf(curve), ElementsAre(10, 16, 1, 16));
 
-  const Term points = make(GraphMode::NewGraph, GraphType::Scatter, 4144);
+  const Term points = make(GraphMode::NewGraph, GraphType::Scatter, kThreeVariables);
   EXPECT_THAT(statements(points, "AS"), ElementsAre("A:x=10+2*n_1", "S:[x,y];n_1=0...3;4"));
   EXPECT_THAT(boundsOf(points), ElementsAre(9.4, 16.6, -0.5, 17.5));
 
   addTable("f");
-  EXPECT_THAT(boundsOf(make(GraphMode::NewGraph, GraphType::Scatter, 4144)),
+  EXPECT_THAT(boundsOf(make(GraphMode::NewGraph, GraphType::Scatter, kThreeVariables)),
               ElementsAre(9.4, 16.6, -0.5, 17.5));
   EXPECT_THAT(program.takeMessages(), IsEmpty());
 
@@ -251,7 +264,7 @@ TEST_F(Making, TablesArePlottedOverTheirOwnPoints) {
 TEST_F(Making, TheDialogKeepsTheNumberOfDependentVariables) {
   constexpr int kBoxes[] = {11884, 11887};
   write({"y=x*t"});
-  program.driver.answerDialog(4143, [&](platform::Dialog& dialog) {
+  program.driver.answerDialog(kTwoVariables, [&](platform::Dialog& dialog) {
     EXPECT_THAT(dialog.clippedControls(), IsEmpty());
     EXPECT_TRUE(dialog.checked(kBoxes[1]));
     Driver::press(dialog, kBoxes[0]);
@@ -272,9 +285,9 @@ TEST_F(Making, BoundsAreRoundedButKeepTheirNames) {
 }
 
 TEST_F(Making, ContoursOverDifferentRangesHaveNoCommonRoot) {
-  const Term graph = graphOf({"x=y"}, GraphType::Implicit, 4143);
+  const Term graph = graphOf({"x=y"}, GraphType::Implicit, kTwoVariables);
   write({"x+y=1"});
-  make(GraphMode::AddImplicit, {}, 4143);
+  make(GraphMode::AddImplicit, {}, kTwoVariables);
   SetChild(RangeOfPlot(LastChild(graph)), 1, NewDefaultRangeTerm().release());
   EXPECT_EQ(oCatchError(FindGraphRootCommand), Message::RootNeedsTwoContours);
 }
@@ -291,7 +304,7 @@ TEST_F(Making, ARootIsSoughtOnBothSidesOfZero) {
 
 TEST_F(Making, ADroppedDefinitionIsRewrittenWhereItMustBe) {
   const Term plane = graphOf({"y=x"});
-  const Term space = graphOf({"z=x*y"}, GraphType::Illuminated, 4144);
+  const Term space = graphOf({"z=x*y"}, GraphType::Illuminated, kThreeVariables);
   const auto drop = [&](Term graph, const std::string& formula) {
     write({formula});
     DropStatementOnGraph(graph, {});
@@ -301,10 +314,11 @@ TEST_F(Making, ADroppedDefinitionIsRewrittenWhereItMustBe) {
     EXPECT_TRUE(IsWorkingStatement(rewritten));
     return Lines{statements(rewritten, "C").at(0), lastPlot(graph)};
   };
-  program.driver.answerDialog(4143, kOkButton);
+  program.driver.answerDialog(kTwoVariables, kOkButton);
   EXPECT_THAT(drop(plane, "y=x^3"), ElementsAre("C:y_1=x^3", "L:[x,y_1];x=left...right"));
   EXPECT_THAT(drop(plane, "f(t)=[t,1]"), ElementsAre("C:f(?x)=[?x,1]", "L:f(t);t=left...right"));
-  program.driver.answerDialog(4105, kOkButton);  // a new notebook does not know g
+  // A new notebook does not know g.
+  program.driver.answerDialog(int(DialogId::DeclareName), kOkButton);
   EXPECT_THAT(
       drop(space, "g(u,v)=u*v"),
       ElementsAre("C:g(?x,?y)=?x*?y", "D:[u,v,g(u,v)];u=east...west;v=south...north;g(u,v)"));
@@ -312,7 +326,7 @@ TEST_F(Making, ADroppedDefinitionIsRewrittenWhereItMustBe) {
 
 TEST_F(Making, ADroppedStatementBecomesAPlot) {
   const Term plane = graphOf({"y=x"});
-  const Term space = graphOf({"z=x*y"}, GraphType::Illuminated, 4144);
+  const Term space = graphOf({"z=x*y"}, GraphType::Illuminated, kThreeVariables);
   const struct {
     Term graph;
     std::string formula;
@@ -320,9 +334,9 @@ TEST_F(Making, ADroppedStatementBecomesAPlot) {
     std::string plot;
   } kCases[] = {
       {plane, "A=[1,2;3,4]", kNoDialog, "S:[A_[n_1,1],A_[n_1,2]];n_1=1...RowsOf(A);4"},
-      {plane, "B=[y,x]", 4144, "F:[x,y];B;(x=left...right)*(y=bottom...top)"},
-      {plane, "x+y=1", 4143, "O:[x,y];x=left...right;y=bottom...top;ImplicitDifference_0"},
-      {plane, "w=x*y", 4144, "O:[x,y];x=left...right;y=bottom...top;w"},
+      {plane, "B=[y,x]", kThreeVariables, "F:[x,y];B;(x=left...right)*(y=bottom...top)"},
+      {plane, "x+y=1", kTwoVariables, "O:[x,y];x=left...right;y=bottom...top;ImplicitDifference_0"},
+      {plane, "w=x*y", kThreeVariables, "O:[x,y];x=left...right;y=bottom...top;w"},
   };
   for (const auto& [graph, formula, dialog, plot] : kCases) {
     SCOPED_TRACE(formula);

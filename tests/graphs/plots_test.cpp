@@ -38,7 +38,8 @@ using testing::Pointwise;
 namespace {
 
 using Line = std::vector<FinePoint>;
-constexpr int kTwoVariables = 4143, kThreeVariables = 4144;
+constexpr int kTwoVariables = int(DialogId::GraphVariables2);
+constexpr int kThreeVariables = int(DialogId::GraphVariables3);
 
 OwnedTerm Parsed(std::string_view text) { return OwnedTerm(ParseTermText(text).term); }
 

@@ -27,14 +27,14 @@ namespace {
 class StoredSamples : public testing::Test {
  protected:
   void graphOf(std::string_view text, GraphType type) {
-    constexpr int kVariablesDialog = 4144;
     DiscardNotebook(gCurrentNotebook);
     program.code(Command::NewNotebook);
     gCurrentPrefs->graphSaving = kGraphCachesInFiles | kGraphCachesInCopies;
     const Term statement = NewAssumption(ParseTermText(text).term);
     InsertStatementIntoContainer(statement, gCurrentNotebookRoot);
     SelectOnly(statement);
-    if (type != GraphType::Linear) program.driver.answerDialog(kVariablesDialog, kOkButton);
+    if (type != GraphType::Linear)
+      program.driver.answerDialog(int(DialogId::GraphVariables3), kOkButton);
     GraphSelectedExpressions(GraphMode::NewGraph, type);
     // A file rounds the view, which moves a few pixels once.
     open(saved());

@@ -133,7 +133,8 @@ TEST_F(Catalog, MathMLAndSpeech) {
   const ScopedSet preferences(gProgramPaths.preferencesFolder, folder / "");
   std::ofstream(folder / "MathML.cat") << "Cb! \nCb~";
   LoadMathMLCatalog();
-  EXPECT_THAT(program_.takeMessages(), ElementsAre(653, 654));
+  EXPECT_THAT(program_.takeMessages(),
+              ElementsAre(int(Message::DamagedCatalog), int(Message::CatalogDefaultsInForce)));
   EXPECT_EQ(textOf("wx;"), "x" + Framed("wx;"));
 }
 
@@ -147,7 +148,10 @@ TEST_F(Catalog, ADamagedOneRaisesItsMessageOrWritesSomething) {
       setTemplates({});
       textOf("Q![wlim;][" + kSymbolStyle + "wp;].");
     });
-    EXPECT_THAT(int(error), testing::AnyOf(0, 623, 644, 656)) << damaged;
+    EXPECT_THAT(error,
+                testing::AnyOf(Message::None, Message::DamagedNotebook,
+                               Message::DamagedExpressionText, Message::UnbalancedCatalogStyles))
+        << damaged;
   };
   for (size_t i = 0; i < file.size(); ++i) {
     use(file.substr(0, i));

@@ -172,7 +172,7 @@ TEST_F(Copying, CutRemovesNothingThatWasNotCopied) {
   const std::string code = editedCode();
   const ScopedSet withoutCatalog(gProgramPaths.sharedFolder, "/nowhere/");
   program_.menu(MenuCommand::Cut);
-  EXPECT_THAT(program_.takeMessages(), ElementsAre(612));
+  EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::FileNotFound)));
   EXPECT_EQ(editedCode(), code);
   EXPECT_EQ(platform::ClipboardText(), "Some words here");
 }
@@ -182,7 +182,7 @@ TEST_F(Copying, ForFormixOnePartGoesAsCodeAndComesBackTypesetInAComment) {
   program_.select(2, {0, 0});
   program_.select(2, {0, 1}, true);
   program_.menu(kCopyForFormix);
-  EXPECT_THAT(program_.takeMessages(), ElementsAre(805));
+  EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::CopyOfMultipleSelection)));
 
   program_.select(2, {0, 1});
   program_.menu(kCopyForFormix);

@@ -5,6 +5,7 @@
 
 #include "boxes/code/code.h"
 #include "interchange/catalogs/mtef_reader.h"
+#include "portable/runtime/message.h"
 #include "tests/driver/program.h"
 
 using testing::ElementsAre;
@@ -55,10 +56,10 @@ TEST(Mtef, BecomesBoxes) {
   Program program;
   for (const auto& [hex, outline] : kEquations) {
     EXPECT_EQ(Outline(*ReadMtefEquation(Bytes(hex))), outline);
-    EXPECT_THAT(program.takeMessages(), ElementsAre(649)) << outline;
+    EXPECT_THAT(program.takeMessages(), ElementsAre(int(Message::ForeignExpression))) << outline;
   }
   EXPECT_EQ(ReadMtefData(Bytes("05 01")), nullptr);
-  EXPECT_THAT(program.takeMessages(), ElementsAre(854));
+  EXPECT_THAT(program.takeMessages(), ElementsAre(int(Message::NotYetImplemented)));
 }
 
 // Each is tried with every number of slots and of characters that a template may have.
@@ -94,7 +95,8 @@ TEST(Mtef, WhatIsNotUnderstoodGivesAMessageAndAnEmptyRow) {
   for (const std::string& hex : {x, std::string("01 02 98 03 00"), "01 03 12 00 00" + a + "00 00",
                                  nested, stacked + "00", cut}) {
     EXPECT_EQ(ReadMtefEquation(Bytes(hex))->childCount(), 0);
-    EXPECT_THAT(program.takeMessages(), ElementsAre(649, 650));
+    EXPECT_THAT(program.takeMessages(), ElementsAre(int(Message::ForeignExpression),
+                                                    int(Message::ExpressionNotUnderstood)));
   }
 }
 

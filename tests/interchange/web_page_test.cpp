@@ -10,6 +10,7 @@
 #include "notebook/notebook.h"
 #include "platform/desktop/clipboard.h"
 #include "portable/runtime/files.h"
+#include "portable/runtime/message.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 
@@ -33,7 +34,7 @@ TEST(WebPage, TheMenuItemsCopyTheTagAndAdviseTheExtension) {
   const TemporaryFolder folder;
   Program program;
   program.menu(MenuCommand::CopyHtmlTag);
-  EXPECT_THAT(program.takeMessages(), ElementsAre(819));
+  EXPECT_THAT(program.takeMessages(), ElementsAre(int(::Message::TagWantsPluginName)));
 
   program.driver.answerFile(folder / "Page.VDP");
   program.menu(MenuCommand::SaveAsPlugIn);

@@ -102,7 +102,7 @@ TEST_F(OpenTable, WhatWasMadeFromItFollowsAFieldThatIsLeft) {
   ReplaceTermInParent(TableLabel(table()), ParseTermText("y(t)").term);
   ClearSelection();
   AddToSelection(table());
-  program_.driver.answerDialog(4144, kOkButton);
+  program_.driver.answerDialog(int(DialogId::GraphVariables3), kOkButton);
   program_.key("Ctrl+M");
   program_.idle();
   int redrawn = 0;
@@ -171,7 +171,7 @@ TEST_F(OpenTable, WhatTheClipboardCannotHoldIsRefused) {
   EXPECT_EQ(oCatchError([] { CopyTableData(table()); }), Message::AllocationTooLarge);
   program_.select(2);
   program_.key("Ctrl+c");
-  EXPECT_THAT(program_.takeMessages(), ElementsAre(613));
+  EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::AllocationTooLarge)));
 }
 
 TEST_F(OpenTable, PagesBeginBetweenItsRows) {
@@ -199,7 +199,7 @@ TEST_F(OpenTable, ATableTakesTheFormulaAboveItToTheNextPage) {
 TEST_F(OpenTable, DamagedDataIsNamedAndCanBeUndone) {
   gNotebookCalls.setClipboardText("1 2 3\n");
   press(Paste);
-  EXPECT_THAT(program_.takeMessages(), ElementsAre(781));
+  EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::TableDataIsComplex)));
   program_.menu(MenuCommand::Undo);
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
 }
