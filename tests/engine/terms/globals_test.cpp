@@ -2,11 +2,13 @@
 // the engine and the commands is a Transient, a PerComputation, or is listed here with its excuse.
 #include <gtest/gtest.h>
 
+#include <cctype>
 #include <filesystem>
 #include <fstream>
 #include <regex>
 #include <set>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -18,13 +20,13 @@ const std::set<std::string> kHarmlessGlobals = {
     // Only a scope object changes them, inside one computation.
     "gAllowDefaultIncrement", "gDeclarationCheckOn", "gEvalLocals", "gEvalMode", "gExpandAllLevels",
     "gExpandStepCount", "gFullResolution", "gIntegrationLevel", "gMainVariable", "gMemoSession",
-    "gNewtonActive", "gOldPrecedence", "gReplayingDerivation", "gResolvingQuietly",
+    "gOldPrecedence", "gReplayingDerivation", "gResolvingQuietly",
     "gRoundingProbe", "gShaker", "gShapeProbe", "gTermInEvaluation", "gValuelessParts",
     "gValueStack",
     // Written before they are read, or no part of a result.
-    "gCells", "gErrorTerm", "gFirstDifference", "gKeptErrorTerm", "gLastMatch", "gLastShownMessage",
+    "gCells", "gErrorTerm", "gKeptErrorTerm", "gLastMatch", "gLastShownMessage",
     "gLiveHandles", "gHandleCeiling", "gLiveBytes", "gPeakBytes", "gSpareChunks",
-    "gSettled", "gSourcesAppended",
+    "gChunksWithRoom", "gSettled", "gSourcesAppended",
     // Meant to last: the random numbers, and "Don't Ask Again", whose answers each step records.
     "gRandomSeed", "gCubicAnswer", "gExpandAnswer", "gPartialFractionAnswer", "gQuarticAnswer",
     // The developers' test mode, which lasts too.
@@ -32,33 +34,51 @@ const std::set<std::string> kHarmlessGlobals = {
 };
 // clang-format on
 
-// The name of the changeable global that the line defines without a safeguard; else empty.
-std::string UnguardedGlobal(const std::string& line) {
-  static const std::regex definition(R"(^[a-zA-Z][^(=/]*[ *&](g[A-Z]\w*)(;| =|\[|\{))");
-  static const std::regex guarded(R"(\b(const|constexpr|extern|Transient|PerComputation)\b)");
+// The name of the changeable global that the declaration defines without a safeguard; else empty.
+std::string UnguardedGlobal(std::string declaration) {
+  static const std::regex templateArguments("<[^<>]*>");
+  static const std::regex definition(R"(^[^(=]*[ *&](g[A-Z]\w*) *[;=[{])");
+  static const std::regex guarded(
+      R"(\b(constexpr|extern|Transient|PerComputation)\b|\bconst\b[^*(=]*\bg[A-Z])");
+  for (std::string whole; whole != declaration;) {
+    whole = declaration;
+    declaration = std::regex_replace(whole, templateArguments, "");
+  }
   std::smatch found;
-  if (!std::regex_search(line, found, definition) || std::regex_search(line, guarded)) return {};
-  return found[1];
+  if (!std::regex_search(declaration, found, definition)) return {};
+  return std::regex_search(declaration, guarded) ? "" : found.str(1);
+}
+
+// The names of all such globals of a file. A declaration begins at the left edge.
+std::set<std::string> UnguardedGlobals(const std::filesystem::path& file) {
+  std::set<std::string> names;
+  std::ifstream source(file);
+  std::string declaration;
+  for (std::string line; std::getline(source, line);) {
+    if (declaration.empty() && (line.empty() || !std::isalpha(line[0]))) continue;
+    declaration += line.substr(0, line.find("//")) + ' ';
+    if (declaration.find_first_of(";{") == std::string::npos) continue;
+    names.insert(UnguardedGlobal(std::exchange(declaration, {})));
+  }
+  names.erase("");
+  return names;
 }
 
 TEST(Globals, NoneOutlivesItsCommandUnawares) {
   namespace fs = std::filesystem;
-  int excused = 0;
+  std::set<std::string> gone = kHarmlessGlobals;
   for (const char* room : {"engine", "commands"}) {
     for (const fs::path& file :
          fs::recursive_directory_iterator(fs::path(TESTS_FOLDER "/..") / room)) {
       if (!fs::is_regular_file(file)) continue;
-      std::ifstream source(file);
-      for (std::string line; std::getline(source, line);) {
-        const std::string name = UnguardedGlobal(line);
-        if (kHarmlessGlobals.contains(name))
-          ++excused;
-        else if (!name.empty())
-          ADD_FAILURE() << file << ": pass " << name << " as an argument, or make it a Transient";
+      for (const std::string& name : UnguardedGlobals(file)) {
+        gone.erase(name);
+        EXPECT_TRUE(kHarmlessGlobals.contains(name))
+            << file << ": pass " << name << " as an argument, or make it a Transient";
       }
     }
   }
-  EXPECT_GT(excused, 0) << "the sources were not found";
+  for (const std::string& name : gone) ADD_FAILURE() << "no such global any more: " << name;
 }
 
 }  // namespace
