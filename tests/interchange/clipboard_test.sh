@@ -2,30 +2,14 @@
 # The program on a dense display of its own, with xclip at the other end of the clipboard.
 # usage: xvfb-run -a clipboard_test.sh PROGRAM
 set -euo pipefail
-folder=$(mktemp -d)
-export HOME=$folder XDG_RUNTIME_DIR=$folder QT_QPA_PLATFORM=xcb QT_SCALE_FACTOR=2 LC_ALL=C.UTF-8
-unset WAYLAND_DISPLAY XDG_DATA_HOME XDG_CONFIG_HOME QT_IM_MODULE
-notebook=$folder/clip.vdn
-printf 'Quorvane ~v 300 200 "clip.vdn" "Clip"\n~w 0 0 0 0 0 0 0 0\n~f paletteKind=0\n~M\n~@\n' >"$notebook"
+export QT_SCALE_FACTOR=2
+source "$(dirname "$0")/../support/real_program.sh" "$1"
 
-"$1" "$notebook" &
-program=$!
-trap 'kill -KILL $program; rm -rf "$folder"' EXIT
-xdotool windowfocus --sync "$(xdotool search --sync --onlyvisible --name Quorvane | head -1)"
-
-await() {
-  for _ in {1..600}; do
-    "$@" && return
-    sleep 0.1
-  done
-  echo "never: $*" && fetch TARGETS && fetch UTF8_STRING && exit 1
-}
 fetch() { xclip -selection clipboard -o -t "$1" 2>/dev/null; }
 holds() { [[ $(fetch "${2:-UTF8_STRING}" | tr -d '\0') == $1 ]]; }
 offers() { fetch TARGETS | grep -qx "$1"; }
 # Takes the clipboard, and keeps it until the program copies.
 offer() { xclip -selection clipboard -i -t "$1" >/dev/null 2>&1 && await offers "$1"; }
-saved() { grep -qF -- "$1" "$notebook"; }
 
 # A formula: as text, as code and as a picture.
 xdotool type "y='p*x^2"
@@ -48,8 +32,8 @@ holds '*Q!*' application/x-quorvane-forge-expression
 # One transparent pixel comes back white, as the lone picture of that comment.
 base64 -d <<<iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR4nGNgAAIAAAUAAXpeqz8AAAAASUVORK5CYII= |
   offer image/png
-xdotool key ctrl+v ctrl+s
-await saved '!!!!!<<*!'
+xdotool key ctrl+v
+saved '!!!!!<<*!'
 xdotool key ctrl+a ctrl+c
 await offers image/bmp
 fetch image/png | pngcheck | grep '(1x1, 24-bit RGB'

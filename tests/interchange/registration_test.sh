@@ -11,7 +11,13 @@ entry=$XDG_DATA_HOME/applications/quorvane.desktop
 
 # Started to be embedded, it ends at once.
 start() { "$program" -embedding "$@" 2>/dev/null || true; }
-await() { until grep -qs -- "$@"; do sleep 0.05; done; }
+await() {
+  for _ in {1..1800}; do
+    grep -qs -- "$@" && return
+    sleep 0.1
+  done
+  echo "never: $*" && exit 1
+}
 
 start
 await 'application/x-veridane=quorvane.desktop' "$XDG_DATA_HOME/applications/mimeinfo.cache"

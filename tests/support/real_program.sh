@@ -1,0 +1,28 @@
+# Sourced with the program's path by the tests that use it on a display of its own. It starts the
+# program with a new notebook, and returns when that takes what is typed.
+folder=$(mktemp -d)
+export HOME=$folder XDG_RUNTIME_DIR=$folder QT_QPA_PLATFORM=xcb LC_ALL=C.UTF-8
+unset WAYLAND_DISPLAY XDG_DATA_HOME XDG_CONFIG_HOME QT_IM_MODULE
+notebook=$folder/new.vdn
+cp "$(dirname "${BASH_SOURCE[0]}")/../../share/NewNote.vdn" "$notebook"
+
+# Repeats the command until it succeeds, for up to three minutes.
+await() {
+  local end=$((SECONDS + 180))
+  until "$@"; do
+    ((SECONDS < end)) || { echo "never: $*" && tail -5 "$notebook" && exit 1; }
+    sleep 0.1
+  done
+}
+has() { grep -qF -- "$1" "$notebook"; }
+# Saves through the File menu, and waits for the text to be in the file.
+saved() { xdotool key F10 s && await has "$1"; }
+
+"$1" -nosplash "$notebook" &
+program=$!
+trap 'kill -KILL $program; rm -rf "$folder"' EXIT
+window=$(timeout 180 xdotool search --sync --onlyvisible --name Quorvane | head -1)
+xdotool windowfocus --sync "$window"
+takes_keys() { xdotool key 7 ctrl+s && sleep 0.5 && has ': 7'; }
+await takes_keys
+xdotool key Return
