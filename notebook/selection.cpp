@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/names/term_class.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/questions.h"
@@ -253,6 +254,8 @@ void ShowTermAndRepaint(Term term, int code) {
 
 Term CopySelectedPart(Term term, int code, bool strict) {
   if (IsCaretCode(code)) return nullptr;
+  if (IsWholeCode(code) && IsTableEditNumeral(term))
+    return NewRealTerm(EditedTableValue(Parent(term)));
   if (IsWholeCode(code)) return CopyTerm(term);
   if (IsNaryTerm(term)) return CopyRange(term, RangeWithin(term, code, ChildCount(term)), strict);
   if (IsEditableText(term)) return CopyCharacters(term, code);

@@ -77,8 +77,8 @@ TEST_F(OpenTable, CellsAreTypedIntoAndUndone) {
   EXPECT_EQ(TableOf(table()).step, 4);
   program_.type("2,,57");
   program_.key("Left");
-  program_.type("-1");
-  EXPECT_THAT(values(), ElementsAre(-517, 4));
+  program_.type("-");
+  EXPECT_THAT(values(), ElementsAre(-57, 4));
 }
 
 TEST_F(OpenTable, AFieldTakesEffectWhenItIsLeft) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/numeric/tables/table.h"
+#include "engine/terms/owned.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
@@ -272,7 +273,6 @@ TEST_F(TypingTest, WhatIsTypedMeansWhatItSays) {
       {"x >= 5", "x >= 5"},
       {"x^1e3", "x^#1\\903"},
       {"2*e3+2e-3", "2*e*3 + 2*e - 3"},
-      {"2.5.3", "2.53"},
       {"sqrt(x+1)+2", "Sqrt[x + 1] + 2"},
       {"e^(i'p)+'pr", "e^Group[i*\\B9] + \\B9*r"},
   });
@@ -352,28 +352,47 @@ TEST_F(TypingTest, TheCellOfATableTakesOnlyNumbers) {
   Open("~N (0 1 0 1) : y\n%t 2\n1\n2\n");
   SelectTableCell(At(0), 0);
   AddToSelection(TableEditNumeral(At(0)));
-  Keys("4^x(2-,'N");
+  Keys("42-,'N");
   EXPECT_THAT(std::vector(TableCells(At(0)).begin(), TableCells(At(0)).end()),
               testing::ElementsAre(-42, INFINITY));
 
-  // What is refused beeps and leaves no trace.
-  struct {
-    const char* keys;
-    double value;
-    int beeps;
-  } constexpr kTyped[] = {{"1e3", 1000, 0}, {"-1E-3", -0.001, 0},      {"2«5330»-3", 0.002, 0},
-                          {"1/2", 12, 1},   {"1.2.3e4e5", 1.23e45, 2}, {"e5", 5, 1}};
-  int beeps = 0;
-  gNotebookCalls.beep = [&] { ++beeps; };
-  for (const auto& [keys, value, expectedBeeps] : kTyped) {
+  const auto typed = [](const char* keys) {
+    TableCells(At(0))[0] = 7;
     SelectTableCell(At(0), 0);
     ClearSelection();
     AddToSelection(TableEditNumeral(At(0)));
     Keys(keys);
     CommitTableCellEdit(At(0));
-    EXPECT_DOUBLE_EQ(TableCells(At(0))[0], value) << keys;
-    EXPECT_EQ(std::exchange(beeps, 0), expectedBeeps) << keys;
-  }
+    return TableCells(At(0))[0];
+  };
+  constexpr std::pair<const char*, double> kNumbers[] = {
+      {"1e3", 1000}, {"-1E-3", -0.001}, {"2«5330»-3", 0.002}, {"+2e+3", 2000}, {"3/-4", -0.75}};
+  for (const auto& [keys, value] : kNumbers) EXPECT_DOUBLE_EQ(typed(keys), value) << keys;
+  const OwnedTerm copy(CopySelectedPart({TableEditNumeral(At(0))}, true));
+  EXPECT_EQ(TermText(copy), "-0.75");
+
+  // A refused key leaves no part of a number that other digits could complete.
+  EXPECT_TRUE(shown_.empty());
+  EXPECT_EQ(typed("x"), 7);
+  for (const char* keys : {"2*", "1.2.", "2^", "1/2/", "1e2.", "5-3", "5-."})
+    EXPECT_THAT(typed(keys), testing::IsNan()) << keys;
+  EXPECT_EQ(shown_, std::vector(8, Message::NotANumber));
+}
+
+TEST_F(TypingTest, PointsInARowBeginARange) {
+  Check({
+      {"y=0...1", "y = 0 ... 1"},
+      {"1.5...x", "1.5 ... x"},
+      {"a..b", "a ... b"},
+      {"2 .. 5", "2 ... 5"},
+      {"0...«Back»5", "0.5"},
+      {"x«All»...1", "x ... 1"},
+  });
+  // One too many begins none, and the number does not go on after it.
+  Open("");
+  Keys("1.2.3");
+  EXPECT_EQ(Formula(0), "1.2");
+  EXPECT_EQ(shown_, std::vector{Message::NotANumber});
 }
 
 TEST_F(TypingTest, AnErrorIsShownOnceAndTypingGoesOn) {

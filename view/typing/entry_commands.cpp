@@ -7,6 +7,7 @@
 
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
 #include "notebook/notebook.h"
@@ -50,6 +51,8 @@ bool TakesBlankBack(int code) {
 bool IsBlankFactor(Term term) {
   return IsPlaceholderTerm(term) && Is(Parent(term), Kind::Product) && IndexInParent(term) > 0;
 }
+
+bool GoesOnWithNumber(int code) { return (code >= '0' && code <= '9') || code == '.'; }
 
 // "1e3": the e has been a factor only until the digit came.
 bool CompletesExponent(const TypingRun& run, int code) {
@@ -102,8 +105,7 @@ SelectionEntry InsertIndices(Edit& edit, const SelectionEntry& entry) {
 
 // ---- The cell of a table that is being edited
 
-// Whether it is a number, or can become one when more is typed: "-", "2.", "1E-". An apostrophe
-// waits for the letter of the infinity sign.
+// Whether it is a number, or can become one when more is typed: "-", "2.", "1E-".
 bool BeginsNumber(std::string_view text) {
   const auto skipMinus = [&] { text.remove_prefix(text.starts_with('-')); };
   const auto skipDigits = [&] {
@@ -112,7 +114,6 @@ bool BeginsNumber(std::string_view text) {
     return count;
   };
   skipMinus();
-  if (text == "'") return true;
   std::size_t digits = skipDigits();
   if (text.starts_with('.')) {
     text.remove_prefix(1);
@@ -126,6 +127,15 @@ bool BeginsNumber(std::string_view text) {
   return text.empty();
 }
 
+// The same for a fraction. An apostrophe waits for the letter of the infinity sign.
+bool BeginsCellText(std::string_view text) {
+  if (text == "'" || text == "-'") return true;
+  const std::size_t bar = text.find('/');
+  if (bar == text.npos) return BeginsNumber(text);
+  return bar > 0 && IsDigit(text[bar - 1]) && BeginsNumber(text.substr(0, bar)) &&
+         BeginsNumber(text.substr(bar + 1));
+}
+
 // A cell holds one number's text, and never becomes anything else.
 SelectionEntry EditCellText(Edit& edit, const SelectionEntry& entry, char key) {
   const EntryRange range(entry);
@@ -135,27 +145,30 @@ SelectionEntry EditCellText(Edit& edit, const SelectionEntry& entry, char key) {
     TypeIntoTableCell(Parent(entry.term), kInfinitySign);
     return {entry.term};
   }
-  text.replace(range.first, range.end - range.first, 1, key);
-  if (!BeginsNumber(text)) {
-    gNotebookCalls.beep();
-    return entry;
-  }
+  // Where a minus can stand, a plus says nothing.
+  const bool isPlus = key == '+';
+  text.replace(range.first, range.end - range.first, 1, isPlus ? '-' : key);
+  if (!BeginsCellText(text)) oRaiseError(Message::NotANumber);
+  if (isPlus) text.erase(range.first, 1);
   edit.setText(entry.term, text);
-  return CaretIn(entry.term, range.first + 1);
+  return CaretIn(entry.term, range.first + !isPlus);
 }
 
-// The sign is the exponent's for a caret right after its mark. A number that is selected whole is
-// being typed anew.
+// The sign is the exponent's for a caret right after its mark, and the denominator's after the bar.
+// A number that is selected whole is being typed anew.
 SelectionEntry ToggleCellSign(Edit& edit, const SelectionEntry& entry) {
   const Term numeral = entry.term;
   std::string text = IsWholeCode(entry.code) ? "" : ShownText(numeral);
   const int caret = text.empty() ? 0 : EntryRange(entry).first;
-  const int place = caret > 0 && text[caret - 1] == kExponentMark ? caret : 0;
+  const bool beginsPart = caret > 0 && (text[caret - 1] == kExponentMark || text[caret - 1] == '/');
+  const int place = beginsPart ? caret : 0;
   const bool hadSign = std::string_view(text).substr(place).starts_with('-');
   text.replace(place, hadSign, hadSign ? "" : "-");
   edit.setText(numeral, text);
   TermChangedNoRedraw(numeral);
   CommitTableCellEdit(Parent(numeral));
+  // "5-3" is not -53.
+  TypingRun::current().refusesDigits = caret > place + hadSign;
   return CaretIn(numeral, std::max(place, hadSign ? caret - 1 : caret + 1));
 }
 
@@ -181,6 +194,13 @@ SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code)
     case TableKeyResult::CaretAtEnd: return CaretAfter(entry.term);
     default: return entry;
   }
+}
+
+// What was typed before a refused key goes too: the digits after it would complete another number.
+SelectionEntry ClearRefusedCell(Edit& edit, const SelectionEntry& entry) {
+  if (!IsTableEditNumeral(entry.term) || IsWholeCode(entry.code)) return entry;
+  edit.setText(entry.term, "");
+  return {entry.term};
 }
 
 // ---- One entry, and all of them
@@ -236,10 +256,12 @@ struct Outcome {
 
 Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isExponent = CompletesExponent(run, code);
+  const bool isRefused = std::exchange(run.refusesDigits, false) && GoesOnWithNumber(code);
   if (isExponent) entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();
   outcome.error = oCatchError([&] {
+    if (isRefused) oRaiseError(Message::NotANumber);
     for (; next != entries.end(); ++next) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
@@ -250,11 +272,21 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       std::ranges::copy(RunOnEntry(edit, *next, code), std::back_inserter(outcome.entries));
     }
   });
+  if (outcome.error == Message::NotANumber && next != entries.end())
+    *next = ClearRefusedCell(edit, *next);
   run.endsRaised = IsRaised(code);
   run.endsInBlank = code == ' ' && (run.endsInBlank || edit.hasChangedFormula());
   outcome.entries.insert(outcome.entries.end(), next, entries.end());
   if (outcome.entries.size() > kMaxSelections) return {entries, Message::TooManySelections};
   return outcome;
+}
+
+// "0...1": two points in a row are no part of a number, and a third belongs to them.
+Outcome RunOnPoints(Edit& edit, TypingRun& run, const Entries& entries, int points) {
+  if (points == 3) return {entries};
+  if (points != 2) return RunOnEntries(edit, run, entries, '.');
+  const bool isFirstTyped = run.keyCount() > 0 && run.lastKey().code == '.';
+  return RunOnEntries(edit, run, isFirstTyped ? run.restoreLastKey(edit) : entries, ':');
 }
 
 // The cells of a table are no formulas, and Backspace has its own meaning there.
@@ -267,10 +299,14 @@ Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int c
   if (code == Command::DeleteBack && run.keyCount() > 0) return {run.takeBackLastKey(edit)};
   if (!CanBeTakenBack(entries, code)) {
     run.forgetKeys();
+    run.endingPoints = 0;
     return RunOnEntries(edit, run, entries, code);
   }
   TypingRun::Snapshot before = run.snapshot(entries, code);
-  Outcome outcome = RunOnEntries(edit, run, entries, code);
+  const int points = code == '.' ? run.endingPoints + 1 : 0;
+  Outcome outcome =
+      points > 0 ? RunOnPoints(edit, run, entries, points) : RunOnEntries(edit, run, entries, code);
+  run.endingPoints = points;
   if (edit.hasChangedFormula() || outcome.entries != entries)
     run.remember(std::move(before), edit.hasChangedFormula());
   return outcome;

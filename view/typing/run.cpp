@@ -94,6 +94,8 @@ void TypingRun::forgetKeys() {
 TypingRun::Entries TypingRun::resumeFrom(const Snapshot& before) {
   endsInBlank = before.endsInBlank;
   endsRaised = before.endsRaised;
+  endingPoints = 0;
+  refusesDigits = false;
   openFences.clear();
   for (const Term fence : before.openFences) openFences.push_back(InLiveFormula(before, fence));
   Entries entries = before.entries;

@@ -59,6 +59,11 @@ class TypingRun {
   bool endsInBlank = false;
   // Whether the last key was a superscript character.
   bool endsRaised = false;
+  // How many points in a row the last keys were.
+  int endingPoints = 0;
+  // After a point that a number refused, and a sign that came after digits: digits would go on with
+  // another number than the one that is meant.
+  bool refusesDigits = false;
   // What is typed at a caret becomes part of the line there; over a term, it stays one operand.
   bool beganAtCaret = false;
   bool isUndoStepOpen = false;

@@ -91,6 +91,7 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
   if (const Term number = NumberJustBefore(entry); number && IsNumberCharacter(character))
     return TypeCharacter(edit, CaretAfter(number), character);
   if (character == '.' && RefusesPoint(entry)) {
+    TypingRun::current().refusesDigits = true;
     gNotebookCalls.beep();
     return entry;
   }

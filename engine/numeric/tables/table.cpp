@@ -89,12 +89,13 @@ void SetEditPending(Term table, bool pending) {
 
 bool IsValueCell(Term table, int cell) { return cell >= 0 && cell < std::ssize(TableCells(table)); }
 
-// NaN while there is no number, as in "" and "-".
-double TypedValue(Term table) {
-  const Term numeral = TableEditNumeral(table);
-  const bool hasValue = std::ranges::any_of(
-      LeafText(numeral), [](char c) { return IsDigit(c) || c == kInfinitySign; });
-  return hasValue ? NumeralTermValue(numeral) : gQuietNaN;
+// NaN while there is no number, as in "", "-" and "3/".
+double ValueOfTyped(std::string_view text) {
+  if (const std::size_t bar = text.find('/'); bar != text.npos)
+    return ValueOfTyped(text.substr(0, bar)) / ValueOfTyped(text.substr(bar + 1));
+  const bool hasValue =
+      std::ranges::any_of(text, [](char c) { return IsDigit(c) || c == kInfinitySign; });
+  return hasValue ? ParseNumeralText(text) : gQuietNaN;
 }
 
 void SetDomainField(Term table, double& field, double value) {
@@ -252,10 +253,16 @@ void SelectTableCell(Term table, int cell) {
     SetLeafText(TableEditNumeral(table), FormatRealText(TableCellValue(table, cell)));
 }
 
+double EditedTableValue(Term table) {
+  return TableBits(table) & TableBit::EditPending
+             ? ValueOfTyped(LeafText(TableEditNumeral(table)))
+             : TableCellValue(table, TableOf(table).editedCell);
+}
+
 void CommitTableCellEdit(Term table) {
   if (!(TableBits(table) & TableBit::EditPending)) return;
+  const double value = EditedTableValue(table);
   SetEditPending(table, false);
-  const double value = TypedValue(table);
   TableStatement& record = TableOf(table);
   switch (const int cell = record.editedCell) {
     case TableCell::Start: return SetDomainField(table, record.start, value);

@@ -68,7 +68,10 @@ void EvaluateTableAt(Term argument, Term table);
 
 // Commits a pending edit, then shows the cell's value in the edit numeral.
 void SelectTableCell(Term table, int cell);
-// Stores the value of the edit numeral in the edited cell, if an edit is pending.
+// The value of the edited cell, as it has been typed. The text alone would mean something else in a
+// formula: it holds the sign, and may be a fraction.
+double EditedTableValue(Term table);
+// Stores it in the edited cell, if an edit is pending.
 void CommitTableCellEdit(Term table);
 
 // What a key has done to a table, and what is left to the statement editor.
