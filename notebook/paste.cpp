@@ -80,6 +80,27 @@ bool IsProse(std::string_view text) {
   return onlyWords && count > 1 && unknownCount > 0;
 }
 
+// 0x1F would read as a product with a name, 12 345 as one of two numbers, and 1_000 as a number
+// with an index.
+bool HasForeignNumber(std::string_view text) {
+  constexpr std::string_view kDigits = "0123456789";
+  constexpr std::size_t kGroup = 3;
+  const auto digitsAt = [&](std::size_t at) {
+    return std::min(text.find_first_not_of(kDigits, at), text.size()) - at;
+  };
+  const auto isPartOfName = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '^'; };
+  for (std::size_t at = 0; (at = text.find_first_of(kDigits, at)) != text.npos;) {
+    const std::size_t first = at, length = digitsAt(at);
+    at += length;
+    if (at == text.size() || (first > 0 && isPartOfName(text[first - 1]))) continue;
+    const bool isGrouped = text[at] == '_' || text[at] == ' ';
+    if (isGrouped && length <= kGroup && digitsAt(at + 1) == kGroup) return true;
+    const bool isHex = text.substr(first, 3).starts_with("0x") && at + 1 < text.size();
+    if (isHex && std::isxdigit(static_cast<unsigned char>(text[at + 1]))) return true;
+  }
+  return false;
+}
+
 // Whether only a line end or a tab stands between two operands, as between formulas or cells. A
 // minus that touches its number belongs to the next one.
 bool PartsOperands(std::string_view text) {
@@ -225,21 +246,24 @@ void PasteFormula(OwnedTerm formula) {
 }
 
 void PasteTable(std::string_view data) {
-  AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(std::string(data) + '\n'))));
+  const std::string text = std::string(Trimmed(WithEmptyCells(data))) + '\n';
+  AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(text))));
 }
 
 void PasteText(std::string_view utf8) {
   const std::string text = platform::FromUtf8(utf8);
-  const std::string math(Trimmed(MathTextOf(utf8)));  // empty when it cannot be mathematics
+  const std::string mathText = MathTextOf(utf8);  // empty when it cannot be mathematics
+  const std::string_view math = Trimmed(mathText);
   const std::string_view trimmed = Trimmed(text);
   if (trimmed.empty()) return PasteIntoComment(utf8);
   if (trimmed.starts_with(kRootRecord)) return PasteStatements(std::string(trimmed) + '\n');
-  if (IsTableData(math)) return PasteTable(math);
+  if (IsTableData(math)) return PasteTable(mathText);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
-  if (!math.empty() && IsTableData(trimmed)) return PasteTable(trimmed);
+  if (!math.empty() && IsTableData(trimmed)) return PasteTable(text);
   const std::string oneLine = WithoutContinuations(math);
   OwnedTerm formula(ParseTermText(LinearNotationOf(oneLine)).term);
-  if (formula && !IsProse(math) && !PartsOperands(oneLine)) return PasteFormula(std::move(formula));
+  if (formula && !IsProse(math) && !HasForeignNumber(math) && !PartsOperands(oneLine))
+    return PasteFormula(std::move(formula));
   PasteIntoComment(utf8);
 }
 

@@ -45,7 +45,7 @@ std::string WithPlainSigns(std::string_view utf8) {
 
 // What was read before an error stays, and Undo brings the old values back.
 void ReplaceValues(Term table, std::string_view utf8) {
-  const std::string text = WithPlainSigns(utf8);
+  const std::string text = WithEmptyCells(WithPlainSigns(utf8));
   oIMemoryStream in(text);
   const ScopedHiliteOff hiliteOff;
   ClearSelection();

@@ -68,7 +68,12 @@ TEST_F(Paste, TextBecomesWhatItIs) {
       {"2x + 3 sin(x)", "~A : 2*x + 3*sin(x)\n"},
       {"42\n", "~A : 42\n"},
       {"1\t10\r\n3\t-2.5e3\r\n", "~N (1 2 0 0) : ?\n"},
+      {"1\t10\r\n3\t\r\n", "~N (1 2 0 0) : ?\n"},
       {"Hello, world.", "~Q (99 432)\n"},
+      {"0x1F", "~Q (99 432)\n"},
+      {"1_000*x", "~Q (99 432)\n"},
+      {"x + 12 345", "~Q (99 432)\n"},
+      {"0x + x_1 100", "~A : 0*x + x_1*100\n"},
       {" \n", ""},
   };
   for (const auto& [text, records] : cases) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <vector>
 
 #include "engine/numeric/tables/table.h"
@@ -81,15 +82,14 @@ class TableReader {
   void closeFirstLine() {
     columns_ = static_cast<int>(firstLine_.size());
     if (columns_ == 0) return;
-    if (columns_ < valueColumns_)
-      oRaiseError(limit_ ? Message::DamagedNotebook : Message::TableDataTooWide);
+    if (columns_ < valueColumns_ && limit_) oRaiseError(Message::DamagedNotebook);
     for (int column = 0; column < columns_; ++column) file(firstLine_[column], column);
   }
 
   void file(double value, int column) {
     if (column == 0 && hasDomain()) {
       points_.push_back(value);
-    } else if (!IsComplexTable(table_)) {
+    } else if (!IsComplexTable(table_) || columns_ == 1) {
       AppendRealValue(table_, value);
     } else if (realPart_) {
       AppendComplexValue(table_, {*realPart_, value});
@@ -137,6 +137,26 @@ class TableReader {
   std::string lastToken_;
 };
 
+using Cells = std::vector<std::string_view>;
+
+// What stands between the tabs of each line, or between its commas when the text has no tabs.
+void ForEachRow(std::string_view text, const std::function<void(const Cells&)>& visit) {
+  const char separator = text.find('\t') != text.npos ? '\t' : ',';
+  for (Cells cells; !text.empty(); cells.clear()) {
+    std::string_view line = text.substr(0, text.find('\n'));
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    for (std::size_t at = 0, end = 0; end != line.npos; at = end + 1) {
+      end = line.find(separator, at);
+      cells.push_back(line.substr(at, end - at));
+    }
+    visit(cells);
+    oPollUserBreak();
+  }
+}
+
+bool IsEmptyCell(std::string_view cell) { return cell.find_first_not_of(' ') == cell.npos; }
+
 Term ReadIntoNewTable(Term table, std::string_view text) {
   OwnedTerm owned(table);
   oIMemoryStream in(text);
@@ -168,11 +188,34 @@ void ReadTableValues(Term table, oIStream& in, std::optional<int> limit) {
   TableReader(table, limit).read(in);
 }
 
+std::string WithEmptyCells(std::string_view text) {
+  // Without the line ends around it. A last cell may be empty too.
+  std::string_view grid = text.substr(0, text.find_last_not_of(" \r\n") + 1);
+  grid.remove_prefix(std::min(grid.find_first_not_of("\r\n"), grid.size()));
+  std::vector<bool> isUsed;  // for each column
+  bool isGrid = true;
+  ForEachRow(grid, [&](const Cells& cells) {
+    if (isUsed.empty()) isUsed.resize(cells.size());
+    isGrid &= cells.size() == isUsed.size();
+    for (std::size_t i = 0; i < cells.size() && isGrid; ++i)
+      isUsed[i] = isUsed[i] || !IsEmptyCell(cells[i]);
+  });
+  if (!isGrid || isUsed.size() < 2) return std::string(text);
+
+  std::string filled;
+  ForEachRow(grid, [&](const Cells& cells) {
+    for (std::size_t i = 0; i < cells.size(); ++i)
+      if (isUsed[i]) (filled += IsEmptyCell(cells[i]) ? "?" : cells[i]) += '\t';
+    filled += '\n';
+  });
+  return filled;
+}
+
 Term NewTableFromText(std::string_view text) {
   try {
     return ReadIntoNewTable(NewRealTable(0, 1, 0), text);
   } catch (const oError& error) {
-    if (error.id == Message::UserBreak) throw;
+    if (error.id != Message::TableDataIsComplex) throw;
     ClearErrorDetail();
   }
   return ReadIntoNewTable(NewComplexTable(0, 1, 0), text);

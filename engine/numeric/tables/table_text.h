@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "engine/terms/term.h"
@@ -18,5 +19,9 @@ void SaveTableValues(Term table, const std::string& path);
 // inside a notebook, reading stops at that many entries. Values read before an error stay.
 void ReadTableValues(Term table, oIStream& in, std::optional<int> limit = {});
 
-// A new real table of the text or, when it does not read as one, a complex table.
+// The cells of a spreadsheet, with a "?" in those that are empty, so that each value stays in its
+// column. Columns without any value are left out: such tabs only align the others.
+std::string WithEmptyCells(std::string_view text);
+
+// A new real table of the text or, when it has a third column, a complex table.
 Term NewTableFromText(std::string_view text);

@@ -124,10 +124,25 @@ TEST_F(Tables, ALeadingColumnIsTheDomain) {
   EXPECT_EQ(gLastShownMessage, Message::TableDataUneven);
 }
 
+TEST_F(Tables, EmptyCellsOfASpreadsheetKeepTheirColumn) {
+  const auto cells = [](std::string_view text) {
+    return Cells(OwnedTerm(NewTableFromText(WithEmptyCells(text))));
+  };
+  EXPECT_THAT(cells("1\t\t10\r\n2\t\t\r\n3\t\t30\r\n"), ElementsAre(10, IsNan(), 30));
+  EXPECT_THAT(cells("\t1\t2\n3\t4\t"), ElementsAre(1, 2, 4, IsNan()));
+  EXPECT_THAT(cells("1,10\n2,\n"), ElementsAre(10, IsNan()));
+  EXPECT_THAT(cells("1\t\t10\n2\t20\n"), ElementsAre(10, 20));
+
+  const OwnedTerm complex(NewComplexTable(0, 1, 0));
+  EXPECT_EQ(read(complex, "1\n2\n"), Message::None);
+  EXPECT_THAT(Cells(complex), ElementsAre(1, 0, 2, 0));
+}
+
 TEST_F(Tables, BadTextIsRefused) {
   const OwnedTerm table(NewRealTable(0, 1, 0));
   EXPECT_EQ(read(table, "1 2 3\n"), Message::TableDataIsComplex);
   EXPECT_EQ(read(OwnedTerm(NewComplexTable(0, 1, 0)), "1 2 3 4\n"), Message::TableDataTooWide);
+  EXPECT_EQ(oCatchError([] { NewTableFromText("1\n2 3\n"); }), Message::TableDataRagged);
   EXPECT_EQ(read(table, "1\n\n2\n", 2), Message::DamagedNotebook);
   EXPECT_EQ(read(table, "1\n2 0." + std::string(5000, '5') + "\n"), Message::TableDataRagged);
   EXPECT_EQ(gErrorDetail, "\"0.555555555...");
