@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "engine/numeric/tables/table_text.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/predefined.h"
 #include "notebook/format/record_text.h"
@@ -12,12 +13,13 @@
 #include "platform/text_encoding.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/resources.h"
+#include "portable/ui/dialogs/message_box.h"
 #include "portable/ui/file_kinds.h"
 #include "view/refresh.h"
 
 namespace {
 
-enum class Text { DataFileName = 139, SavePrompt = 140, LoadPrompt = 151 };
+enum class Text { DataFileName = 139, SavePrompt = 140, NoNumbers = 150, LoadPrompt = 151 };
 
 // How many bytes the first character takes.
 std::size_t CharacterLength(std::string_view utf8) {
@@ -43,10 +45,18 @@ std::string WithPlainSigns(std::string_view utf8) {
   return plain;
 }
 
+bool HoldsNumber(std::string_view text) {
+  return std::ranges::any_of(text, [](char c) { return IsDigit(c) || c == kInfinitySign; });
+}
+
 // What was read before an error stays, and Undo brings the old values back.
 void ReplaceValues(Term table, std::string_view utf8) {
   const std::string text = WithEmptyCells(WithPlainSigns(utf8));
   oIMemoryStream in(text);
+  if (!HoldsNumber(text)) {
+    oMessageBox(oLoadResString(Text::NoNumbers));
+    return;
+  }
   const ScopedHiliteOff hiliteOff;
   ClearSelection();
   StartUndoForReplace(table);

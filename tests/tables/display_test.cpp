@@ -196,6 +196,13 @@ TEST_F(OpenTable, ATableTakesTheFormulaAboveItToTheNextPage) {
               ElementsAre(0, Node(formula).box.top));
 }
 
+TEST_F(OpenTable, TextWithoutNumbersLeavesItsValues) {
+  gNotebookCalls.setClipboardText("hello\n");
+  press(Paste);
+  EXPECT_EQ(program_.takeMessages().size(), 1u);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+}
+
 TEST_F(OpenTable, DamagedDataIsNamedAndCanBeUndone) {
   gNotebookCalls.setClipboardText("1 2 3\n");
   press(Paste);
