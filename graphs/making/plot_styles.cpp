@@ -47,7 +47,7 @@ void ChooseForPlot(Term plot, PopupMenu menu, int value) {
   SetPlotButtonCode(plot, ButtonWithMenu(plot, menu), oMenuCodeOfValue(menu, value));
 }
 
-void SetColourOfPlot(Term plot, platform::Rgb colour, int which) {
+void SetColourOfPlot(Term plot, int colour, int which) {
   const int named = oMenuCodeOfValue(PopupMenu::Color, colour);
   SetPlotButtonCode(plot, ButtonWithMenu(plot, PopupMenu::Color) + which,
                     named ? named : oMenuCodeOfValue(PopupMenu::Color, kMenuOtherValue));
@@ -90,8 +90,8 @@ bool ShowsZeroContourOnly(Term contours) {
 void MakeGreyDensity(Term surface) {
   PaintFlat(surface, Gradient);
   ChooseForPlot(surface, PopupMenu::Mesh, kNoMesh);
-  SetColourOfPlot(surface, platform::kBlack, 0);
-  SetColourOfPlot(surface, platform::kWhite, 1);
+  SetColourOfPlot(surface, PortColorToRGB(kPortBlack), 0);
+  SetColourOfPlot(surface, PortColorToRGB(kPortWhite), 1);
 }
 
 // The button of the first colour then chooses the ramp.

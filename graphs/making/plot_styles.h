@@ -2,16 +2,16 @@
 #pragma once
 
 #include "engine/terms/term.h"
-#include "platform/types.h"
 #include "portable/ui/menu_ids.h"
 
-inline constexpr platform::Rgb kPlotRed = 0xFF0000;
-inline constexpr platform::Rgb kPlotBlue = 0x0000FF;
+// Colours of plots are 0xRRGGBB.
+inline constexpr int kPlotRed = 0xFF0000;
+inline constexpr int kPlotBlue = 0x0000FF;
 
 // Sets the plot's button that has this menu.
 void ChooseForPlot(Term plot, PopupMenu menu, int value);
 // Only a surface has a second colour.
-void SetColourOfPlot(Term plot, platform::Rgb colour, int which = 0);
+void SetColourOfPlot(Term plot, int colour, int which = 0);
 
 // Curves, fields, surfaces and scatter plots differ by how many of their kind came before them.
 void StyleAddedPlot(Term plot, int earlierPlots);

@@ -125,8 +125,11 @@ bool RunGraphCreationDialog(NotebookPrefs& prefs) {
   };
   const auto command = [&](int id, Notify) {
     if (id != AxisColour) return;
-    const int chosen = oGetComboValue(AxisColour, PopupMenu::Color, colour);
-    colour = chosen != kMenuOtherValue ? chosen : int(oChooseColor(colour).value_or(colour));
+    PortColor present;
+    SetPortColorRGB(present, colour);
+    colour = oGetComboValue(AxisColour, PopupMenu::Color, colour);
+    if (colour == kMenuOtherValue)
+      colour = PortColorToRGB(PortColor::of(oChooseColor(present.rgb()).value_or(present.rgb())));
     show();
   };
   return Form()

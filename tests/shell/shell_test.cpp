@@ -76,7 +76,7 @@ TEST(GraphPreferences, TheColourOfAxesMayBeMixed) {
     program.driver.answerDialog(Id(DialogId::GraphCreationPrefs), platform::kOkButton,
                                 {{kAxisColour, "Other..."}});
     program.menu(MenuCommand::GraphCreationPrefs);
-    EXPECT_EQ(gCurrentNotebook->prefs.axisColour, int(kMixed));
+    EXPECT_EQ(gCurrentNotebook->prefs.axisColour, 0x010203);
   }
 }
 

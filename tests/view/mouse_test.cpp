@@ -1,6 +1,7 @@
 #include "engine/terms/build.h"
 #include "fixture.h"
 #include "notebook/comments.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/menus.h"
@@ -154,6 +155,11 @@ TEST_F(MouseTest, TheMappingOfASurfaceDecidesOnItsColourButtons) {
   choose(2, PopupMenu::ColorMapping, 2);
   choose(4, PopupMenu::Color, 0x0000FF);
   EXPECT_EQ(SettingsOfPlot(surface).colours, (std::array{0xFF0000u, 0x0000FFu}));
+  gNotebookCalls.chooseColour = [](platform::Rgb present) {
+    return platform::MakeRgb(1, 2, platform::BlueOf(present));
+  };
+  choose(4, PopupMenu::Color, kMenuOtherValue);
+  EXPECT_EQ(SettingsOfPlot(surface).colours, (std::array{0xFF0000u, 0x0102FFu}));
   choose(2, PopupMenu::ColorMapping, 3);
   EXPECT_EQ(SettingsOfPlot(surface).buttonCodes[3], oMenuCodeOfValue(PopupMenu::CustomMapping, 1));
 }

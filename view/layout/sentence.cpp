@@ -244,11 +244,15 @@ void StorePlotButton(Term plot, int index, const MenuButton& button) {
   const bool isSurface = Is(plot, Kind::SurfacePlot);
   if (button.menu == PopupMenu::Color) {
     const int which = isSurface && index == kSecondColourButton;
-    std::optional<platform::Rgb> colour = button.value;
-    if (button.value == kMenuOtherValue)
-      colour = gNotebookCalls.chooseColour(SettingsOfPlot(plot).colours[which]);
-    if (!colour) return;
-    SettingsOfPlot(plot).colours[which] = *colour;
+    int colour = button.value;
+    if (colour == kMenuOtherValue) {
+      PortColor present;
+      SetPortColorRGB(present, static_cast<int>(SettingsOfPlot(plot).colours[which]));
+      const std::optional<platform::Rgb> mixed = gNotebookCalls.chooseColour(present.rgb());
+      if (!mixed) return;
+      colour = PortColorToRGB(PortColor::of(*mixed));
+    }
+    SettingsOfPlot(plot).colours[which] = colour;
   }
   SettingsOfPlot(plot).buttonCodes[index] = button.code;
   if (isSurface && index == kMappingButton) FollowMapping(SettingsOfPlot(plot), button.value);
