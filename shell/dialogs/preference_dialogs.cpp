@@ -139,6 +139,11 @@ bool RunGraphCreationDialog(NotebookPrefs& prefs) {
       .run(DialogId::GraphCreationPrefs);
 }
 
+Message ObjectionToTolerance(int id) {
+  const double tolerance = oGetDlgReal(id);
+  return tolerance > 0 && tolerance <= 1 ? Message::None : Message::NumberOutOfRange;
+}
+
 // Each further integral gets half the digits of the one before.
 void LinkTolerances(int changed, Notify) {
   if (changed == SingleTolerance)
@@ -168,8 +173,11 @@ bool RunPreferenceDialog(PrefGroup group, NotebookPrefs& prefs) {
     case PrefGroup::NumericIntegration:
       return Form()
           .real(SingleTolerance, prefs.tolerance1)
+          .require(SingleTolerance, [] { return ObjectionToTolerance(SingleTolerance); })
           .real(DoubleTolerance, prefs.tolerance2)
+          .require(DoubleTolerance, [] { return ObjectionToTolerance(DoubleTolerance); })
           .real(TripleTolerance, prefs.tolerance3)
+          .require(TripleTolerance, [] { return ObjectionToTolerance(TripleTolerance); })
           .combo(Coarsest, PopupMenu::Coarsest, prefs.minDepth)
           .combo(Finest, PopupMenu::Finest, prefs.maxDepth)
           .onCommand(LinkTolerances)

@@ -258,6 +258,7 @@ TEST(Preferences, NoDialogTakesTheDigitsOfWhatIsNoNumber) {
       {DialogId::CommentPrefs, MenuCommand::CommentPrefs, 8295, "2 in", NotANumber},
       {DialogId::CommentPrefs, MenuCommand::CommentPrefs, 8295, "-2", NumberOutOfRange},
       {DialogId::NumericIntegration, MenuCommand::NumericIntegration, 9326, "0,5", NotANumber},
+      {DialogId::NumericIntegration, MenuCommand::NumericIntegration, 9322, "-1", NumberOutOfRange},
       {DialogId::ArbitraryNames, MenuCommand::ArbitraryConstants, 8554, "", NotAnInteger},
       {DialogId::NotebookFont, MenuCommand::MathsFont, 6255, "8.5", NotAnInteger},
       {DialogId::FontChangeRule, MenuCommand::CommentFont, 1646, "12pt", NotAnInteger},
