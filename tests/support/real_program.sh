@@ -15,8 +15,9 @@ await() {
   done
 }
 has() { grep -qF -- "$1" "$notebook"; }
-# Saves through the File menu, and waits for the text to be in the file.
-saved() { xdotool key F10 s && await has "$1"; }
+# Saves through the File menu until the text is in the file: a conclusion may follow later.
+saves() { xdotool key F10 s && sleep 0.5 && has "$1"; }
+saved() { await saves "$1"; }
 
 "$1" -nosplash "$notebook" &
 program=$!
