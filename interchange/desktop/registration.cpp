@@ -33,20 +33,26 @@ bool Renew(const Path& file, std::string_view contents) {
          });
 }
 
-// The word is unescaped twice: as the value of a key, then as a quoted argument.
+std::string ValueOfKey(std::string_view text) {
+  std::string value;
+  for (const char c : text) {
+    switch (c) {
+      case '\\': value += R"(\\)"; break;
+      case '\n': value += R"(\n)"; break;
+      case '\r': value += R"(\r)"; break;
+      default: value += c;
+    }
+  }
+  return value;
+}
+
 std::string QuotedForExec(std::string_view word) {
+  constexpr std::string_view kQuoted = "\\\"`$";
   std::string quoted = "\"";
   for (const char c : word) {
-    switch (c) {
-      case '\\': quoted += R"(\\\\)"; break;
-      case '\n': quoted += R"(\n)"; break;
-      case '\r': quoted += R"(\r)"; break;
-      case '%': quoted += "%%"; break;
-      case '"':
-      case '`':
-      case '$': quoted += R"(\\)"; [[fallthrough]];
-      default: quoted += c;
-    }
+    if (kQuoted.find(c) != kQuoted.npos) quoted += '\\';
+    if (c == '%') quoted += '%';
+    quoted += c;
   }
   return quoted + '"';
 }
@@ -83,8 +89,11 @@ bool CreateProgramShortcut(const Path& entry, const std::string& program, bool s
   const std::string before = ContentsOf(entry);
   if (!setup && RunsSomething(before)) return false;
   const bool inMenu = setup || (!before.empty() && before.find(kHidden) == before.npos);
-  return Renew(entry, std::string(ResourceBlock::load("desktop/entry.txt").text()) +
-                          "Exec=" + QuotedForExec(program) + " %F\n" + (inMenu ? "" : kHidden));
+  std::string text(ResourceBlock::load("desktop/entry.txt").text());
+  text += "Exec=" + ValueOfKey(QuotedForExec(program) + " %F") + '\n';
+  text += "Path=" + ValueOfKey(Path(program).parent_path().string()) + '\n';
+  if (!inMenu) text += kHidden;
+  return Renew(entry, text);
 }
 
 void RenewRegistry(const Path& file, const std::string& program, bool setup) {

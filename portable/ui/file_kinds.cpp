@@ -1,6 +1,7 @@
 #include "portable/ui/file_kinds.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 
 #include "platform/desktop/system.h"
@@ -47,9 +48,12 @@ std::string AsFolder(std::string path) {
   return path;
 }
 
-std::string WorkingFolder() {
+// The applications menu starts the program in its own folder, where nobody keeps files.
+std::string FirstCurrentFolder(const std::string& programFolder) {
   std::error_code ignored;
-  return AsFolder(fs::current_path(ignored));
+  const std::string working = AsFolder(fs::current_path(ignored));
+  const char* home = std::getenv("HOME");
+  return working == programFolder && home ? AsFolder(home) : working;
 }
 
 const ProgramPaths& Paths() {
@@ -224,8 +228,8 @@ std::vector<std::string> oListFolderFiles(const std::string& folder, char kind) 
 void ReadIniSettings() {
   const std::string program = platform::ProgramFile();
   ProgramPaths& paths = gProgramPaths;
-  paths.currentFolder = WorkingFolder();
   paths.programFolder = FolderPart(program);
+  paths.currentFolder = FirstCurrentFolder(paths.programFolder);
   paths.sharedFolder = (fs::path(paths.programFolder) / "../share/quorvane/").lexically_normal();
   paths.helpIndex = paths.programFolder + "matindex.htm";
   paths.iniFile = oBuildPath(paths.programFolder, program, ".INI");

@@ -26,6 +26,7 @@ await . "$XDG_DATA_HOME/mime/version"
 desktop-file-validate "$entry"
 pngcheck -q "$XDG_DATA_HOME"/icons/hicolor/128x128/apps/quorvane.png
 grep -qxF 'Exec="'"$folder"'/my \\$HOME \\"is\\" 100%%/quorvane" %F' "$entry"
+grep -qxF 'Path='"$folder"'/my $HOME "is" 100%' "$entry"
 grep -qx NoDisplay=true "$entry"
 
 rm "$XDG_DATA_HOME/applications/mimeinfo.cache"
