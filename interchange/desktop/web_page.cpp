@@ -105,8 +105,8 @@ std::string EquationTag(eExpr& row, const PortColor& background, bool transparen
   const PictureSize pixels = GetWinUfoSize(*NewWinUfoFromExpr(row, row, background, transparent));
   const std::string size =
       oFormat(R"( width="%d" height="%d"     )", pixels.width + kBorder, pixels.height + kBorder);
-  const std::string code = HtmlEscapeText(ExprCodeText(
-      row, {.lineBreak = "\n", .background = transparent ? kNoBackground : background}));
+  const std::string code = HtmlEscapeText(
+      ExprCodeText(row, {"\n", transparent ? kNoBackground : background, {.data = false}}));
   const std::string colour = transparent ? R"("#FFFFFF" )"
                                          : oFormat(R"("#%02x%02x%02x" )", background.red,
                                                    background.green, background.blue);

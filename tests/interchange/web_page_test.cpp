@@ -6,13 +6,16 @@
 #include "interchange/clipboard/clipboard.h"
 #include "interchange/clipboard/clipboard_object.h"
 #include "interchange/clipboard/desktop_formats.h"
+#include "interchange/pictures/png.h"
 #include "notebook/files/files.h"
 #include "notebook/notebook.h"
 #include "platform/desktop/clipboard.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/message.h"
+#include "portable/ui/ports/pixmap.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
+#include "view/menu_commands.h"
 
 using namespace testing;
 
@@ -46,10 +49,14 @@ TEST(WebPage, TheMenuItemsCopyTheTagAndAdviseTheExtension) {
               AllOf(HasSubstr("<H1>R&amp;&eacute;</H1>"), HasSubstr(R"(src="R&%c3%a9.vdp")")));
 }
 
-TEST(WebPage, AnEquationsFragmentLiesWhereItsHeaderSays) {
+TEST(WebPage, AnEquationsFragmentLiesWhereItsHeaderSaysWithoutThePixelsOfPictures) {
+  constexpr std::size_t kMostCharacters = 2000;
   Program program;
   program.code(Command::NewComment);
   program.type("a<b");
+  const PixelRows square{{100, 100}, std::vector<std::uint8_t>(100 * 100 * oPixMap::kPixelBytes)};
+  platform::SetClipboard(std::nullopt, {{"image/png", WritePng(square)}});
+  program.menu(MenuCommand::Paste);
   program.key("Ctrl+A");
   CopyEquationHtmlFragment();
   const std::string text =
@@ -59,6 +66,7 @@ TEST(WebPage, AnEquationsFragmentLiesWhereItsHeaderSays) {
   };
   EXPECT_THAT(text.substr(offset("StartHTML:")), StartsWith("<!DOCTYPE"));
   EXPECT_THAT(text.substr(0, offset("EndHTML:")), EndsWith("</HTML>"));
+  EXPECT_LT(text.size(), kMostCharacters);
   EXPECT_THAT(text.substr(0, offset("EndFragment:")).substr(offset("StartFragment:")),
               AllOf(StartsWith("<object "), HasSubstr("a&lt;b"), EndsWith("</object>\n")));
 }
