@@ -42,6 +42,7 @@ void ForgetStatement(Term statement) {
 void ConnectNotebooksToEngine() {
   EngineHost& host = gEngineHost;
   host.applyNotebookRules = ApplyNotebookRules;
+  host.chooseResultOfTwo = ChooseResultOfTwo;
   host.offerDeclaration = [](Term name, bool show) { AutoDeclareName(name, true, show); };
   host.insertDeclaration = InsertDeclaration;
   host.termReplaced = MoveSelectionTo;

@@ -9,6 +9,7 @@
 #include "engine/names/term_class.h"
 #include "engine/numeric/name_values.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/host.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/numbers.h"
@@ -25,6 +26,13 @@ using Verdict = std::optional<bool>;
 
 bool Always(Term, Term) { return true; }
 bool Never(Term, Term) { return false; }
+
+// No mathematics should have such a kind, so the user is shown what has it.
+bool AskForKind(Term term, Term x) {
+  const char kind = static_cast<char>(KindOf(term));
+  gEngineHost.chooseResultOfTwo(term, x, {&kind, 1});
+  return false;
+}
 
 template <Test test>
 bool AllChildren(Term term, Term x) {
@@ -95,7 +103,8 @@ bool FreeDerivative(Term term, Term x) {
 }
 
 constexpr auto kDependsKindTable =
-    KindTable<Test>(Never)
+    KindTable<Test>(AskForKind)
+        .with({Kind::Placeholder, Kind::Summation, Kind::Limit}, Never)
         .with(kArithmeticKinds | KindSet{Kind::Range, Kind::List, Kind::Matrix, Kind::Conditional,
                                          Kind::Adjoint, Kind::CrossProduct, Kind::DotProduct,
                                          Kind::IteratedProduct, Kind::Integral, Kind::EvaluateAt},
@@ -153,7 +162,11 @@ bool LinearSubscript(Term term, Term x) {
 }
 
 constexpr auto kLinearKindTable =
-    KindTable<Test>(Never)
+    KindTable<Test>(AskForKind)
+        .with({Kind::Placeholder, Kind::Wildcard, Kind::AbsoluteValue, Kind::Conditional,
+               Kind::Derivative, Kind::Integral, Kind::Summation, Kind::IteratedProduct},
+              Never)
+        .with(kRelationKinds, Never)
         .with({Kind::Sum, Kind::Negation, Kind::Parentheses, Kind::Range, Kind::List, Kind::Matrix,
                Kind::Adjoint},
               AllChildren<IsLinearIn>)

@@ -27,6 +27,9 @@ struct EngineHost {
   // unless it has a parent.
   Upcall<Term(Term term, RuleSet rules)> applyNotebookRules;
 
+  // Shows two terms to choose from, of which the second may be null, under a name.
+  Upcall<int(Term first, Term second, std::string_view label)> chooseResultOfTwo;
+
   // Beeps and asks "Big Expand?".
   Upcall<BigExpandReply(Term term, bool allowsNumeric)> askBigExpand;
   // Asks under which name a predefined name is to be declared; nothing for Cancel. The proposal is

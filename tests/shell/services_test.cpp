@@ -7,6 +7,7 @@
 #include "commands/dialogs/choices.h"
 #include "commands/driver.h"
 #include "engine/names/declarations.h"
+#include "engine/names/dependence.h"
 #include "engine/steps/commute.h"
 #include "engine/steps/macro_steps.h"
 #include "engine/terms/options.h"
@@ -17,7 +18,6 @@
 #include "notebook/file_view.h"
 #include "notebook/files/files.h"
 #include "notebook/notebook_calls.h"
-#include "notebook/rules.h"
 #include "portable/runtime/files.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/file_kinds.h"
@@ -102,10 +102,10 @@ TEST_F(Services, AClickChoosesAmongResultsOnTheirPages) {
   program.menu(MenuCommand::Transform);
   EXPECT_EQ(NotebookLines().back(), "  C: x = 5");
 
-  const OwnedTerm term(ParseTermText("x").term);
+  // A whole statement has no place among mathematics.
   program.driver.answerDialog(int(DialogId::PleaseChooseOfTwo),
                               [&](Dialog& dialog) { click(dialog, kSecondOfPair); });
-  EXPECT_EQ(ChooseResultOfTwo(term, term, "which"), 2);
+  EXPECT_FALSE(IsFreeOfVariables(ShownStatementAt(7)));
 }
 
 TEST_F(Services, IntegrationTablesAreLoadedOnlyAfterYes) {
