@@ -96,12 +96,17 @@ bool CQVObj::ShowInContainer() {
   m_pHatch->window().setParent(container);
   m_pHatch->setNotifyWindow(m_hwndDoc->nativeWindow());
   m_pHatch->setChild(m_hwndDoc);
+  ZoomNotebook(m_scale);
   m_pHatch->setRects(context.position, context.clip);
   RefreshScrollBars(view());
   m_pHatch->window().show(Show::WithoutActivating);
   m_hwndDoc->nativeWindow()->show(Show::WithoutActivating);
   m_pIClientSite->ShowObject();
   return true;
+}
+
+void CQVObj::ZoomNotebook(const DisplayScale& scale) {
+  if (m_hwndDoc) m_hwndDoc->nativeWindow()->setZoom(scale.x, scale.y);
 }
 
 void CQVObj::AddFrameLevelUI() {
@@ -171,6 +176,7 @@ void CQVObj::DeactivateUI() {
 
 void CQVObj::DoInPlaceHide() {
   if (!std::exchange(m_fInPlaceVisible, false)) return;
+  ZoomNotebook({});
   m_pHatch->setChild(nullptr);
   m_pHatch->window().setParent(nullptr);
   if (m_hwndDoc) {
@@ -191,7 +197,7 @@ void CQVObj::DoInPlaceHide() {
 bool CQVObj::OnContentResized() {
   if (!gApplication.embedding || !view()) return false;
   const platform::Size wanted = m_scale.applyTo(GetContentExtent());
-  if (!m_fInPlaceActive || wanted == platform::Size{view()->width, view()->height}) return false;
+  if (!m_fInPlaceActive || wanted == m_hwndDoc->nativeWindow()->outerBox().size()) return false;
   const Counted<CQVObj> alive = this;
   m_pIInPlaceSite->OnPosRectChange(platform::Rect::at(m_rcPos.topLeft(), wanted));
   platform::Post({platform::EventKind::Timer, &m_laterDataChange});
@@ -219,8 +225,9 @@ HRESULT CQVIOleInPlaceObject::UIDeactivate() {
 
 HRESULT CQVIOleInPlaceObject::SetObjectRects(const platform::Rect& position,
                                              const platform::Rect& clip) {
-  if (m_obj.m_pHatch) m_obj.m_pHatch->setRects(position, clip);
   m_obj.m_scale = DisplayScale::between(m_obj.m_sizeContent, position.size());
+  if (m_obj.m_fInPlaceVisible) m_obj.ZoomNotebook(m_obj.m_scale);
+  if (m_obj.m_pHatch) m_obj.m_pHatch->setRects(position, clip);
   m_obj.m_rcPos = position;
   return S_OK;
 }

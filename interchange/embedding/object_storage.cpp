@@ -71,7 +71,7 @@ void DisplayScale::read(std::string_view bytes) {
   for (float* factor : {&x, &y}) {
     if (bytes.size() < sizeof(float)) return;
     const float stored = std::bit_cast<float>(TakeLowFirst<uint32_t>(bytes));
-    *factor = stored > 0 && stored <= kGreatestStoredFactor ? stored : 1;
+    *factor = stored >= 1 / kGreatestStoredFactor && stored <= kGreatestStoredFactor ? stored : 1;
   }
 }
 

@@ -138,6 +138,7 @@ HRESULT CQVIOleObject::SetExtent(uint32_t aspect, platform::Size extent) {
                             std::max(0, HimetricToPixels(extent.height))};
   m_obj.m_scale = DisplayScale::between(m_obj.m_sizeContent, size);
   m_obj.m_rcPos = platform::Rect::at(m_obj.m_rcPos.topLeft(), size);
+  if (m_obj.m_fInPlaceVisible) m_obj.ZoomNotebook(m_obj.m_scale);
   if (m_obj.m_pHatch) m_obj.m_pHatch->setSize(size);
   m_obj.SendOnDataChange();
   return S_OK;

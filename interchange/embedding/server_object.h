@@ -62,6 +62,8 @@ class CQVObj final : public IUnknown {
   bool DoInPlaceActivate();
   void DeactivateUI();
   void DoInPlaceHide();
+  // Fills its place in the container, which leaves the layout as it is.
+  void ZoomNotebook(const DisplayScale& scale);
   void AddFrameLevelUI();
   HRESULT RequestToolbarSpace();
   // Asks the container for a place that fits; false when there was no need.

@@ -35,6 +35,7 @@ class ClientWidget : public QWidget {
 
   void paintEvent(QPaintEvent*) override {
     QPainter painter(this);
+    painter.setTransform(native_.zoom);
     PaintBitmap(painter, {}, native_.pixels);
   }
 
@@ -48,7 +49,7 @@ class ClientWidget : public QWidget {
       postKey(KeyPressOf(character, {}));
   }
   QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
-    if (query == Qt::ImCursorRectangle) return AsQRect(native_.caret);
+    if (query == Qt::ImCursorRectangle) return native_.zoom.mapRect(AsQRect(native_.caret));
     return QWidget::inputMethodQuery(query);
   }
 
@@ -116,7 +117,7 @@ class ClientWidget : public QWidget {
   Event mouseEvent(EventKind kind, const QMouseEvent& event) const {
     return {.kind = kind,
             .to = &native_.window,
-            .point = AsPoint(event.position().toPoint()),
+            .point = native_.pixelAt(event.position().toPoint()),
             .modifiers = ModifiersOf(event.modifiers())};
   }
 

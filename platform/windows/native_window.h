@@ -3,7 +3,9 @@
 
 #include <QMainWindow>
 #include <QPointer>
+#include <QTransform>
 #include <array>
+#include <cmath>
 
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/region.h"
@@ -33,6 +35,10 @@ struct Window::Native {
   // Brings the toolkit's sizes up to date, which for a hidden window it would put off.
   void settle();
   void requestPaint();
+  // The pixel that the client area shows there.
+  Point pixelAt(QPoint place) const {
+    return {int(std::floor(place.x() / zoom.m11())), int(std::floor(place.y() / zoom.m22()))};
+  }
 
   Window& window;
   const WindowKind kind;
@@ -47,7 +53,8 @@ struct Window::Native {
   std::string title;
   bool enabled = true;
   Bitmap pixels;
-  Rect unshown;  // drawn, but not yet given to the toolkit
+  QTransform zoom;  // from the pixels' places to the toolkit's
+  Rect unshown;     // drawn, but not yet given to the toolkit
   Region invalid;
   bool paintPosted = false;
   const Region* painting = nullptr;

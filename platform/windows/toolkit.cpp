@@ -101,9 +101,10 @@ QString ShownText(std::string_view text) {
 std::string ProgramText(const QString& text) { return FromUtf8(text.toStdString()); }
 
 void PaintBitmap(QPainter& painter, QPoint corner, const Bitmap& bitmap) {
+  const QTransform toDevice = painter.deviceTransform();
   painter.save();
   painter.setRenderHint(QPainter::SmoothPixmapTransform,
-                        painter.device()->devicePixelRatio() != bitmap.ratio());
+                        toDevice.m11() != bitmap.ratio() || toDevice.m22() != bitmap.ratio());
   painter.drawImage(AsQRect(bitmap.bounds()).translated(corner), bitmap.image());
   painter.restore();
 }

@@ -186,7 +186,9 @@ void FlushWindows() {
     Window::Native& native = window->native();
     // One pixel more, for the smoothing on screens of a fractional ratio.
     if (!native.unshown.empty())
-      native.client->update(AsQRect(std::exchange(native.unshown, {}).grown(1)));
+      native.client->update(
+          native.zoom.mapRect(QRectF(AsQRect(std::exchange(native.unshown, {}).grown(1))))
+              .toAlignedRect());
   }
 }
 
@@ -214,8 +216,11 @@ void Window::Native::layOut() {
   vertical->setGeometry(size.width, 0, thickness, size.height);
   if (kind == WindowKind::Host) FitChildStrips(window);
 
-  if (size == pixels.size() && pixels.ratio() == PixelRatio()) return;
-  pixels.resize(size, PixelRatio());
+  const Size room{int(std::lround(size.width / zoom.m11())),
+                  int(std::lround(size.height / zoom.m22()))};
+  const int ratio = PixelRatio() * int(std::ceil(std::max(1.0, std::min(zoom.m11(), zoom.m22()))));
+  if (room == pixels.size() && ratio == pixels.ratio()) return;
+  pixels.resize(room, ratio);
   invalid.add(pixels.bounds());
   requestPaint();
   PostLatest({EventKind::Size, &window});
@@ -342,14 +347,18 @@ void Window::setDockedSize(Size size) {
   if (!docked()) native_->outer->adjustSize();
 }
 
+void Window::setZoom(double across, double down) {
+  native_->zoom = QTransform::fromScale(across, down);
+}
+
 Size Window::clientSize() const { return native_->pixels.size(); }
 
 Point Window::toScreen(Point inClient) const {
-  return AsPoint(native_->client->mapToGlobal(AsQPoint(inClient)));
+  return AsPoint(native_->client->mapToGlobal(native_->zoom.map(AsQPoint(inClient))));
 }
 
 Point Window::toClient(Point onScreen) const {
-  return AsPoint(native_->client->mapFromGlobal(AsQPoint(onScreen)));
+  return native_->pixelAt(native_->client->mapFromGlobal(AsQPoint(onScreen)));
 }
 
 Rect Window::outerBox() const { return AsRect(native_->outer->frameGeometry()); }

@@ -102,6 +102,10 @@ class Window : public Receiver {
   // For a host. A choice comes to it as a Command whose value is the popup's place in the bar.
   void setMenuBar(std::shared_ptr<Menu> bar);
 
+  // From the next box on, each pixel is shown this many times as wide and as high. The client size
+  // and all places in it go on counting the window's own pixels, of which there are fewer.
+  void setZoom(double across, double down);
+
   Size clientSize() const;
   Point toScreen(Point inClient) const;
   Point toClient(Point onScreen) const;

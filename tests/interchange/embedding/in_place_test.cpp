@@ -115,12 +115,15 @@ TEST_F(InPlace, TheContainerScalesAndClipsIt) {
   letter.as<IOleInPlaceObject>()->SetObjectRects(wide, {0, 0, 50, 20});
   EXPECT_EQ(hatch.outerBox(), (Rect{9, 9, 50, 20}));
   EXPECT_EQ(document.outerBox(), Rect::at({1, 1}, wide.size()));
+  EXPECT_EQ(document.clientSize(), (platform::Size{width, height})) << "the layout stays";
+  EXPECT_EQ(document.toClient(document.toScreen({20, 20})), (platform::Point{20, 20}));
   letter.SaveObject();
   EXPECT_EQ(StreamOf(*letter.storage, "Params"), (DisplayScale{2, 1}.bytes()));
 
   letter.object->SetExtent(DVASPECT_CONTENT, {2540, 1270});
   EXPECT_EQ(hatch.outerBox(), Rect::at({9, 9}, {98, 50}));
-  EXPECT_EQ(document.clientSize(), (platform::Size{96, 48})) << "no scroll bars";
+  EXPECT_EQ(document.outerBox().size(), (platform::Size{96, 48}));
+  EXPECT_EQ(document.clientSize(), (platform::Size{width, height})) << "no scroll bars";
 }
 
 TEST_F(InPlace, OnlyTheStepsThatWereUndoneAreRepeated) {
