@@ -105,14 +105,14 @@ void MoveEntryOntoSource(SelectionEntry& entry, const StatementCopy& copy) {
 
 template <class Test>
 void DiscardCopiesIf(StatementCopies& copies, std::span<SelectionEntry> entries, Test doomed) {
-  const auto gone = std::ranges::stable_partition(copies, std::not_fn(doomed));
-  for (const StatementCopy& copy : gone) {
+  const auto firstGone = std::stable_partition(copies.begin(), copies.end(), std::not_fn(doomed));
+  for (const StatementCopy& copy : std::span(firstGone, copies.end())) {
     for (SelectionEntry& entry : entries)
       if (StatementOfSelection(entry) == copy.conclusion) MoveEntryOntoSource(entry, copy);
     WithdrawUndoInsert(copy.conclusion);
     FreeTerm(LiftStatement(copy.conclusion));
   }
-  copies.erase(gone.begin(), gone.end());
+  copies.erase(firstGone, copies.end());
   SettleTentativeUndoList();
 }
 

@@ -42,7 +42,9 @@ bool RemoveEntriesIf(Test test) {
   const std::span<SelectionEntry> entries = SelectedEntries();
   if (std::ranges::none_of(entries, test, &SelectionEntry::term)) return false;
   const ScopedHiliteOff hiliteOff;
-  std::ranges::fill(std::ranges::remove_if(entries, test, &SelectionEntry::term), SelectionEntry{});
+  const auto isRemoved = [&](const SelectionEntry& entry) { return test(entry.term); };
+  std::fill(std::remove_if(entries.begin(), entries.end(), isRemoved), entries.end(),
+            SelectionEntry{});
   return true;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 #include <vector>
 
 #include "engine/numeric/tables/table.h"
@@ -88,8 +87,8 @@ void DrawArea(oGraphPort& port, const BoxRect& box, std::span<const Column> colu
   const auto middle = [](const Column& c) { return (c.left + c.right) * kOutlineUnit / 2; };
   std::vector<BoxPoint> corners;
   for (const Column& column : columns) corners.push_back({middle(column), column.top});
-  for (const Column& column : columns | std::views::reverse)
-    corners.push_back({middle(column), column.bottom});
+  for (auto column = columns.rbegin(); column != columns.rend(); ++column)
+    corners.push_back({middle(*column), column->bottom});
   FillCorners(port, box, corners, kProgramBlue);
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <ranges>
 
 #include "engine/terms/payload.h"
 #include "notebook/tree.h"
@@ -31,8 +30,8 @@ BoxRect BoxOfPoint(BoxPoint point) { return {point.x, point.y, point.x + 1, poin
 
 // The later child wins, since an exponent may stand inside the box of its subscripted base.
 std::optional<Hit> HitChild(std::span<const Term> children, BoxPoint point) {
-  for (const Term child : children | std::views::reverse)
-    if (std::optional<Hit> hit = HitTestTerm(child, point)) return hit;
+  for (auto child = children.rbegin(); child != children.rend(); ++child)
+    if (std::optional<Hit> hit = HitTestTerm(*child, point)) return hit;
   return std::nullopt;
 }
 

@@ -1,7 +1,6 @@
 #include "boxes/layout/characters.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "boxes/layout/arrangement.h"
 #include "boxes/layout/draw.h"
@@ -191,11 +190,15 @@ int WidthOfCharacters(const eText& word, int count) {
 }
 
 int CharactersLeftOf(const eText& word, int x) {
-  const auto characters = std::views::iota(0, word.characterCount());
   const auto isPassed = [&](int k) {
     return x >= (WidthOfCharacters(word, k) + WidthOfCharacters(word, k + 1)) / 2;
   };
-  return static_cast<int>(std::ranges::partition_point(characters, isPassed) - characters.begin());
+  int passed = 0;
+  for (int end = word.characterCount(); passed < end;) {
+    const int middle = (passed + end) / 2;
+    isPassed(middle) ? passed = middle + 1 : end = middle;
+  }
+  return passed;
 }
 
 InkHeight InkOfWord(const eText& word, const oMeasurePort& port) {

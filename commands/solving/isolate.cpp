@@ -1,7 +1,6 @@
 #include "commands/solving/isolate.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "commands/driver.h"
 #include "engine/names/names.h"
@@ -79,9 +78,9 @@ bool Rearranges(const DerivationStep& step) {
 
 // The theories next around a conclusion are those of its last rearrangement.
 bool IsLastRearrangement(Term conclusion, StepWords words) {
-  const auto steps = DerivationSteps(conclusion) | std::views::reverse;
-  const auto last = std::ranges::find_if(steps, Rearranges);
-  return last != steps.end() && std::ranges::equal(last->words, words);
+  const auto steps = DerivationSteps(conclusion);
+  const auto last = std::find_if(steps.rbegin(), steps.rend(), Rearranges);
+  return last != steps.rend() && std::ranges::equal(last->words, words);
 }
 
 // The first assumption before the case's conclusion, or before the inner theory that holds it.

@@ -135,8 +135,8 @@ void AppendSource(Term statement, Term source) {
 
 void RemoveSource(Term statement, Term source) {
   const std::span<Term> sources = Sources(statement);
-  const std::size_t removed = std::ranges::remove(sources, source).size();
-  if (removed > 0) ResizeList(SourceListOf(statement), sources.size() - removed);
+  const auto end = std::remove(sources.begin(), sources.end(), source);
+  if (end != sources.end()) ResizeList(SourceListOf(statement), end - sources.begin());
 }
 
 void ClearDependencies(Term statement) {

@@ -122,7 +122,7 @@ class VariablesDialog {
     for (int row = 0; row < rowCount_; ++row) {
       NewDlgWidget(ids_.label(row),
                    [text = labelOfRow(row)](oDlgWidget& port) { drawLabel(port, text); });
-      Row& shown = rows_.emplace_back(leadingEntry(row));
+      Row& shown = rows_.emplace_back(Row{leadingEntry(row)});
       const Term current = isComplexPart(row) ? nullptr : roles_.variableOfRow(row);
       shown.list = ShowUserNameList(ids_.list(row), current, shown.leadingEntry);
       oSetDlgCheck(ids_.box(row), startsDependent(row));

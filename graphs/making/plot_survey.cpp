@@ -19,7 +19,7 @@ bool IsDecoration(Term plot) {
 std::vector<Term> PlotsByWeight(Term graph) {
   std::vector<Term> plots;
   ForEachPlot(graph, [&](Term plot) { plots.push_back(plot); });
-  std::ranges::stable_partition(plots, std::not_fn(IsDecoration));
+  std::stable_partition(plots.begin(), plots.end(), std::not_fn(IsDecoration));
   return plots;
 }
 

@@ -144,7 +144,7 @@ class MemoryStorage final : public CountedObject<IStorage> {
 }  // namespace
 
 Counted<IStream> NewStreamInMemory(std::string bytes) {
-  return new MemoryStream(std::make_shared<Element>(std::move(bytes)), STGM_READWRITE);
+  return new MemoryStream(std::make_shared<Element>(Element{std::move(bytes)}), STGM_READWRITE);
 }
 
 Counted<IStorage> NewStorageInMemory() { return new MemoryStorage; }

@@ -1,6 +1,5 @@
 // Editing in the container's window: the notebook, the menus and the tools move there and back.
 #include <algorithm>
-#include <ranges>
 
 #include "interchange/embedding/server_object.h"
 #include "notebook/file_view.h"
@@ -161,9 +160,10 @@ void CQVObj::RemoveMenus() {
   m_oleMenu = {};
   const std::shared_ptr<platform::Menu> shared = std::exchange(m_hmenuShared, nullptr);
   if (!shared) return;
-  for (const int position : std::views::reverse(m_menuPositions))
+  for (; !m_menuPositions.empty(); m_menuPositions.pop_back()) {
+    const int position = m_menuPositions.back();
     if (position < std::ssize(shared->items)) shared->items.erase(shared->items.begin() + position);
-  m_menuPositions.clear();
+  }
   m_pIFrame->RemoveMenus(*shared);
 }
 

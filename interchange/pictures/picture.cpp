@@ -113,7 +113,7 @@ void WinUfo::setMetafile(std::optional<MetafilePicture> picture) {
     picture->metafile = picture->metafile.withComment(EncodePictureHeader(*record));
   }
   const int descent = std::min(FindDescent(picture->metafile), record->size.height);
-  contents_ = std::make_shared<Contents>(*record, descent, std::nullopt, std::move(picture));
+  contents_.reset(new Contents{*record, descent, std::nullopt, std::move(picture)});
 }
 
 bool WinUfo::setPicture(std::optional<MetafilePicture> picture) {
@@ -126,7 +126,7 @@ void WinUfo::setBitmap(Bitmap bitmap, int resolution) {
   const Size size = bitmap.size();
   const PictureSizeRecord record{Rescaled(size, gDisplayMetrics.physDpi, resolution), size,
                                  resolution};
-  contents_ = std::make_shared<Contents>(record, 0, std::move(bitmap));
+  contents_.reset(new Contents{record, 0, std::move(bitmap)});
 }
 
 bool WinUfo::loadDib(std::string_view dib) {

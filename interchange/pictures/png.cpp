@@ -115,7 +115,8 @@ std::vector<png_bytep> RowPointers(const PixelRows& pixels) {
 
 PixelRows ReadPixels(PngSession& session, size_t fileBytes,
                      std::optional<platform::Size> expected) {
-  const auto [png, info] = std::pair(session.png, session.info);
+  const png_structp png = session.png;
+  const png_infop info = session.info;
   session.run([&] { png_read_info(png, info); });
   if (png_get_bit_depth(png, info) != kDepth || png_get_color_type(png, info) != PNG_COLOR_TYPE_RGB)
     oRaiseError(Message::PngError, "bit depth or color type unusable");
@@ -142,7 +143,8 @@ PixelRows ReadPixels(PngSession& session, size_t fileBytes,
 
 std::string WritePng(const PixelRows& pixels, std::string_view text) {
   PngSession session(std::nullopt);
-  const auto [png, info] = std::pair(session.png, session.info);
+  const png_structp png = session.png;
+  const png_infop info = session.info;
   std::vector<png_bytep> rows = RowPointers(pixels);
   std::string keyword = kKeyword, content(text);
   const png_text chunk{PNG_TEXT_COMPRESSION_zTXt, keyword.data(), content.data(), content.size()};

@@ -211,7 +211,7 @@ class RecomputeSession {
     const auto first = std::ranges::find_if(selection_, inOld);
     if (first == selection_.end()) return;
     *first = {StatementBody(conclusion)};
-    std::ranges::fill(std::ranges::remove_if(selection_, inOld), SelectionEntry{});
+    std::fill(std::remove_if(first, selection_.end(), inOld), selection_.end(), SelectionEntry{});
   }
 
   Notebook& notebook_ = *gCurrentNotebook;

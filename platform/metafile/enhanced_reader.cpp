@@ -62,7 +62,7 @@ LogicalFont ReadEnhancedFont(Reader& in) {
 }
 
 Object StockObject(uint32_t number) {
-  constexpr int kGreys[] = {255, 192, 128, 64, 0};
+  static constexpr int kGreys[] = {255, 192, 128, 64, 0};
   enum { HollowBrush = std::size(kGreys), WhitePen, BlackPen, NoPen, LastFont = 17 };
   if (number < HollowBrush)
     return BrushObject::of(kSolidBrush, MakeRgb(kGreys[number], kGreys[number], kGreys[number]));

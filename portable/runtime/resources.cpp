@@ -48,10 +48,10 @@ std::unordered_map<int, std::string> ReadStringTables() {
 }  // namespace
 
 std::span<const ResourceFile> oResourceFilesIn(std::string_view folder) {
-  const auto found = std::ranges::equal_range(
-      oResourceFiles(), folder, {},
-      [&](const ResourceFile& file) { return file.path.substr(0, folder.size()); });
-  return {found.begin(), found.end()};
+  const std::span<const ResourceFile> files = oResourceFiles();
+  const auto start = [&](const ResourceFile& file) { return file.path.substr(0, folder.size()); };
+  return {std::ranges::lower_bound(files, folder, {}, start),
+          std::ranges::upper_bound(files, folder, {}, start)};
 }
 
 ResourceBlock ResourceBlock::load(std::string_view path) {

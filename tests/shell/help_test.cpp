@@ -5,7 +5,6 @@
 #include <cctype>
 #include <filesystem>
 #include <fstream>
-#include <ranges>
 #include <utility>
 
 #include "notebook/notebook.h"
@@ -119,7 +118,8 @@ TEST_F(Help, TheKeysInTheLegendsRunTheCellsBesideThem) {
     const DialogResource dialog = *oLoadDialog(DialogId(page));
     int cell = 0;
     std::string held;
-    for (const int picture : dialog.pictures | std::views::reverse | std::views::values) {
+    for (auto next = dialog.pictures.rbegin(); next != dialog.pictures.rend(); ++next) {
+      const int picture = next->second;
       std::string label = KeyCapLabel(picture);
       if (label.empty()) {
         cell = picture;

@@ -4,7 +4,6 @@
 #include <bit>
 #include <cmath>
 #include <numbers>
-#include <ranges>
 #include <vector>
 
 #include "engine/numeric/tables/table.h"
@@ -60,7 +59,7 @@ Term NewFourierTransformTable(Term table, FourierDirection direction) {
 
   const double step = 1 / (samples.size() * TableOf(table).step);
   // Rounding leaves imaginary parts in the measure of the largest sample.
-  const double largest = std::ranges::max(samples | std::views::transform(ComplexMagnitude));
+  const double largest = ComplexMagnitude(std::ranges::max(samples, {}, ComplexMagnitude));
   const auto isComplex = [&](Complex z) { return std::abs(z.im) > gNumericTolerance * largest; };
   if (std::ranges::any_of(samples, isComplex)) return NewComplexTable(0, step, samples);
   Term real = NewRealTable(0, step, static_cast<int>(samples.size()));

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <ranges>
 #include <vector>
 
 #include "portable/ui/file_kinds.h"
@@ -146,9 +145,10 @@ std::string KeyCapLabel(int picture) {
 
 int KeyCapPicture(std::string_view label) {
   // Of two caps with one label, the later is the usual one.
-  for (const auto& [id, cap] : Caps() | std::views::reverse)
-    if (oSameTextNoCase(cap.label, label)) return id;
-  return 0;
+  const auto found = std::find_if(Caps().rbegin(), Caps().rend(), [&](const auto& entry) {
+    return oSameTextNoCase(entry.second.label, label);
+  });
+  return found == Caps().rend() ? 0 : found->first;
 }
 
 void DrawKeyboardAround(std::string_view label, oGraphPort& port) {

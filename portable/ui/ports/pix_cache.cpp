@@ -120,10 +120,11 @@ CachedDrawing BeginCachedDrawing(const PixKey& key, oGraphPort& port, const BoxR
   }
 
   if (!IntersectBoxRect(box, port.bounds, visible)) return {&port, clipBox};
-  auto pixMap = NewPixMap(visible, port.scale, kind);
-  pixMap->setColors(&port.foreground, &port.background);
-  pixMap->eraseRect(visible);
-  return {pixMap.get(), visible, key, &port, corner, std::move(pixMap)};
+  CachedDrawing drawing{nullptr, visible, key, &port, corner, NewPixMap(visible, port.scale, kind)};
+  drawing.port = drawing.pixMap.get();
+  drawing.port->setColors(&port.foreground, &port.background);
+  drawing.port->eraseRect(visible);
+  return drawing;
 }
 
 void EndCachedDrawing(CachedDrawing& drawing) {

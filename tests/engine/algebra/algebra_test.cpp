@@ -135,7 +135,8 @@ TEST_F(Algebra, NoCommandChangesAValueOrLeaksATerm) {
       SCOPED_TRACE(name + (" of " + text));
       const std::size_t handles = LiveHandleCount();
       OwnedTerm result;
-      ASSERT_EQ(oCatchError([&] { result.reset(step(CopyTerm(input))); }), Message::None);
+      ASSERT_EQ(oCatchError([&, step = step] { result.reset(step(CopyTerm(input))); }),
+                Message::None);
       EXPECT_EQ(DifferenceInValue(result, input), "") << CaseText(result);
       result.reset();
       EXPECT_EQ(LiveHandleCount(), handles);

@@ -194,8 +194,9 @@ TEST_F(Numeric, RangesStepTheirVariable) {
       {"=(y,:(0,1))", 1e-12, Message::NumberOutOfRange}};
   for (const auto& [text, step, error] : refused) {
     const OwnedTerm bad = ReadCaseTerm(text);
-    EXPECT_EQ(oCatchError([&] { RangeSpec().initFromTerm(bad, step, StepMode::Increment); }),
-              error);
+    EXPECT_EQ(
+        oCatchError([&, step = step] { RangeSpec().initFromTerm(bad, step, StepMode::Increment); }),
+        error);
   }
 }
 
