@@ -114,9 +114,10 @@ TEST_F(Format, DamageIsNamedByItsLine) {
   };
   for (const auto& [records, line] : cases) {
     SCOPED_TRACE(records.substr(0, 60));
-    EXPECT_RAISES(ReadNotebook(FileOf(records)), DamagedNotebook);
+    const std::string file = FileOf(records);
+    EXPECT_RAISES(ReadNotebook(file), DamagedNotebook);
     EXPECT_EQ(gErrorDetail, "Line " + std::to_string(line));
-    EXPECT_RAISES(ReadNotebook(FileOf(records), true), None);
+    EXPECT_RAISES(ReadNotebook(file, true), None);
   }
 }
 
