@@ -91,7 +91,7 @@ class eExpr {
   // Clears the laid-out marks from here up to the root.
   void touch();
   // From the scale of the layout to the resolution at which pictures are recorded.
-  void rescale();
+  void rescale();  // not called yet
 
   int width() const { return box.right; }
   int height() const { return box.bottom; }

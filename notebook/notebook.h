@@ -122,10 +122,10 @@ extern FileView* gCurrentFileView;
 const std::vector<Notebook*>& OpenNotebooks();
 
 // An empty notebook. It lives as long as it has views, so give it one.
-Notebook* NewNotebook();
+Notebook* NewNotebook();  // for tests
 FileView* OpenNotebookWindow(Notebook* notebook, const WindowLayout& layout = {});
 // Closes all views without a question, which destroys the notebook.
-void DiscardNotebook(Notebook* notebook);
+void DiscardNotebook(Notebook* notebook);  // for tests
 
 void MakeNotebookCurrent(Notebook* notebook, FileView* activeView = nullptr);
 // Copies the current notebook's options and fonts to where the engine and the view read them.

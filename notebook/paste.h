@@ -18,4 +18,4 @@ std::string NotebookTextOfTerm(Term term);
 std::string NotebookTextOfSelectedStatements();
 
 // Types plain text into the comment being edited.
-void TypeTextAtCarets(std::string_view utf8);
+void TypeTextAtCarets(std::string_view utf8);  // not called yet

@@ -41,7 +41,7 @@ class [[nodiscard]] UndoStep {
 std::uint64_t UndoListNumber();
 // Saves the statement that holds the term, before it changes; once for each list.
 void RecordUndoReplace(Term term);
-void RecordUndoReplace(Term parent, int index);
+void RecordUndoReplace(Term parent, int index);  // not called yet
 void RecordUndoInsert(Term statement);
 // Takes the statement out of the tree and keeps it.
 void RecordUndoDelete(Term statement);

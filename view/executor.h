@@ -22,7 +22,7 @@ bool LeaveTableCell();
 void EndTypingRun();
 
 // Makes the numbers that Random Number inserts repeatable.
-void SeedRandomNumbers(unsigned seed);
+void SeedRandomNumbers(unsigned seed);  // for tests
 
 // Whether operators leave exponents, indices and denominators by themselves: the notebook's
 // preference, or forced on while the counter is above 0.

@@ -32,6 +32,6 @@ void EnsureNotebookLayout(Notebook* notebook);
 void InvalidateNotebookViews(Notebook* notebook);
 void InvalidateNotebookBox(Notebook* notebook, const BoxRect& box);
 // Repaints at once.
-void RefreshNotebookViews(Notebook* notebook);
+void RefreshNotebookViews(Notebook* notebook);  // not called yet
 // Paints what is waiting to be painted.
 void UpdateNotebookViews(Notebook* notebook);

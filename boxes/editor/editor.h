@@ -48,8 +48,8 @@ ExprPtr CopyExprSelection();
 bool UndoExprEdit();
 
 // Between the two the host hears nothing, and all changes are one step. They nest.
-void BeginSuppressedEdit();
-void EndSuppressedEdit();
+void BeginSuppressedEdit();  // not called yet
+void EndSuppressedEdit();    // not called yet
 
 // Sets gTypingStyle to what the selection has in common. A style just chosen at the caret stays.
 void CollectTypingStyle();

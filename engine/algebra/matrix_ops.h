@@ -13,10 +13,10 @@ struct MatrixBlock {
 
 // Inserting leaves the new slots empty; appending fills them with placeholders.
 void InsertMatrixColumn(Term matrix, int position);
-void AppendMatrixColumn(Term matrix);
+void AppendMatrixColumn(Term matrix);  // not called yet
 void DeleteMatrixColumn(Term matrix, int column);
 void InsertMatrixRow(Term matrix, int position);
-void AppendMatrixRow(Term matrix);
+void AppendMatrixRow(Term matrix);  // not called yet
 void DeleteMatrixRow(Term matrix, int row);
 
 // A new matrix of copies of the block's elements; null when the block holds none.

@@ -9,7 +9,7 @@
 // Where the first of two terms stands relative to the second.
 enum class Order { Before = 1, After = 2, Equal = 3 };
 
-// The order of summands: variables before constants, x^2 before x.
+// The order of summands: variables before constants, x^2 before x. Not called yet.
 Order CompareSumTerms(Term a, Term b);
 // The same for a caller that already knows that both terms are of one class.
 Order CompareSumTermsOfOneClass(Term a, Term b);

@@ -71,8 +71,8 @@ struct PolynomialDivision {
 PolynomialDivision PolynomialDivide(const Polynomial& numerator, const Polynomial& denominator);
 
 // The coefficient list of a term, and the descending sum of such a list. Both consume.
-Term PolynomialCoefficients(Term term);
-Term PolynomialFromCoefficients(Term list);
+Term PolynomialCoefficients(Term term);      // not called yet
+Term PolynomialFromCoefficients(Term list);  // not called yet
 
 // numerator / denominator as a sum of partial fractions, or null. Both stay the caller's.
 Term PartialFractions(Term numerator, Term denominator);

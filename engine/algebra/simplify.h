@@ -16,7 +16,7 @@ Term SimplifyUntilStable(Term term);
 Term SimplifyForCommand(Term term);
 
 // Flattens a product or quotient and rebuilds it without sorting or merging its factors.
-Term CollectLikeFactors(Term term);
+Term CollectLikeFactors(Term term);  // not called yet
 
 // The first step of Rationalize Denominator: extends a quotient by its denominator's conjugate.
 Term RationalizeDenominator(Term term);

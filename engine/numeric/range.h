@@ -27,7 +27,7 @@ enum class RangeEnds {
 class RangeSpec {
  public:
   RangeSpec() = default;
-  RangeSpec(double first, double last, int intervals);
+  RangeSpec(double first, double last, int intervals);  // not called yet
 
   // Each leaves the range at its first point.
   void initFromTerm(Term range, double x, StepMode mode, RangeEnds ends = RangeEnds::Clipped);

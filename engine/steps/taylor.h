@@ -22,7 +22,7 @@ void CheckTaylorSelection(Term term);
 Message CheckTaylorParameters(const TaylorParameters& parameters);
 
 // Not simplified. At a derivative that cannot be worked out it says so and ends the series.
-Term TaylorExpand(Term term, const TaylorParameters& parameters);
+Term TaylorExpand(Term term, const TaylorParameters& parameters);  // not called yet
 
 // The step of the command: expands, adds the parameters to the pending path words and their
 // declarations to the sources of the computing statement, and simplifies.

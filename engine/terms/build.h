@@ -127,4 +127,4 @@ inline Term NewThreeTerm() { return NewIntegerTerm(3); }
 // parentheses. Takes the term over.
 Term UnwrapTrivialTerm(Term term);
 // The same, also under a square root; a sum that remains gets one pass of Simplify.
-Term UnwrapTrivialTermSimplified(Term term);
+Term UnwrapTrivialTermSimplified(Term term);  // not called yet

@@ -95,7 +95,7 @@ std::span<DerivationStep> DerivationSteps(Term conclusion);
 void AppendDerivationStep(Term conclusion, DerivationStep step);
 void FreeDerivationSteps(Term conclusion) noexcept;
 // Such as "Expand Simplify".
-std::string DerivationStepNames(Term conclusion);
+std::string DerivationStepNames(Term conclusion);  // not called yet
 
 // ---- The words that the running command collects for its step
 

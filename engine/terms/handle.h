@@ -29,10 +29,10 @@ T& HandleBody(Handle handle) {
 }
 
 // How many handles exist now: equal before and after whatever leaks nothing.
-std::size_t LiveHandleCount();
+std::size_t LiveHandleCount();  // for tests
 
 // The bytes that handles may take together: a quarter of the machine's memory, at most 2 GB. Beyond
-// that the next poll raises OutOfMemory.
+// that the next poll raises OutOfMemory, and a quarter further on the allocation itself.
 extern std::size_t gHandleCeiling;
 // Gives the system back what a large computation has freed. Costs nothing when there was none.
 void ReleaseUnusedHandleMemory();

@@ -192,7 +192,7 @@ inline constexpr auto kFirstBodyChildTable = KindTable<std::uint8_t>(0)
 bool IsKindCharacter(char character);
 
 // How many operands typing gives a new operator of the kind; -1 when it is no operator.
-int KindOperandCount(Kind kind);
+int KindOperandCount(Kind kind);  // not called yet
 
 // How strongly the kind binds its operands.
 int KindPrecedence(Kind kind);

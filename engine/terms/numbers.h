@@ -39,7 +39,7 @@ bool IsAllNinesMantissa(std::string_view text);
 
 // For editing: the number becomes a numeral in place. Returns the selection code, whose character
 // positions are carried over to the new text.
-std::int32_t RealTermToNumeral(Term real, std::int32_t selection = -1);
+std::int32_t RealTermToNumeral(Term real, std::int32_t selection = -1);  // not called yet
 
 // ---- Tests. They expect resolved numbers unless they say otherwise.
 

@@ -16,7 +16,7 @@ struct SpecialNameEntry {
   int command;  // its item in the Behaviour menu
 };
 
-std::span<const SpecialNameEntry> SpecialNames();
+std::span<const SpecialNameEntry> SpecialNames();  // for tests
 // Null when the number is no predefined name.
 const SpecialNameEntry* FindSpecialName(Predefined number);
 

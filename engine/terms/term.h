@@ -136,8 +136,8 @@ inline Term BaseName(Term name) {
 // A node without children or parent, with room for so many bytes of slots, all zero.
 Term NewTermNode(Kind kind, std::size_t slotBytes);
 
-// Copying and freeing raise nothing, so they are safe among the arguments of a builder and in
-// destructors; a computation polls for Esc itself (CheckRecursionDepth). All three accept null.
+// A large copy may raise, at Esc or when memory ends, so what was made before it needs an owner.
+// Freeing raises nothing. All three accept null.
 Term CopyTerm(Term term);
 void FreeTerm(Term term) noexcept;  // of a term that is in no slot
 void FreeTermIfOrphan(Term term) noexcept;

@@ -23,4 +23,4 @@ BoxRect FrameForExport(Term graph);
 void DrawGraphForExport(Term graph);
 
 // The points of a curve, surface or contour plot as a table, in the present view's coordinates.
-void WritePlotDataText(Term plot, bool withXY, oOStream& out);
+void WritePlotDataText(Term plot, bool withXY, oOStream& out);  // not called yet

@@ -34,7 +34,8 @@ void DrawGraphButtons(Term graph);
 void DrawGraphTool(GraphControl tool, oGraphPort& port);
 // Into `gDrawPort`: the sign that a frame of an animation is under way.
 void DrawHourglass(const BoxRect& box);
-// Marks the buttons that are on, for faces that do not show it themselves. Ours do.
+// Marks the buttons that are on, for faces that do not show it themselves. Ours do, so
+// it is not called yet.
 void InvertActiveGraphButtons(Term graph, oNativePort& view);
 
 // The point and the answer's box are relative to the statement.

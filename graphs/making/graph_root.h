@@ -16,4 +16,4 @@ struct FoundRoot {
 // Between a and c, beginning at b. An equation counts as the difference of its sides.
 std::optional<FoundRoot> SecantSolve(double a, double b, double c, Term variable, Term expression);
 // Without a range: tries places further and further from 0 for a change of sign.
-std::optional<FoundRoot> SearchForRoot(Term variable, Term expression);
+std::optional<FoundRoot> SearchForRoot(Term variable, Term expression);  // not called yet

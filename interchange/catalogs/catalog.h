@@ -32,17 +32,17 @@ extern std::unique_ptr<TranslationCatalog> gCatalog;
 // It writes the characters that stand in no template, and then the expression code.
 std::unique_ptr<TranslationCatalog> NewCatalog();
 // All but the pattern.
-void CopyCatalog(TranslationCatalog& to, const TranslationCatalog& from);
+void CopyCatalog(TranslationCatalog& to, const TranslationCatalog& from);  // not called yet
 
 // Records that fit no table or entry are skipped. After an error, those before it stay in force.
 void LoadCatalog(TranslationCatalog& catalog, oIStream& in);
 // Loads one of the program's files into gCatalog. Raises FileNotFound or DamagedCatalog.
 void LoadCatalogFile(std::string_view name);
 // In place of all that was loaded before. It shows a failure itself.
-void LoadMathMLCatalog();
+void LoadMathMLCatalog();  // not called yet
 
 // Every byte that is no printable ASCII as "?" and three digits, and the other way.
 std::string EscapeCatalogText(std::string_view text);
-std::string UnescapeCatalogText(std::string_view text);
+std::string UnescapeCatalogText(std::string_view text);  // not called yet
 // How a new catalog spells a character.
 std::string DefaultCatalogString(unsigned char byte);

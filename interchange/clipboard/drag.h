@@ -1,4 +1,4 @@
-// Dragging an expression into another program, as a picture.
+// Dragging an expression into another program, as a picture. Nothing begins such a drag yet.
 #pragma once
 
 #include "interchange/com/data_object.h"

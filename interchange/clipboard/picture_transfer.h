@@ -10,10 +10,10 @@ void AddWinUfoToClipboard(const WinUfo* picture);
 // Never null; empty when the clipboard has nothing that makes a picture.
 OwnedPicture NewWinUfoFromClipboard();
 // An enhanced metafile, of whichever kind the clipboard has; empty when it has neither.
-std::string GetClipboardMetafile();
+std::string GetClipboardMetafile();  // not called yet
 
 // On the background of the comment being edited, else on a transparent white one.
 OwnedPicture NewPictureOnEditorsGround(eExpr& box);
-OwnedPicture NewEmptyExprPicture();
+OwnedPicture NewEmptyExprPicture();  // not called yet
 // Margins are in points, the box in units of gPictureDpi.
-BoxRect InflateBoxByMargins(BoxRect box, const BoxRect& margins);
+BoxRect InflateBoxByMargins(BoxRect box, const BoxRect& margins);  // not called yet

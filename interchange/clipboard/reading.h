@@ -30,4 +30,4 @@ std::optional<std::string> TextToPaste();
 ExprPtr ExprObjectFromClipboard(IDataObject& data, std::string* code = nullptr);
 
 // The data of an equation in the format of other editors; null when there are none.
-HGLOBAL ReadClipboardMtef();
+HGLOBAL ReadClipboardMtef();  // not called yet

@@ -5,4 +5,5 @@
 #include "interchange/com/data_object.h"
 
 // Names the part of a document that a link points to; null when one of the names is.
+// Not called yet.
 HGLOBAL NewOle1LinkBlock(const char* className, const char* document, const char* item);

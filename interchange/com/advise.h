@@ -16,7 +16,7 @@ class IMoniker : public IUnknown {
   virtual std::u16string GetDisplayName() = 0;
 };
 
-Counted<IMoniker> NewMoniker(std::u16string name);
+Counted<IMoniker> NewMoniker(std::u16string name);  // not called yet
 
 class IAdviseSink : public IUnknown {
  public:

@@ -16,7 +16,7 @@ struct OleMenuDescriptor {
   OLEMENUGROUPWIDTHS widths{};
 
   // For the container's procedure: hands a choice from one of the object's popups on to the
-  // object's window. False when the choice is the container's own.
+  // object's window. False when the choice is the container's own. Not called yet.
   bool forward(const platform::Event& command, platform::Window& objectWindow) const;
 };
 

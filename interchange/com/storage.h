@@ -54,12 +54,12 @@ class IStorage : public IUnknown {
   virtual HRESULT Stat(STATSTG& status) = 0;
 };
 
-Counted<IStream> NewStreamInMemory(std::string bytes = {});
+Counted<IStream> NewStreamInMemory(std::string bytes = {});  // not called yet
 
 // A stream that is open exclusively cannot be opened again, nor can an open one be replaced.
 Counted<IStorage> NewStorageInMemory();
 // A copy that refuses all modes that write; null when the original cannot be read.
-Counted<IStorage> NewReadOnlyStorage(IStorage& original);
+Counted<IStorage> NewReadOnlyStorage(IStorage& original);  // not called yet
 
 // All of the stream, which is left at its start; none after a failed or short read.
 std::optional<std::string> ReadWholeStream(IStream& stream);

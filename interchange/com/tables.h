@@ -21,7 +21,7 @@ class IClassFactory : public IUnknown {
 // The table holds a reference until the registration, never 0, is revoked.
 uint32_t CoRegisterClassObject(const GUID& clsid, Counted<IClassFactory> factory);
 HRESULT CoRevokeClassObject(uint32_t registration);
-HRESULT CoGetClassObject(const GUID& clsid, Counted<IClassFactory>& factory);
+HRESULT CoGetClassObject(const GUID& clsid, Counted<IClassFactory>& factory);  // not called yet
 
 // It holds no references: an object must revoke its registration before it goes.
 class RunningObjectTable {
@@ -32,8 +32,8 @@ class RunningObjectTable {
   HRESULT Revoke(uint32_t registration);
   HRESULT NoteChangeTime(uint32_t registration, Time time);
 
-  Counted<IUnknown> GetObject(IMoniker& name) const;
-  std::optional<Time> GetTimeOfLastChange(IMoniker& name) const;
+  Counted<IUnknown> GetObject(IMoniker& name) const;              // not called yet
+  std::optional<Time> GetTimeOfLastChange(IMoniker& name) const;  // not called yet
 
  private:
   struct Entry {

@@ -127,5 +127,5 @@ class CountedObject : public Interface {
 std::optional<std::u16string> WideText(std::string_view text);
 std::optional<std::string> MultiByteText(std::u16string_view wide);
 // The same into a buffer. The terminator is written when it fits; false when it does not.
-bool CopyAnsiToWide(std::span<char16_t> wide, std::string_view text);
-bool WideToMultiByteCopy(std::span<char> text, std::u16string_view wide);
+bool CopyAnsiToWide(std::span<char16_t> wide, std::string_view text);      // not called yet
+bool WideToMultiByteCopy(std::span<char> text, std::u16string_view wide);  // not called yet

@@ -17,6 +17,7 @@ class Registry {
   // The empty name is the key's default value.
   void SetClassesRootValue(const std::string& key, const std::string& subKey,
                            const std::optional<std::string>& value, const std::string& name = {});
+  // Not called yet.
   std::optional<std::string> value(const std::string& key, const std::string& name = {}) const;
   // False when there is no such key.
   bool DeleteRegistryTree(const std::string& key);

@@ -11,9 +11,9 @@
 
 std::string MetafilePictToEnhMetafile(const MetafilePicture& picture);
 std::optional<MetafilePicture> EnhMetafileToMetafilePict(std::string_view enhanced);
-std::optional<MetafilePicture> DibToMetafilePict(std::string_view dib);
+std::optional<MetafilePicture> DibToMetafilePict(std::string_view dib);  // not called yet
 std::optional<MetafilePicture> BitmapToMetafilePict(const platform::Bitmap& bitmap);
-std::string BitmapToEnhMetafile(const platform::Bitmap& bitmap);
+std::string BitmapToEnhMetafile(const platform::Bitmap& bitmap);  // not called yet
 
 // In screen pixels, at least one each way.
 PictureHeader SizeRecordOfExtent(platform::Size extent);

@@ -35,7 +35,7 @@ class WinUfo final : public ExprPicture {
  public:
   bool isEmpty() const { return !contents_; }
   void clear();
-  void copyFrom(const WinUfo* source);
+  void copyFrom(const WinUfo* source);  // not called yet
 
   // Each of these clears the picture first. A metafile without a size record gets one.
   void setMetafile(std::optional<MetafilePicture> picture);
@@ -89,7 +89,7 @@ class WinUfo final : public ExprPicture {
 
 using OwnedPicture = std::unique_ptr<WinUfo>;
 
-OwnedPicture NewWinUfoFromPixMap(const oPixMap& pixMap);
+OwnedPicture NewWinUfoFromPixMap(const oPixMap& pixMap);  // not called yet
 
 // In screen pixels, rounded down, as files and tags name it.
 PictureSize GetWinUfoSize(const WinUfo& picture);

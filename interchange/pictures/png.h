@@ -22,4 +22,4 @@ struct PngContents {
 
 std::string WritePng(const PixelRows& pixels, std::string_view text = {});
 PixelRows ReadPngIntoPixels(std::string_view png, platform::Size expected);
-PngContents ReadPngWithText(std::string_view png);
+PngContents ReadPngWithText(std::string_view png);  // not called yet

@@ -54,7 +54,7 @@ void DivertCascade();
 // Recomputes one queued conclusion of the current notebook, and more while the time lasts; false
 // when there is none to do now.
 bool StepRecompute(int milliseconds = 0);
-void RecomputeConclusion(Term conclusion);
+void RecomputeConclusion(Term conclusion);  // not called yet
 // Other background work on the current notebook, with its names resolved and nothing asked.
 void RunAsideFromTyping(const std::function<void()>& work);
 void ReapplyConclusionSteps(Term conclusion);

@@ -27,7 +27,7 @@ bool SaveNotebookTo(Notebook& notebook, const std::string& path);
 bool SaveNotebook();
 bool SaveNotebookAs();
 bool SaveNotebookAsPlugIn();
-bool SaveWebPage(const std::string& basePath);
+bool SaveWebPage(const std::string& basePath);  // not called yet
 bool WriteRecoveryCopy(Notebook& notebook);
 void RevertNotebook();
 

@@ -24,7 +24,7 @@ void OpenStarterLibraryFolder();
 void ListStarterLevel(const std::string& folder, int level);
 void ClearStarterLevels(int firstLevel);
 // Full paths, sorted by name.
-const std::vector<std::string>& StarterEntries(int level);
+const std::vector<std::string>& StarterEntries(int level);  // not called yet
 // Remembers the entry, lists a folder into the next level and empties those below. Answers whether
 // the entry can be started.
 bool ChooseStarterEntry(int level, int index);

@@ -1,5 +1,5 @@
-// The text in which notebooks are stored and statements are copied: lines of printable ASCII, one
-// record for each statement, which a person can read, compare and repair.
+// The text in which notebooks are stored and statements are copied: one record for each statement,
+// in lines that a person can read, compare and repair. FORMAT.md describes it.
 #pragma once
 
 #include <string>

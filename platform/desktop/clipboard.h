@@ -28,7 +28,7 @@ struct Offer {
 
 // Both replace all that it holds, and say whether the system took the new contents.
 bool OfferOnClipboard(const Offer& offer);
-// The text is Windows-1252; its line ends may be CR LF or LF.
+// The text is Windows-1252; its line ends may be CR LF or LF. For tests.
 bool SetClipboard(std::optional<std::string_view> text, std::vector<ClipboardData> data = {});
 // Of our own last offer; empty once somebody else has taken the clipboard.
 std::any ClipboardSource();

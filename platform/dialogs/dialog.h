@@ -89,7 +89,7 @@ class Dialog : public Receiver {
   Rect controlBox(int id) const;  // in pixels
   void enable(int id, bool on);
   bool enabled(int id) const;
-  void setVisible(int id, bool on);
+  void setVisible(int id, bool on);  // not called yet
   void focus(int id);
 
   // Windows-1252; but a password is UTF-8, so that no character of it is lost.
@@ -110,7 +110,7 @@ class Dialog : public Receiver {
   Window* drawing(int id) const;
 
   // The controls whose text does not fit their box.
-  std::vector<int> clippedControls() const;
+  std::vector<int> clippedControls() const;  // for tests
 
   struct Native;
   Native& native() const { return *native_; }

@@ -16,7 +16,7 @@ class Region {
   explicit Region(const Rect& rect);
 
   void add(const Rect& rect);
-  void add(const Region& other);
+  void add(const Region& other);  // not called yet
   void subtract(const Rect& rect);
   void subtract(const Region& other);
   void intersect(const Rect& rect);
@@ -26,7 +26,7 @@ class Region {
 
   bool empty() const;
   bool meets(const Rect& rect) const;
-  bool contains(Point point) const;
+  bool contains(Point point) const;  // not called yet
   Rect bounds() const;
   std::vector<Rect> rects() const;  // none overlap
 

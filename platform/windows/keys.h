@@ -71,7 +71,7 @@ unsigned char AccentedLetter(unsigned char deadKey, unsigned char letter);
 
 // As menus name keys, in any case: "Ctrl+Z", "Ctrl+Shift+A", "Shift+Return", "Ctrl++", "Page Up",
 // "Keypad5", "Space", "F4".
-std::optional<KeyPress> ParseKeyName(std::string_view name);
+std::optional<KeyPress> ParseKeyName(std::string_view name);  // for tests
 // The name of a special key as ParseKeyName reads it.
 std::string KeyName(Key key);
 

@@ -32,7 +32,7 @@ class Frame : public Receiver {
   void raise();
   void setTitle(std::string_view title);
   void setStatusText(std::string_view text);
-  std::string statusText() const;
+  std::string statusText() const;  // for tests
   // The titles of the bar are read now, everything under them whenever it opens.
   void setMenuBar(std::shared_ptr<Menu> bar);
   // A key that the claim wants comes as a KeyDown even when a menu or the document area has a use
@@ -87,7 +87,7 @@ class Window : public Receiver {
   const std::string& title() const;
   // A disabled window gets no keys, clicks or close requests.
   void enable(bool on);
-  bool enabled() const;
+  bool enabled() const;  // not called yet
 
   // Whether it is a band or strip that takes room in the frame, and so covers nothing.
   bool docked() const;
@@ -100,7 +100,7 @@ class Window : public Receiver {
   void setParent(Window* parent);
   Window* parent() const;
   // For a host. A choice comes to it as a Command whose value is the popup's place in the bar.
-  void setMenuBar(std::shared_ptr<Menu> bar);
+  void setMenuBar(std::shared_ptr<Menu> bar);  // not called yet
 
   // From the next box on, each pixel is shown this many times as wide and as high. The client size
   // and all places in it go on counting the window's own pixels, of which there are fewer.
@@ -115,7 +115,7 @@ class Window : public Receiver {
   // The client area with the scroll bars, in the same coordinates, when neither maximised nor
   // minimised.
   Rect innerBox() const;
-  static Window* at(Point onScreen);
+  static Window* at(Point onScreen);  // not called yet
 
   Bitmap& pixels();
 
@@ -123,7 +123,7 @@ class Window : public Receiver {
   // is paintRegion() for as long as the procedure runs.
   void invalidate(Rect box);
   void invalidate();
-  void validate(Rect box);
+  void validate(Rect box);  // not called yet
   bool isInvalid(Rect box) const;
   const Region* paintRegion() const;
   void updateNow();

@@ -37,9 +37,10 @@ bool IntersectBoxRect(const BoxRect& a, const BoxRect& b, BoxRect& out);
 bool BoxRectsMeet(const BoxRect& a, const BoxRect& b);
 bool BoxRectContainsPoint(const BoxRect& box, BoxPoint point);
 // The clamp reaches the right and bottom edges.
-void ClampPointToBoxRect(const BoxRect& box, BoxPoint& point);
+void ClampPointToBoxRect(const BoxRect& box, BoxPoint& point);  // not called yet
 void MoveBoxRectToBaseline(BoxRect& box, int x, int y);
 // Cuts off the side of the box on which the obstacle lies, seen from the reference's top left.
+// Not called yet.
 void TrimBoxRectByBox(BoxRect& box, const BoxRect& reference, const BoxRect& obstacle);
 
 // Angles are hundredths of a degree, counter-clockwise on the screen.

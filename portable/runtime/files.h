@@ -9,7 +9,7 @@ bool oFileExists(const std::string& path);
 // The whole file; raises FileNotFound, FileAccessDenied or CannotReadFile.
 std::string oReadFile(const std::string& path);
 // False when there was no such file; raises FileAccessDenied.
-bool oDeleteFile(const std::string& path);
+bool oDeleteFile(const std::string& path);  // not called yet
 // A name beside the target that no file has.
 std::string oTempPathForReplace(const std::string& target);
 // Renames in one step. On failure both files stay and CannotWriteFile is raised.

@@ -11,10 +11,10 @@ inline constexpr double gQuietNaN = std::numeric_limits<double>::quiet_NaN();
 // Masks all floating-point exceptions and makes number text independent of the user's locale.
 void oInitFloatEnvironment();
 
-bool IsQuietNaN(double x);
+bool IsQuietNaN(double x);  // not called yet
 inline bool IsInfinity(double x) { return std::isinf(x); }
 inline bool IsNonFinite(double x) { return !std::isfinite(x); }
 
 // To the neighbouring double; what is not finite becomes the smallest positive normal double.
-void oStepDoubleUp(double& x);
-void oStepDoubleDown(double& x);
+void oStepDoubleUp(double& x);    // not called yet
+void oStepDoubleDown(double& x);  // not called yet

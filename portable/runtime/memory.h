@@ -6,11 +6,11 @@
 
 // Null for 0 bytes; raises OutOfMemory when the heap has no such block.
 void* oAllocZeroed(std::size_t bytes);
-// A record whose head already holds the first of `count` elements.
+// A record whose head already holds the first of `count` elements. Not called yet.
 void* oAllocWithTail(std::size_t headBytes, std::size_t elementBytes, std::size_t count);
-void oFree(void* block);
+void oFree(void* block);  // not called yet
 // The size that was asked for; 0 for null.
-std::size_t oBlockSize(const void* block);
+std::size_t oBlockSize(const void* block);  // not called yet
 bool oEnoughMemoryLeft();
 
 // The root of the library's classes and of the expression boxes. A class whose objects are copied

@@ -21,4 +21,4 @@ inline constexpr std::string_view gBase64Alphabet =
 
 // 0 for a character outside the alphabet.
 int Base64Index(char c);
-std::string DecodeBase64(std::string_view text);
+std::string DecodeBase64(std::string_view text);  // not called yet

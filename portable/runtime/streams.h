@@ -26,7 +26,7 @@ class oOStream : public oObject {
   oOStream& writeHex16(std::uint16_t value);
   oOStream& writeHex32(std::uint32_t value);
   oOStream& writeHex16Pair(std::uint16_t a, std::uint16_t b);
-  oOStream& writeHexBlock(std::span<const std::uint8_t> bytes);
+  oOStream& writeHexBlock(std::span<const std::uint8_t> bytes);  // not called yet
 
   virtual void close() {}
 
@@ -105,8 +105,8 @@ class oIStream : public oObject {
   std::uint8_t readHexByte();
   std::uint16_t readHex16();
   std::uint32_t readHex32();
-  std::pair<std::uint32_t, std::uint32_t> readHex32Pair();
-  void readHexBlock(std::span<std::uint8_t> bytes);
+  std::pair<std::uint32_t, std::uint32_t> readHex32Pair();  // not called yet
+  void readHexBlock(std::span<std::uint8_t> bytes);         // not called yet
 };
 
 // Reads the caller's bytes, which must outlive it. CR, CR LF and NUL are a line feed; the bytes

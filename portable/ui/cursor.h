@@ -31,7 +31,7 @@ class CursorState {
   // Ends a busy period too. A kind without a name is the arrow.
   void setKind(CursorKind kind);
   // While busy, it is the cursor to come back to.
-  void setArrow();
+  void setArrow();  // not called yet
   void beginBusy();
   void endBusy();
   bool isBusy() const { return busy_; }

@@ -54,8 +54,8 @@ std::optional<std::string> oAskSaveFileName(std::string_view title, const std::s
 std::string oBuildPath(std::string_view folderOrPath, std::string_view name,
                        std::string_view extension = {});
 std::string CopyFileNamePart(std::string_view path);
-std::string oProgramFilePath(std::string_view name);
-void MakeSiblingFolderPath(std::string& path, std::string_view folderName);
+std::string oProgramFilePath(std::string_view name);                         // not called yet
+void MakeSiblingFolderPath(std::string& path, std::string_view folderName);  // not called yet
 bool oSameTextNoCase(std::string_view a, std::string_view b);
 // Where a support file is: in the preferences folder, the program's or the shared one; else its
 // path in the current folder.

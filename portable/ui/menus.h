@@ -101,7 +101,7 @@ class oGraphPort;
 
 void InitMenuButtonByCode(MenuButton& button, PopupMenu menu, int code);
 void InitMenuButtonByValue(MenuButton& button, PopupMenu menu, int value);
-void SetColourButtonFromPortColor(const PortColor& colour, MenuButton& button);
+void SetColourButtonFromPortColor(const PortColor& colour, MenuButton& button);  // not called yet
 // Keeps the box's top left.
 void SizeMenuButton(MenuButton& button, oMeasurePort& port, int font);
 void DrawMenuButton(const MenuButton& button, oGraphPort& port, int font, int dx, int dy);

@@ -12,7 +12,7 @@ namespace LanguageGroup {
 enum : char { PlainLatin = 'r', AccentedLatin = 'w', Japanese = 'j', Asian = 'a', Other = 'x' };
 }
 std::string oLanguageCode();
-char oLanguageGroup();
+char oLanguageGroup();  // not called yet
 char DetectLanguageGroup(std::string_view code);
 
 // The web site's page on a topic, such as "faq", for this version and language.
@@ -21,7 +21,7 @@ std::string oWebTopicAddress(std::string_view topic);
 // the user gets the address to copy.
 void oShowHelpTopic(std::string_view topic);
 // The same, if the user agrees to it after reading the text.
-void oAskAndShowHelpTopic(std::string_view text, std::string_view topic);
+void oAskAndShowHelpTopic(std::string_view text, std::string_view topic);  // not called yet
 bool oShellExecuteOpen(const std::string& pathOrAddress);
 // False for a file that does not exist. When no program opens it, the user gets its address.
 bool oShellOpen(const std::string& path);
@@ -38,6 +38,6 @@ std::string oDateTimeText(char beforeOneDigitDay = '0');
 std::optional<platform::Rgb> oChooseColor(platform::Rgb current = platform::kWhite);
 
 // The plain letter of an accented vowel; any other character as it is.
-unsigned char oStripAccent(unsigned char character);
+unsigned char oStripAccent(unsigned char character);  // not called yet
 // Written to the standard error stream when QUORVANE_TRACE is set.
 void oTrace(std::string_view line);

@@ -73,14 +73,14 @@ oWindow* oFirstDocumentWindow();
 oWindow* oFirstFloatingWindow();
 bool oAnyDocumentWindowVisible();
 // Asks each; one that refuses is destroyed all the same.
-void oCloseAllWindows();
+void oCloseAllWindows();  // not called yet
 // Whether every document agrees to close; none is closed.
 bool oCanCloseDocuments();
 
 // Hidden with the program or its last open document, they come back with the next activation.
 void oShowFloatingWindows(bool visible);
 // Shows or hides every window that has one of these WindowFlags or, if not `having`, none of them.
-void oShowPanesWithFlags(int flags, bool having, bool visible);
+void oShowPanesWithFlags(int flags, bool having, bool visible);  // not called yet
 void oHideFloatingWindow(oWindow* window);
 void oShowFloatingWindow(oWindow* window);
 

@@ -11,7 +11,7 @@ bool RunNotebookFontDialog(NotebookFontDialogRecord& record);
 bool RunFontSizeStyleDialog(FontRuleDialogRecord& record);
 bool RunKeystrokePrefsDialog(KeystrokePrefsRecord& record);
 bool RunPreferenceDialog(PrefGroup group, NotebookPrefs& prefs);
-bool RunPrinterResolutionDialog(std::string& dotsPerInch);
+bool RunPrinterResolutionDialog(std::string& dotsPerInch);  // not called yet
 
 void ShowAboutBox();
 void ShowNotebookInfo();

@@ -9,6 +9,6 @@ inline bool gShowSplash = true;
 // It stays until the user does anything, or until it has had its time.
 void ShowSplash();
 void CloseSplash();
-bool SplashIsUp();
+bool SplashIsUp();  // for tests
 // Dispatches the event; one that comes from the user ends the splash first.
 void DispatchPastSplash(const platform::Event& event);

@@ -17,4 +17,4 @@ void HideHoverTip(int rest);
 void DismissHoverTip();
 
 // Null while none shows. Its title is its text.
-platform::Window* HoverTipWindow();
+platform::Window* HoverTipWindow();  // for tests

@@ -11,7 +11,7 @@ class oWindow;
 
 // The strip, with the toolbar of graphs.
 void CreateToolbars();
-oWindow* ToolbarStrip();
+oWindow* ToolbarStrip();  // for tests
 // In a row of its own, with the cells at these units of the full palette.
 void AddToolbar(std::span<const GridUnit> definition);
 

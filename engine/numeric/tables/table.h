@@ -44,7 +44,7 @@ inline constexpr int kMaxTableCount = 1 << 24;
 Term NewTableTerm(bool complex, int capacity);
 // `count` entries of NaN, or the given values.
 Term NewRealTable(double start, double step, int count);
-Term NewRealTable(double start, double step, std::span<const double> values);
+Term NewRealTable(double start, double step, std::span<const double> values);  // for tests
 Term NewComplexTable(double start, double step, int count);
 Term NewComplexTable(double start, double step, std::span<const Complex> values);
 

@@ -38,9 +38,9 @@ class oListBox : public oWidget {
   platform::Canvas* canvas() override { return item_ ? &item_->canvas() : nullptr; }
 
   void setItemCount(int count);
-  int itemCount() const;
+  int itemCount() const;  // not called yet
   int itemHeight() const { return itemHeight_; }
-  void invalidate();
+  void invalidate();  // not called yet
   // -1 before any was selected. A negative index clears the mark but keeps this answer.
   int selectedItem() const;
   void selectItem(int index);

@@ -1,4 +1,4 @@
-// The program's colours for a display that shows only 256 at a time.
+// The program's colours for a display that shows only 256 at a time. Not called yet.
 #pragma once
 
 #include <array>

@@ -39,7 +39,7 @@ std::string GetFontFaceName(int position);
 
 // How the bytes of a text in this face are to be read.
 enum class TextKind : char { Unknown = '?', Symbol = 's', Latin = 'i' };
-TextKind FontKindOfName(std::string_view face);
+TextKind FontKindOfName(std::string_view face);  // not called yet
 
 enum class CharClass { Letter, Digit, Other, Blank };
 CharClass oCharClass(char character);

@@ -66,9 +66,10 @@ const platform::Font& EnsureFontForScale(FontId font, int scale);
 
 // In these two boxes of a text, `descent` is the way from the top down to the line on which the
 // characters stand, and `ascent` the way to the alignment line, a quarter of the height above it.
+// The first is not called yet.
 BoxRect TextExtentBox(std::string_view text, FontId font, int scale);    // as high as the font
 BoxRect GlyphOutlineBox(std::string_view text, FontId font, int scale);  // as high as the ink
 
 // On the screen: the number of characters left of a caret put at x, and the x of such a caret.
-int CaretIndexAtX(std::string_view text, FontId font, int x);
+int CaretIndexAtX(std::string_view text, FontId font, int x);  // not called yet
 int TextWidthToPosition(std::string_view text, FontId font, int position);

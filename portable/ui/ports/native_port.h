@@ -56,15 +56,15 @@ class oNativePort : public oGraphPort {
   // Leaves `clip` one unit wider and higher than the box.
   void setClip(const BoxRect* box) override;
 
-  // Feedback that a second call takes away again.
   // Turns white into kSelectionColour and keeps text of any colour readable; it cannot be undone.
   void tintAsSelected(const BoxRect& box);
-  void invertBox(const BoxRect& box);  // swaps the background and the highlight colour
+  // Feedback that a second call takes away again.
+  void invertBox(const BoxRect& box);  // swaps background and highlight colour; not called yet
   void invertBoxDc(const BoxRect& box);
   void xorFrameBox(const BoxRect& box, int lineWidth);
-  void invertRegion(const oRegion* region);
-  void xorFrameRegion(const oRegion* region, int lineWidth);
-  void invertPolyline(std::span<const BoxPoint> points);
+  void invertRegion(const oRegion* region);                   // not called yet
+  void xorFrameRegion(const oRegion* region, int lineWidth);  // not called yet
+  void invertPolyline(std::span<const BoxPoint> points);      // not called yet
 
   platform::Point toDevice(int x, int y) const { return {x + origin.x, y + origin.y}; }
   platform::Rect toDevice(const BoxRect& box) const {

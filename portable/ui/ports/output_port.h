@@ -16,6 +16,7 @@ class oOutputPort : public oNativePort {
 
   // A port for a piece of PostScript that goes with this port's drawing, which is no document of
   // its own. It lasts until closePostScript, which answers its text, or until the next is opened.
+  // Neither is called yet.
   oPostScriptPort& openPostScript(const BoxRect& box, BoxPoint offset, int portScale, int rotation);
   std::string closePostScript();
 

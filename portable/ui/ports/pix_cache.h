@@ -47,6 +47,7 @@ struct CachedDrawing {
 
 // `corner` is the top left corner of the term that holds the object: the cached pixels follow it.
 // Pages, PostScript and ports that are not at the screen's scale are drawn on directly.
+// Neither of the two is called yet.
 CachedDrawing BeginCachedDrawing(const PixKey& key, oGraphPort& port, const BoxRect& box,
                                  const BoxRect& clipBox, BoxPoint corner, PixelKind kind);
 void EndCachedDrawing(CachedDrawing& drawing);

@@ -24,10 +24,10 @@ class oPixMap : public oNativePort {
   platform::Bitmap& bitmap() { return bitmap_; }
   bool isEmpty() const { return !bitmap_.valid(); }
   // Replaces the pixels by white ones of the screen's kind.
-  bool allocateScreenBitmap();
+  bool allocateScreenBitmap();  // not called yet
 
   // The image as printable text, six pixels a character; whatever is not white counts as dark.
-  std::string toMonochromeBits() const;
+  std::string toMonochromeBits() const;            // not called yet
   void fromMonochromeBits(std::string_view text);  // pixels beyond the text's end are white
   static size_t monochromeLength(platform::Size size);
 
@@ -60,7 +60,7 @@ struct ImageRecipe {
 };
 
 void RegisterResourceImage(int id, ImageRecipe recipe);
-platform::Size ResourceImageSize(int id);  // 0 by 0 when there is no such image
+platform::Size ResourceImageSize(int id);  // 0 by 0 when there is no such image; not called yet
 // The image on a new pixmap of its size, or null.
 std::unique_ptr<oPixMap> RenderResourceImage(int id, PixelKind kind,
                                              const PortColor& paper = kPortWhite);

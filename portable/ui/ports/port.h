@@ -61,8 +61,8 @@ class oMeasurePort : public oObject {
   oMeasurePort& operator=(const oMeasurePort&) = delete;
 
   int stringWidth(std::string_view text, FontId font) const;
-  BoxRect stringBox(std::string_view text, FontId font) const;  // see GlyphOutlineBox
-  StringMetrics stringMetrics(std::string_view text, FontId font) const;
+  BoxRect stringBox(std::string_view text, FontId font) const;            // see GlyphOutlineBox
+  StringMetrics stringMetrics(std::string_view text, FontId font) const;  // not called yet
 
   void setScale(int newScale);
 
@@ -97,7 +97,7 @@ class oGraphPort : public oMeasurePort {
                          DrawMode mode = DrawMode::Normal);
   void beginLineSimple(int lineWidth);
   virtual void moveTo(int x, int y);
-  void moveBy(int dx, int dy);
+  void moveBy(int dx, int dy);  // not called yet
   virtual void lineTo(int x, int y);
   void lineBy(int dx, int dy);
   virtual void dotAt(int x, int y);
@@ -138,11 +138,11 @@ class oGraphPort : public oMeasurePort {
                                 const PortColor& paper);
   virtual void drawResourceImage(int id, const BoxRect& box, const PortColor& ink,
                                  const PortColor& paper, DrawMode mode = DrawMode::Normal);
-  void drawResourceImageDefault(int id, const BoxRect& box);
+  void drawResourceImageDefault(int id, const BoxRect& box);  // not called yet
 
   virtual void setClip(const BoxRect* box);  // null: the bounds
   void setColors(const PortColor* newForeground, const PortColor* newBackground);
-  void drawTestGrid();
+  void drawTestGrid();  // not called yet
 
   // Makes the box the port's bounds, clip and size.
   void setArea(const BoxRect& box);

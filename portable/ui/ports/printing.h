@@ -11,7 +11,7 @@
 // What the user chose in the print dialogs.
 platform::PrintSetup& oPrinterSetup();
 // Goes back to the system's default printer.
-void oFreePrinterSetup();
+void oFreePrinterSetup();  // not called yet
 
 void oPrintSetupDialog();
 bool oPrintDialog();  // true when the user wants to print

@@ -20,13 +20,13 @@ class oRegion {
   std::shared_ptr<platform::Region> body_;
 };
 
-oRegion NewRegion(const BoxRect* box = nullptr);
+oRegion NewRegion(const BoxRect* box = nullptr);  // not called yet
 inline oRegion DuplicateRegion(const oRegion& region) { return region; }
 // Whether the two share their area, not whether their areas are alike.
 inline bool RegionsEqual(const oRegion& a, const oRegion& b) { return &a.area() == &b.area(); }
 
-void RegionXorRect(oRegion& region, const BoxRect& box);
-void OffsetRegion(oRegion& region, int dx, int dy);
+void RegionXorRect(oRegion& region, const BoxRect& box);  // not called yet
+void OffsetRegion(oRegion& region, int dx, int dy);       // not called yet
 
 void PaintRegion(const oRegion& region, oNativePort& port);  // in the background colour
 void InvertRegion(const oRegion& region, oNativePort& port);

@@ -43,6 +43,7 @@ class oPostScriptPort : public oGraphPort {
 
   void drawStringColored(std::string_view text, FontId font, int x, int y, const PortColor& color,
                          DrawMode mode = DrawMode::Normal) override;
+  // Not called yet.
   void drawStringAsImage(std::string_view text, FontId font, int x, int y, const PortColor& color,
                          int angle);
 
@@ -143,4 +144,5 @@ class oPostScriptPort : public oGraphPort {
   PortColor color_ = kPortBlack;
 };
 
+// Not called yet.
 std::unique_ptr<oPostScriptPort> NewPostScriptPort(oOStream& stream, const PostScriptPage& page);
