@@ -233,6 +233,8 @@ Term InsertGraphUnder(OwnedTerm graph, Term anchor) {
 
 void InstallGraphMaking() {
   for (const auto& [code, mode, type] : kGraphCommands)
-    RegisterCommands(WorksOn::Statements, {{code, [=] { GraphSelectedExpressions(mode, type); }}});
+    RegisterCommands(
+        WorksOn::Statements,
+        {{code, [mode = mode, type = type] { GraphSelectedExpressions(mode, type); }}});
   InstallGraphDialogs();
 }
