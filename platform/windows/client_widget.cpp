@@ -1,15 +1,52 @@
+#include <QAbstractNativeEventFilter>
 #include <QApplication>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QMdiArea>
 #include <QPainter>
 #include <QWheelEvent>
+#include <cstring>
+#include <deque>
+#include <limits>
 
 #include "platform/windows/native_window.h"
 #include "platform/windows/toolkit.h"
 
 namespace platform {
 namespace {
+
+// Knows when the key was pressed that the toolkit reads now: composed characters don't tell.
+class KeyClock : public QAbstractNativeEventFilter {
+ public:
+  static KeyClock& instance() {
+    static auto* const clock = new KeyClock;
+    return *clock;
+  }
+  std::uint32_t time = 0;  // 0 except under X11
+
+ private:
+  KeyClock() { qApp->installNativeEventFilter(this); }
+  bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
+    constexpr int kKindBits = 0x7F, kKeyPress = 2, kTimeOffset = 4;
+    const auto* bytes = static_cast<const char*>(message);
+    if (type == "xcb_generic_event_t" && (bytes[0] & kKindBits) == kKeyPress)
+      std::memcpy(&time, bytes + kTimeOffset, sizeof time);
+    return false;
+  }
+};
+
+// The toolkit delivers a composed character at once, but the keys before it only when it has read
+// all that the display has sent. So the character waits for them.
+struct Composed {
+  std::uint32_t time;
+  Event event;
+};
+std::deque<Composed> gComposed;
+
+void PostComposedBefore(std::uint64_t time) {
+  for (; !gComposed.empty() && gComposed.front().time < time; gComposed.pop_front())
+    Post(std::move(gComposed.front().event));
+}
 
 class ClientWidget : public QWidget {
  public:
@@ -19,10 +56,13 @@ class ClientWidget : public QWidget {
     setCursor(NativeCursor(CurrentCursor()));
     setContextMenuPolicy(Qt::PreventContextMenu);
     if (native.kind == WindowKind::Document) setFocusPolicy(Qt::StrongFocus);
+    KeyClock::instance();
   }
 
  protected:
   bool event(QEvent* event) override {
+    if (event->isInputEvent())
+      PostComposedBefore(static_cast<const QInputEvent*>(event)->timestamp());
     if (event->type() == QEvent::ShortcutOverride && isClaimed(*static_cast<QKeyEvent*>(event))) {
       event->accept();
       return true;
@@ -40,13 +80,15 @@ class ClientWidget : public QWidget {
   }
 
   void keyPressEvent(QKeyEvent* event) override {
-    if (!postModifier(*event, true) && !handleWindowKey(*event)) postKey(KeyPressOf(*event));
+    if (postModifier(*event, true) || handleWindowKey(*event)) return;
+    if (const auto press = KeyPressOf(*event); press && native_.enabled) Post(keyDown(*press));
   }
   void keyReleaseEvent(QKeyEvent* event) override { postModifier(*event, false); }
 
   void inputMethodEvent(QInputMethodEvent* event) override {
     for (const QChar character : event->commitString().normalized(QString::NormalizationForm_C))
-      postKey(KeyPressOf(character, {}));
+      if (const auto press = KeyPressOf(character, {}); press && native_.enabled)
+        gComposed.push_back({KeyClock::instance().time, keyDown(*press)});
   }
   QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
     if (query == Qt::ImCursorRectangle) return native_.zoom.mapRect(AsQRect(native_.caret));
@@ -97,9 +139,8 @@ class ClientWidget : public QWidget {
     return true;
   }
 
-  void postKey(const std::optional<KeyPress>& press) {
-    if (press && native_.enabled)
-      Post({.kind = EventKind::KeyDown, .modifiers = press->modifiers, .key = *press});
+  static Event keyDown(const KeyPress& press) {
+    return {.kind = EventKind::KeyDown, .modifiers = press.modifiers, .key = press};
   }
 
   bool postModifier(const QKeyEvent& event, bool down) {
@@ -150,6 +191,8 @@ class ClientWidget : public QWidget {
 };
 
 }  // namespace
+
+void PostComposed() { PostComposedBefore(std::numeric_limits<std::uint64_t>::max()); }
 
 QWidget* NewClientWidget(Window::Native& native, QWidget* parent) {
   return new ClientWidget(native, parent);

@@ -68,6 +68,7 @@ std::optional<Event> TakeFirst(Wanted wanted) {
 void RunToolkit(QEventLoop::ProcessEventsFlags flags) {
   EnsureWidgets();
   QCoreApplication::processEvents(flags);
+  PostComposed();
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   if (gThrownInToolkit) std::rethrow_exception(std::exchange(gThrownInToolkit, nullptr));
 }

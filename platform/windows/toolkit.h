@@ -68,6 +68,8 @@ void FillMenuBar(QMenuBar& native, const Menu* bar, Receiver& receiver);
 // Like Post, but takes the place of a last event that differs only in its values.
 void PostLatest(Event event);
 void DropEvents(const Receiver& receiver, EventKind kind);
+// Posts the composed characters that waited for keys pressed before them.
+void PostComposed();
 
 // Runs program code that the toolkit needs at once. What it throws comes out of the next Pump.
 void CallFromToolkit(const std::function<void()>& work) noexcept;

@@ -8,10 +8,13 @@ source "$(dirname "$0")/../support/real_program.sh" "$1"
 setxkbmap de
 xdotool key x dead_circumflex 2 plus y dead_circumflex space n
 xdotool key Return 3 0 degree plus mu twosuperior threesuperior
-xdotool key KP_Enter f
-# In a comment the toolkit composes, and a letter that still waits would come after the composed one.
-saved '(wf'
-xdotool key dead_circumflex e t e
-saved 'f\EAte'
 saved ': x^2 + y^n'
 saved ': 30*\A1 + \CC^23'
+
+# In a comment the toolkit composes. What is typed ahead of a busy program keeps its order.
+xdotool key KP_Enter f
+saved '(wf'
+kill -STOP $program
+xdotool key r dead_circumflex e l e
+kill -CONT $program
+saved 'fr\EAle'
