@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <memory>
 
@@ -22,6 +23,7 @@
 #include "notebook/plot_settings.h"
 #include "notebook/undo.h"
 #include "platform/windows/queue.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/ports/pixmap.h"
@@ -152,6 +154,8 @@ void GenerateFrame(Term graph, int index) {
     UpdateNotebookViews(NotebookShowing(graph));
     platform::Pump();
   }
+  // A click stops the animation, and under the busy cursor none would be heard.
+  const ScopedSet withoutBusyCursor(gBusyCursorDelay, std::numeric_limits<int>::max());
   const std::uint32_t start = oTickCount();
   const std::shared_ptr<oPixMap> picture = NewGraphPicture(graph);
   if (gFilm.graph != graph) return;

@@ -13,6 +13,7 @@
 #include "notebook/file_view.h"
 #include "notebook/plot_settings.h"
 #include "platform/windows/window.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog_ids.h"
 #include "tests/driver/program.h"
@@ -168,6 +169,17 @@ TEST_F(Handling, AnAnimationResumesAfterAClickAndAfterReopening) {
   wait(170);
   EXPECT_EQ(value(), "a = 1.25");
   EXPECT_EQ(program.takeMessages(), std::vector<int>{});
+}
+
+// Clicks under the busy cursor are dropped.
+TEST_F(Handling, ASlowFrameShowsNoBusyCursorSoThatAClickStopsTheAnimation) {
+  animate();
+  bool isBusy = false;
+  const ScopedSet<Upcall<void()>> busy(gPollCalls.showBusyCursor, [&] { isBusy = true; });
+  const ScopedSet<std::uint32_t (*)()> slow(gTickSource, [] { return now += 200; });
+  DiscardAnimationFrames(graph());
+  RunAnimation(graph());
+  EXPECT_FALSE(isBusy);
 }
 
 TEST_F(Handling, UndoTakesTheHiddenValueOfAnAnimationAway) {
