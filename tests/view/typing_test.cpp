@@ -387,6 +387,7 @@ TEST_F(TypingTest, PointsInARowBeginARange) {
       {"2 .. 5", "2 ... 5"},
       {"0...«Back»5", "0.5"},
       {"x«All»...1", "x ... 1"},
+      {"0...5«Out»«Out»-1.5...2", "-1.5 ... 2"},
   });
   // One too many begins none, and the number does not go on after it.
   Open("");

@@ -110,6 +110,9 @@ SelectionEntry TypeSpecialCharacter(Edit& edit, const SelectionEntry& afterApost
 
 SelectionEntry TypeMinus(Edit& edit, const SelectionEntry& entry) {
   if (CharacterBeforeCaret(entry) == kExponentMark) return ReplaceCharacters(edit, entry, "-");
+  // A range has no sign, so this begins another.
+  if (Is(entry.term, Kind::Range) && IsWholeCode(entry.code))
+    return TypeMinus(edit, {edit.replace(entry.term, NewPlaceholderTerm())});
   const bool negates =
       IsPlaceholderTerm(entry.term) || (!IsCaret(entry) && !gCurrentPrefs->hyphenSubtracts);
   return TypeCode(edit, entry, negates ? Command::Negate : Command::Subtract);
