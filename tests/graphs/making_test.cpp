@@ -251,6 +251,10 @@ TEST_F(Making, TablesArePlottedOverTheirOwnPoints) {
   EXPECT_THAT(statements(points, "AS"), ElementsAre("A:x=10+2*n_1", "S:[x,y];n_1=0...3;4"));
   EXPECT_THAT(boundsOf(points), ElementsAre(9.4, 16.6, -0.5, 17.5));
 
+  addTable("q(t)");
+  EXPECT_THAT(statements(make(GraphMode::NewGraph, GraphType::Scatter, kThreeVariables), "X"),
+              ElementsAre("X:[x,bottom];x=left...right;x", "X:[left,q];q=bottom...top;q"));
+
   addTable("f");
   EXPECT_THAT(boundsOf(make(GraphMode::NewGraph, GraphType::Scatter, kThreeVariables)),
               ElementsAre(9.4, 16.6, -0.5, 17.5));
