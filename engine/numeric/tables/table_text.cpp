@@ -156,6 +156,7 @@ void ForEachRow(std::string_view text, const std::function<void(const Cells&)>& 
 }
 
 bool IsEmptyCell(std::string_view cell) { return cell.find_first_not_of(' ') == cell.npos; }
+bool HasDigit(std::string_view cell) { return cell.find_first_of("0123456789") != cell.npos; }
 
 Term ReadIntoNewTable(Term table, std::string_view text) {
   OwnedTerm owned(table);
@@ -200,12 +201,14 @@ std::string WithEmptyCells(std::string_view text) {
     for (std::size_t i = 0; i < cells.size() && isGrid; ++i)
       isUsed[i] = isUsed[i] || !IsEmptyCell(cells[i]);
   });
-  if (!isGrid || isUsed.size() < 2) return std::string(text);
+  if (!isGrid) return std::string(text);
 
   std::string filled;
+  bool isHeading = true;  // with the empty cells that part it from the numbers
   ForEachRow(grid, [&](const Cells& cells) {
+    isHeading = isHeading && std::ranges::none_of(cells, HasDigit);
     for (std::size_t i = 0; i < cells.size(); ++i)
-      if (isUsed[i]) (filled += IsEmptyCell(cells[i]) ? "?" : cells[i]) += '\t';
+      if (isUsed[i]) (filled += IsEmptyCell(cells[i]) && !isHeading ? "?" : cells[i]) += '\t';
     filled += '\n';
   });
   return filled;
