@@ -28,6 +28,7 @@ bool gHasLeadingEntry = false;
 NameClass ProposedClass(Term name) {
   const Term parent = Parent(name);
   if (!parent) return NameClass::Variable;
+  if (Is(parent, Kind::Table)) return NameClass::Function;
   const int index = IndexInParent(name);
   const Term next = index + 1 < ChildCount(parent) ? Child(parent, index + 1) : nullptr;
   if ((Is(parent, Kind::Application) && index == 0) ||
