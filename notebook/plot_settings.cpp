@@ -1,5 +1,6 @@
 #include "notebook/plot_settings.h"
 
+#include "notebook/notebook_calls.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/ports/port.h"
 
@@ -99,6 +100,13 @@ Term NewDefaultGraphNode(Kind kind) {
     SetDefaultGraphView(graph);
   }
   return graph;
+}
+
+std::optional<int> MixColour(int present) {
+  PortColor colour;
+  SetPortColorRGB(colour, present);
+  const std::optional<platform::Rgb> mixed = gNotebookCalls.chooseColour(colour.rgb());
+  return mixed ? std::optional(PortColorToRGB(PortColor::of(*mixed))) : std::nullopt;
 }
 
 const PlotFields& FieldsOfPlot(Kind kind) { return kPlotFields[kind]; }

@@ -1,6 +1,7 @@
 // The popup buttons of graphs and plots: their menus, and what a new statement has in them.
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "engine/terms/payload.h"
@@ -23,6 +24,9 @@ void SetGraphButtonValue(Term graph, GraphButton button, int value);
 void SetDefaultGraphView(Term graph3D);
 // With the frame and the attributes of a new graph, and empty slots for its terms.
 Term NewDefaultGraphNode(Kind kind);
+
+// Has the user mix a colour, beginning with the present one; nothing for Cancel. Both are 0xRRGGBB.
+std::optional<int> MixColour(int present);
 
 // ---- Plots
 

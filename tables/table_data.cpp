@@ -45,10 +45,6 @@ std::string WithPlainSigns(std::string_view utf8) {
   return plain;
 }
 
-bool HoldsNumber(std::string_view text) {
-  return std::ranges::any_of(text, [](char c) { return IsDigit(c) || c == kInfinitySign; });
-}
-
 // What was read before an error stays, and Undo brings the old values back.
 void ReplaceValues(Term table, std::string_view utf8) {
   const std::string text = WithEmptyCells(WithPlainSigns(utf8));

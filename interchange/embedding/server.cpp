@@ -1,5 +1,6 @@
 #include "interchange/embedding/server.h"
 
+#include "boxes/command_codes.h"
 #include "interchange/com/tables.h"
 #include "interchange/embedding/server_object.h"
 #include "notebook/file_view.h"
@@ -7,7 +8,7 @@
 #include "portable/runtime/error.h"
 #include "portable/ui/application.h"
 #include "portable/ui/window.h"
-#include "view/executor.h"
+#include "view/command_actions.h"
 
 namespace {
 
@@ -71,5 +72,5 @@ void CloseEmbeddedWindows() {
 
 void ServerObjectDestroyed() {
   --gServerObjectCount;
-  if (gApplication.embedding && !IsServingContainers()) RunCommandCode(Command::Exit);
+  if (gApplication.embedding && !IsServingContainers()) RunRegisteredCommand(Command::Exit);
 }

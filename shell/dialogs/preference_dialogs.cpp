@@ -4,10 +4,10 @@
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
 #include "notebook/declaring.h"
+#include "notebook/plot_settings.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/dialogs/form.h"
 #include "portable/ui/menus.h"
-#include "portable/ui/services.h"
 #include "shell/dialogs/dialogs.h"
 #include "view/layout/notation.h"
 
@@ -125,11 +125,8 @@ bool RunGraphCreationDialog(NotebookPrefs& prefs) {
   };
   const auto command = [&](int id, Notify) {
     if (id != AxisColour) return;
-    PortColor present;
-    SetPortColorRGB(present, colour);
-    colour = oGetComboValue(AxisColour, PopupMenu::Color, colour);
-    if (colour == kMenuOtherValue)
-      colour = PortColorToRGB(PortColor::of(oChooseColor(present.rgb()).value_or(present.rgb())));
+    const int chosen = oGetComboValue(AxisColour, PopupMenu::Color, colour);
+    colour = chosen != kMenuOtherValue ? chosen : MixColour(colour).value_or(colour);
     show();
   };
   return Form()

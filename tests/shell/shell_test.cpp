@@ -263,7 +263,7 @@ TEST(Preferences, NoDialogTakesTheDigitsOfWhatIsNoNumber) {
       {DialogId::NotebookFont, MenuCommand::MathsFont, 6255, "8.5", NotAnInteger},
       {DialogId::FontChangeRule, MenuCommand::CommentFont, 1646, "12pt", NotAnInteger},
       {DialogId::InsertIndex, MenuCommand::InsertIndex, 1903, "n+1", NotAnInteger},
-      {DialogId::NewTable, 6145, 4723, "2*pi", NotANumber},
+      {DialogId::NewTable, MenuCommand::GenerateTable, 4723, "2*pi", NotANumber},
   };
   Program program;
   program.type("x");

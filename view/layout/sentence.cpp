@@ -5,7 +5,7 @@
 
 #include "engine/terms/payload.h"
 #include "engine/terms/special_names.h"
-#include "notebook/notebook_calls.h"
+#include "notebook/plot_settings.h"
 #include "portable/runtime/resources.h"
 #include "view/layout/metrics.h"
 #include "view/layout/statements.h"
@@ -244,15 +244,11 @@ void StorePlotButton(Term plot, int index, const MenuButton& button) {
   const bool isSurface = Is(plot, Kind::SurfacePlot);
   if (button.menu == PopupMenu::Color) {
     const int which = isSurface && index == kSecondColourButton;
-    int colour = button.value;
-    if (colour == kMenuOtherValue) {
-      PortColor present;
-      SetPortColorRGB(present, static_cast<int>(SettingsOfPlot(plot).colours[which]));
-      const std::optional<platform::Rgb> mixed = gNotebookCalls.chooseColour(present.rgb());
-      if (!mixed) return;
-      colour = PortColorToRGB(PortColor::of(*mixed));
-    }
-    SettingsOfPlot(plot).colours[which] = colour;
+    const int present = static_cast<int>(SettingsOfPlot(plot).colours[which]);
+    const std::optional<int> chosen =
+        button.value == kMenuOtherValue ? MixColour(present) : button.value;
+    if (!chosen) return;
+    SettingsOfPlot(plot).colours[which] = *chosen;
   }
   SettingsOfPlot(plot).buttonCodes[index] = button.code;
   if (isSurface && index == kMappingButton) FollowMapping(SettingsOfPlot(plot), button.value);

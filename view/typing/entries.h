@@ -13,6 +13,9 @@ inline SelectionEntry CaretIn(Term term, int position) {
   return {term, RangeCode(position, position)};
 }
 
+// Of the keys and codes that go on with a number.
+inline bool IsNumberCharacter(int key) { return (key >= '0' && key <= '9') || key == '.'; }
+
 // The formula of a statement in which the term lies.
 inline Term WholeFormula(Term term) {
   while (!IsStatementTerm(Parent(term))) term = Parent(term);

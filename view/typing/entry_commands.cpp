@@ -52,8 +52,6 @@ bool IsBlankFactor(Term term) {
   return IsPlaceholderTerm(term) && Is(Parent(term), Kind::Product) && IndexInParent(term) > 0;
 }
 
-bool GoesOnWithNumber(int code) { return (code >= '0' && code <= '9') || code == '.'; }
-
 // "1e3": the e has been a factor only until the digit came.
 bool CompletesExponent(const TypingRun& run, int code) {
   if (code < '0' || code > '9' || run.keyCount() == 0 || run.lastKey().code != 'e') return false;
@@ -256,7 +254,7 @@ struct Outcome {
 
 Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isExponent = CompletesExponent(run, code);
-  const bool isRefused = std::exchange(run.refusesDigits, false) && GoesOnWithNumber(code);
+  const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   if (isExponent) entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();

@@ -56,7 +56,6 @@ constexpr TemplateWord kTemplateWords[] = {
     {"sqrt", Command::SquareRoot},
 };
 
-bool IsNumberCharacter(char key) { return (key >= '0' && key <= '9') || key == '.'; }
 bool IsSmallLetter(char key) { return key >= 'a' && key <= 'z'; }
 bool StandsAlone(char character) {
   return character == kDegreeSign || character == kInfinitySign || character == kPiSign;

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/tables/table_text.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
@@ -93,9 +94,7 @@ bool IsValueCell(Term table, int cell) { return cell >= 0 && cell < std::ssize(T
 double ValueOfTyped(std::string_view text) {
   if (const std::size_t bar = text.find('/'); bar != text.npos)
     return ValueOfTyped(text.substr(0, bar)) / ValueOfTyped(text.substr(bar + 1));
-  const bool hasValue =
-      std::ranges::any_of(text, [](char c) { return IsDigit(c) || c == kInfinitySign; });
-  return hasValue ? ParseNumeralText(text) : gQuietNaN;
+  return HoldsNumber(text) ? ParseNumeralText(text) : gQuietNaN;
 }
 
 void SetDomainField(Term table, double& field, double value) {

@@ -156,7 +156,6 @@ void ForEachRow(std::string_view text, const std::function<void(const Cells&)>& 
 }
 
 bool IsEmptyCell(std::string_view cell) { return cell.find_first_not_of(' ') == cell.npos; }
-bool HasDigit(std::string_view cell) { return cell.find_first_of("0123456789") != cell.npos; }
 
 Term ReadIntoNewTable(Term table, std::string_view text) {
   OwnedTerm owned(table);
@@ -166,6 +165,10 @@ Term ReadIntoNewTable(Term table, std::string_view text) {
 }
 
 }  // namespace
+
+bool HoldsNumber(std::string_view text) {
+  return std::ranges::any_of(text, [](char c) { return IsDigit(c) || c == kInfinitySign; });
+}
 
 void WriteTableValuesText(Term table, oOStream& out) {
   CommitTableCellEdit(table);
@@ -206,7 +209,7 @@ std::string WithEmptyCells(std::string_view text) {
   std::string filled;
   bool isHeading = true;  // with the empty cells that part it from the numbers
   ForEachRow(grid, [&](const Cells& cells) {
-    isHeading = isHeading && std::ranges::none_of(cells, HasDigit);
+    isHeading = isHeading && std::ranges::none_of(cells, HoldsNumber);
     for (std::size_t i = 0; i < cells.size(); ++i)
       if (isUsed[i]) (filled += IsEmptyCell(cells[i]) && !isHeading ? "?" : cells[i]) += '\t';
     filled += '\n';

@@ -9,6 +9,9 @@
 #include "engine/terms/term.h"
 #include "portable/runtime/streams.h"
 
+// Whether there is a digit or an infinity sign: without one, text has no value.
+bool HoldsNumber(std::string_view text);
+
 // Commits a pending cell edit first.
 void WriteTableValuesText(Term table, oOStream& out);
 

@@ -133,6 +133,7 @@ TEST_F(Tables, EmptyCellsOfASpreadsheetKeepTheirColumn) {
   EXPECT_THAT(cells("1,10\n2,\n"), ElementsAre(10, IsNan()));
   EXPECT_THAT(cells("1\t\t10\n2\t20\n"), ElementsAre(10, 20));
   EXPECT_THAT(cells("U\n\n1\n\n3\n\n"), ElementsAre(1, IsNan(), 3));
+  EXPECT_THAT(cells("\xB0\n\n3\n"), ElementsAre(INFINITY, IsNan(), 3));
 
   const OwnedTerm complex(NewComplexTable(0, 1, 0));
   EXPECT_EQ(read(complex, "1\n2\n"), Message::None);
