@@ -72,7 +72,7 @@ TableSource TabulateSelection(const SelectionEntry& entry) {
   OwnedTerm part(isWhole ? CopyTerm(StatementBody(statement)) : CopySelectedPart(entry, false));
   if (!part) part.reset(CopyTerm(entry.term));
   if (Is(part, Kind::Equal)) part.reset(CopyTerm(Child(part, 1)));
-  Term variable = FindVariableInTerm(part);
+  Term variable = FindRunningVariable(part);
   if (!variable) variable = FindVariableInTerm(part, {.alsoClass = NameClass::Constant});
   return {std::move(part), OwnedTerm(CopyTerm(variable)), statement, EnclosingTheory(statement)};
 }

@@ -54,6 +54,7 @@ std::vector<int> PageTopsOnScreen(const Notebook& notebook, int scale, int pageH
 void DrawPageHeader(oGraphPort& port, const Notebook& notebook, PagePlace page) {
   port.relocate(0, 0);
   const DrawScope scope(port, &notebook);
+  port.setColors(&kPortBlack, &kPortWhite);
   port.drawString(PageHeaderText(notebook, page), StyleFont(NotebookStyle::Caption), gLineUnit,
                   gLevel1TextSize);
 }
@@ -134,6 +135,21 @@ std::optional<int> LastCutInTable(Term table, int top, int pageHeight) {
   const int rows = RowsAbove(table, top + pageHeight);
   const int cut = TopOfRow(table, rows);
   return rows > 0 && cut > top ? std::optional(cut) : std::nullopt;
+}
+
+// The last place within the limits that lies between two parts of a formula.
+std::optional<int> LastCutAcross(Term term, int left, int low, int high) {
+  constexpr KindSet kRows{Kind::Sum, Kind::Product, Kind::Assumption, Kind::Conclusion};
+  if (!kRows.contains(KindOf(term)) && !IsRelationTerm(term)) return std::nullopt;
+  int cut = low;
+  for (const Term part : Children(term)) {
+    if (!IsPlaced(part)) continue;
+    const BoxRect& box = Node(part).box;
+    if (left + box.right > high)
+      return cut > low ? cut : LastCutAcross(part, left + box.left, low, high);
+    cut = std::max(cut, left + box.right);
+  }
+  return cut > low ? std::optional(cut) : std::nullopt;
 }
 
 // A height in terms that hold for screen and paper alike.
@@ -244,7 +260,7 @@ PaperLayout::PaperLayout(Notebook& notebook, int scale, platform::Size page)
     tops_ = {0};
     for (const PageStart& start : starts) tops_.push_back(TopOf(start));
     for (int down = 1; down <= std::ssize(tops_); ++down)
-      if (contentOf(down).height() > page.height) return false;
+      if (contentHeight(down) > page.height) return false;
     return true;
   };
   // Sizes are rounded differently on paper, so a full page may need a slightly smaller scale.
@@ -258,9 +274,10 @@ PaperLayout::PaperLayout(Notebook& notebook, int scale, platform::Size page)
   }
 
   for (int down = 1; down <= std::ssize(tops_); ++down) {
-    pages_.push_back({down, 1});
-    for (int rest = contentOf(down).right - page.width; rest > 0; rest -= stepAcross())
-      pages_.push_back({down, pages_.back().across + 1});
+    std::size_t across = 1;
+    for (const Term statement : statementsOn(down))
+      across = std::max(across, stripsOf(statement).size());
+    for (int i = 1; i <= int(across); ++i) pages_.push_back({down, i});
   }
   undo.dismiss();
 }
@@ -272,23 +289,41 @@ void PaperLayout::layOut() {
   LayoutTerm(notebook_.root, 0);
 }
 
-BoxRect PaperLayout::contentOf(int down) const {
-  const int top = tops_[down - 1];
-  const int end = down < std::ssize(tops_) ? tops_[down] : Node(notebook_.root).box.bottom;
-  BoxRect content{0, top, 0, top};
-  for (const Term statement : StatementsBetween(notebook_.root, top, end - 1)) {
-    const BoxRect& box = Node(statement).box;
-    if (!IsPlaced(statement) || Is(statement, Kind::PageBreak) || box.bottom <= top) continue;
-    content.right = std::max(content.right, box.right);
-    content.bottom = std::min(box.bottom, end);
-  }
-  return content;
+int PaperLayout::endOf(int down) const {
+  return down < std::ssize(tops_) ? tops_[down] : Node(notebook_.root).box.bottom;
 }
 
-// Neighbouring pages overlap, so that a letter on the edge is whole on one of them.
-int PaperLayout::stepAcross() const {
-  return std::max(page_.width / 2 + 1,
-                  page_.width - PointsToUnits(notebook_.prefs.mainSize, scale_));
+std::vector<Term> PaperLayout::statementsOn(int down) const {
+  const int top = tops_[down - 1];
+  const std::span<const Term> all = StatementsBetween(notebook_.root, top, endOf(down) - 1);
+  std::vector<Term> statements(all.begin(), all.end());
+  std::erase_if(statements, [top](Term statement) {
+    return !IsPlaced(statement) || Is(statement, Kind::PageBreak) ||
+           Node(statement).box.bottom <= top;
+  });
+  return statements;
+}
+
+int PaperLayout::contentHeight(int down) const {
+  const std::vector<Term> statements = statementsOn(down);
+  if (statements.empty()) return 0;
+  return std::min(Node(statements.back()).box.bottom, endOf(down)) - tops_[down - 1];
+}
+
+// What cannot be parted overlaps, so that a letter on the edge is whole on one of the pages.
+std::vector<PaperLayout::Strip> PaperLayout::stripsOf(Term statement) const {
+  const int overlap =
+      std::min(page_.width / 2 - 1, PointsToUnits(notebook_.prefs.mainSize, scale_));
+  std::vector<Strip> strips{{0, page_.width}};
+  while (Node(statement).box.right > strips.back().right) {
+    Strip& last = strips.back();
+    const auto cut =
+        LastCutAcross(statement, Node(statement).box.left, last.left + page_.width / 2, last.right);
+    const int next = cut.value_or(last.right - overlap);
+    last.right = cut.value_or(last.right);
+    strips.push_back({next, next + page_.width});
+  }
+  return strips;
 }
 
 PaperLayout::~PaperLayout() {
@@ -298,17 +333,30 @@ PaperLayout::~PaperLayout() {
 
 void PaperLayout::drawPage(oGraphPort& port, int page, int margin) const {
   const auto [down, across] = placeOf(page);
-  const int left = (across - 1) * stepAcross();
-  const int top = tops_[down - 1];
-  const int bottom = down < std::ssize(tops_) ? tops_[down] : top + page_.height;
-  const BoxRect area{left, top, left + page_.width, bottom};
   const ScopeExit restoreScale([&port, scale = port.scale] { port.setScale(scale); });
   port.setScale(scale_);
-  port.relocate(left, top - margin);
-  const ScopedClip clip(port, area);
-  const DrawScope scope(port, &notebook_);
-  gTermClipBox = area;
-  DrawTerm(notebook_.root);
+  const int pageTop = tops_[down - 1];
+  const auto draw = [&](const BoxRect& area) {
+    port.relocate(area.left, pageTop - margin);
+    const ScopedClip clip(port, area);
+    const DrawScope scope(port, &notebook_);
+    gTermClipBox = area;
+    DrawTerm(notebook_.root);
+  };
+
+  // Statements that show the same strip are drawn together.
+  BoxRect area{0, pageTop, 0, pageTop};
+  for (const Term statement : statementsOn(down)) {
+    const std::vector<Strip> strips = stripsOf(statement);
+    const Strip strip = across <= std::ssize(strips) ? strips[across - 1] : Strip{};
+    if (strip.left != area.left || strip.right != area.right) {
+      area.bottom = std::max(area.top, Node(statement).box.top);
+      if (area.right > 0) draw(area);
+      area = {strip.left, area.bottom, strip.right, area.bottom};
+    }
+  }
+  area.bottom = down < std::ssize(tops_) ? tops_[down] : pageTop + page_.height;
+  if (area.right > 0) draw(area);
 }
 
 std::string PageHeaderText(const Notebook& notebook, PagePlace page) {

@@ -43,10 +43,18 @@ class PaperLayout {
   void drawPage(oGraphPort& port, int page, int margin = 0) const;
 
  private:
+  // What one page shows of a statement's width.
+  struct Strip {
+    int left = 0;
+    int right = 0;
+  };
+
   void layOut();
-  // What the page shows, however far that reaches to the right.
-  BoxRect contentOf(int down) const;
-  int stepAcross() const;
+  int endOf(int down) const;
+  std::vector<Term> statementsOn(int down) const;
+  int contentHeight(int down) const;
+  // The first for the leftmost page.
+  std::vector<Strip> stripsOf(Term statement) const;
 
   Notebook& notebook_;
   int scale_;

@@ -159,12 +159,20 @@ Term FindVariableInTerm(Term term, const VariableSearch& search) {
     if ((predefined && !search.allowPredefined) || TermsEqual(term, search.excluded1) ||
         TermsEqual(term, search.excluded2))
       return nullptr;
+    if (search.withoutValue && LookupNameValue(term, /*guess=*/false).statement) return nullptr;
     const NameClass nameClass = TermClass(term);
     if (nameClass == NameClass::Variable || nameClass == search.alsoClass) return term;
   }
   for (Term child : Children(term))
     if (Term found = FindVariableInTerm(child, search)) return found;
   return nullptr;
+}
+
+Term FindRunningVariable(Term term, VariableSearch search) {
+  search.withoutValue = true;
+  if (Term free = FindVariableInTerm(term, search)) return free;
+  search.withoutValue = false;
+  return FindVariableInTerm(term, search);
 }
 
 void OrderLastTwoSummands(Term sum, int end) {

@@ -55,9 +55,12 @@ struct VariableSearch {
   Term excluded2 = nullptr;
   NameClass alsoClass = NameClass::None;  // found besides the class Variable
   bool allowPredefined = false;
+  bool withoutValue = false;
 };
 // The first variable, depth first; null when there is none.
 Term FindVariableInTerm(Term term, const VariableSearch& search = {});
+// The one to run through numbers: the first that has no value, else the first.
+Term FindRunningVariable(Term term, VariableSearch search = {});
 
 // When the summand at end - 2 is imaginary it changes places with the one after it.
 void OrderLastTwoSummands(Term sum, int end);

@@ -149,7 +149,7 @@ void GraphRoles::collectEquation(Term equation) {
   const Term source = type.type == GraphType::Implicit ? equation : Child(equation, 1);
   for (int pass = 0; pass < 2; ++pass)
     add(independents,
-        FindVariableInTerm(source, {independents.entryOrNull(0), independents.entryOrNull(1)}));
+        FindRunningVariable(source, {independents.entryOrNull(0), independents.entryOrNull(1)}));
 }
 
 void GraphRoles::collectTable(Term table) {

@@ -161,7 +161,7 @@ class CurveSampler {
 
     const Step in = stepBetween(last.point, here.point), out = stepBetween(here.point, next.point);
     const auto [shorter, longer] = std::minmax({in.length(), out.length()});
-    if (shorter < kUnseen) return;
+    if (in.length() < kUnseen) return;
     const double cosine = (in.x * out.x + in.y * out.y + in.z * out.z) / (shorter * longer);
     const double bend = std::acos(std::clamp(cosine, -1.0, 1.0));
     if (!gGraphView.is3D && bend * longer < kUnseen) return;

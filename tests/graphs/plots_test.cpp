@@ -129,6 +129,31 @@ TEST_F(Plots, ACurveStaysWithinAFifthOfAPixelOfItsFunction) {
   EXPECT_EQ(linesOf(graphOf("y=2*x+1"))[0].size(), 2u);
 }
 
+TEST_F(Plots, ACurveRunsThroughItsPointsAtEachResolution) {
+  const std::pair<const char*, double (*)(double)> kCurves[] = {
+      {"y=x^2/3", [](double x) { return x * x / 3; }},
+      {"y=x^3/9", [](double x) { return x * x * x / 9; }},
+      {"y=e^x/9", [](double x) { return std::exp(x) / 9; }},
+      {"y=2*sin(x)", [](double x) { return 2 * std::sin(x); }},
+      {"y=1/(1+x^2)", [](double x) { return 1 / (1 + x * x); }}};
+  for (const auto& [formula, f] : kCurves) {
+    for (int resolution = 5; resolution <= 12; ++resolution) {
+      const Term graph = graphOf(formula);
+      StateOfGraph(graph).resolution = resolution;
+      InvalidatePlotSamples(graph);
+      const std::vector<Line> lines = linesOf(graph);
+      ASSERT_EQ(lines.size(), 1u) << formula << ' ' << resolution;
+      for (double x = -2.9; x < 3; x += 0.1) {
+        const auto to = std::ranges::lower_bound(lines[0], x, {}, &FinePoint::x);
+        ASSERT_TRUE(to != lines[0].begin() && to != lines[0].end()) << formula << " at " << x;
+        const FinePoint from = to[-1];
+        const double y = std::lerp(from.y, to->y, (x - from.x) / (to->x - from.x));
+        EXPECT_NEAR(y, f(x), gGraphView.yPerPixel) << formula << ' ' << resolution << " at " << x;
+      }
+    }
+  }
+}
+
 TEST_F(Plots, NoLineCrossesAPoleHoweverHighTheGraphIs) {
   for (const char* range : {"-6...6", "-2000...2000"}) {
     const Term graph = graphOf("y=tan(x)");

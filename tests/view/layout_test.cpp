@@ -204,8 +204,12 @@ TEST_F(LayoutTest, AWideFormulaGoesOnAcrossFurtherPages) {
   ASSERT_EQ(paper.pageCount(), 3);
   EXPECT_EQ(paper.placeOf(2).across, 2);
   EXPECT_EQ(paper.placeOf(3).down, 2);
+  oPixMap first({0, 0, width, 100}, gDisplayMetrics.physScale, PixelKind::Bgr24);
+  paper.drawPage(first, 1);
+  EXPECT_FALSE(HasInk(first, {width - 2, 0, width, 100}));
   oPixMap second({0, 0, width, 100}, gDisplayMetrics.physScale, PixelKind::Bgr24);
   paper.drawPage(second, 2);
+  EXPECT_FALSE(HasInk(second, {0, 0, 2, 100}));
   EXPECT_TRUE(HasInk(second, {0, 0, width / 4, 100}));
   EXPECT_FALSE(HasInk(second, {3 * width / 4, 0, width, 100}));
 }
