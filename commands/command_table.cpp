@@ -177,12 +177,12 @@ void RegisterComputeCommands() {
 }
 
 Term RunStepOf(DerivationCode code, Term part, StepWords words, Term conclusion) {
-  const ComputeCommand* command = FindCommand(code);
   // Later steps were recorded on the series as the command left it.
   if (code == DerivationCode::TaylorSeries)
     return SimplifyUntilStable(ReapplyTaylor(part, words, conclusion));
-  if (command && command->step) return command->step(part);
-  return ReapplyMacroStep(code, part, words, nullptr);
+  if (Term result = ReapplyMacroStep(code, part, words, nullptr)) return result;
+  const ComputeCommand* command = FindCommand(code);
+  return command && command->step ? command->step(part) : nullptr;
 }
 
 bool ReapplySpecialStep(DerivationCode code, StepWords words, Term conclusion) {

@@ -217,7 +217,8 @@ void DoSolveByFactoringCommand() {
   if (!AskAbout(Child(equation, 0), IsProductOfPolynomials))
     equation = RunOnChild(kExpand, equation, 0);
 
-  const Term side = Run(kSimplify, Run(kFactor, Child(equation, 0)));
+  const Term side =
+      Run(kSimplify, Run({FactorSideStep, DerivationCode::Factor}, Child(equation, 0)));
   const std::vector<int> factors = FactorsWithVariable(side, variable);
   // Several solutions cannot all take the place of their equation.
   const ScopedSet inPlace(gOptionDown, gOptionDown && factors.size() == 1);

@@ -53,6 +53,9 @@ Term RowOf(Terms elements) {
 
 // ---- Equations
 
+// The word after the path of such a Factor.
+constexpr std::int32_t kFactorsThroughout = 1;
+
 // Nothing when the side is no polynomial.
 std::optional<Polynomial> AsQuadratic(Term side) {
   FindMainVariable(side);
@@ -62,16 +65,42 @@ std::optional<Polynomial> AsQuadratic(Term side) {
   return polynomial;
 }
 
-std::vector<Term> FactorsOf(Term side) {
-  side = WithoutSign(side);
-  std::vector<Term> factors{side};
-  if (Is(side, Kind::Product)) factors.assign(Children(side).begin(), Children(side).end());
-  // A multiple solution is the same one.
-  for (Term& factor : factors) {
-    if (Is(factor, Kind::Power) && IsIntegerTerm(Child(factor, 1))) factor = Child(factor, 0);
-    factor = SkipParentheses(factor);
+void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
+  part = SkipParentheses(part);
+  const bool isWholePower = Is(part, Kind::Power) && IsIntegerTerm(Child(part, 1));
+  const bool isFraction =
+      Is(part, Kind::Quotient) && !(variable && Occurs(variable, Child(part, 1)));
+  if (Is(part, Kind::Product)) {
+    for (Term factor : Children(part)) CollectFactors(factor, variable, factors);
+  } else if (isWholePower || isFraction || Is(part, Kind::Negation)) {
+    CollectFactors(Child(part, 0), variable, factors);
+  } else {
+    factors.push_back(part);
   }
+}
+
+// The side is 0 where one of them is. Only a divisor that is free of the variable is passed over.
+std::vector<Term> FactorsOf(Term side, Term variable = nullptr) {
+  std::vector<Term> factors;
+  CollectFactors(side, variable, factors);
   return factors;
+}
+
+bool IsLinear(Term sum) {
+  const MainVariableScope scope;
+  return !FindMainVariable(sum) || IsLinearIn(sum, MainVariable());
+}
+
+// 2 (x^2 - 1) -> 2 (x + 1) (x - 1)
+OwnedTerm FactoredThroughout(OwnedTerm side) {
+  side = Own(FactorTerm(side.release()));
+  bool isSplit = false;
+  for (Term factor : FactorsOf(side)) {
+    if (factor == side || !Is(factor, Kind::Sum) || IsLinear(factor)) continue;
+    ReplaceTermInParent(factor, FactorTerm(CopyTerm(factor)));
+    isSplit = true;
+  }
+  return isSplit ? Simplified(std::move(side)) : std::move(side);
 }
 
 bool IsNameOfUser(Term term) { return FindVarRecord(term); }
@@ -132,10 +161,10 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
   if (!x) RaiseErrorAtTerm(Message::CaseGone, equation);
   const auto isLinear = [&](Term factor) { return IsLinearIn(factor, x); };
   // What needed no factoring once, as 7 x, may need it now.
-  if (!std::ranges::all_of(FactorsOf(left), isLinear))
-    Put(equation, 0, Simplified(Own(FactorTerm(DetachChild(equation, 0)))));
+  if (!std::ranges::all_of(FactorsOf(left, x), isLinear))
+    Put(equation, 0, Simplified(FactoredThroughout(Take(equation, 0))));
 
-  const std::vector<Term> factors = FactorsOf(Child(equation, 0));
+  const std::vector<Term> factors = FactorsOf(Child(equation, 0), x);
   const std::vector<int> solutions = FactorsWithVariable(Child(equation, 0), x);
   if (std::ssize(solutions) > count) RaiseErrorAtTerm(Message::MoreSolutions, equation);
   if (place < 0 || place >= std::ssize(solutions)) RaiseErrorAtTerm(Message::CaseGone, equation);
@@ -300,7 +329,7 @@ namespace {
 // Null unless each factor is a polynomial in it.
 Term VariableOfFactors(Term side) {
   const MainVariableScope scope;
-  const std::vector<Term> factors = FactorsOf(side);
+  std::vector<Term> factors = FactorsOf(side);
   // Of a (x - 2) = 0 the x is wanted, not a constant in front.
   const auto holdsVariable = [](Term factor) {
     return FindMainVariable(factor) && TermClass(MainVariable()) == NameClass::Variable;
@@ -308,9 +337,11 @@ Term VariableOfFactors(Term side) {
   const auto isPolynomial = [](Term factor) {
     return !Occurs(MainVariable(), factor) || IsPolynomialInMainVariable(factor);
   };
-  if ((!std::ranges::any_of(factors, holdsVariable) &&
-       !std::ranges::any_of(factors, FindMainVariable)) ||
-      Is(SkipParentheses(MainVariable()), Kind::Sum) || !std::ranges::all_of(factors, isPolynomial))
+  if (!std::ranges::any_of(factors, holdsVariable) &&
+      !std::ranges::any_of(factors, FindMainVariable))
+    return nullptr;
+  factors = FactorsOf(side, MainVariable());
+  if (Is(SkipParentheses(MainVariable()), Kind::Sum) || !std::ranges::all_of(factors, isPolynomial))
     return nullptr;
   return CopyTerm(MainVariable());
 }
@@ -328,18 +359,23 @@ Term VariableOfZeroEquation(Term equation) {
 }
 
 std::vector<int> FactorsWithVariable(Term side, Term variable) {
-  const std::vector<Term> factors = FactorsOf(side);
+  const std::vector<Term> factors = FactorsOf(side, variable);
   std::vector<int> indices;
   for (int i = 0; i < std::ssize(factors); ++i)
     if (Occurs(variable, factors[i])) indices.push_back(i);
   return indices;
 }
 
+Term FactorSideStep(Term part) {
+  AppendPathWord(kFactorsThroughout);
+  return FactoredThroughout(Own(part)).release();
+}
+
 Term PickFactorStep(Term part, int index, Term variable) {
   OwnedTerm equation(part);
   const std::vector<int> solutions = FactorsWithVariable(Child(equation, 0), variable);
   const auto place = std::ranges::find(solutions, index) - solutions.begin();
-  OwnedTerm factor = Copy(FactorsOf(Child(equation, 0))[index]);
+  OwnedTerm factor = Copy(FactorsOf(Child(equation, 0), variable)[index]);
   FactorForm form = FormOf(factor, variable);
   // To pick the only factor would be no step.
   const bool isWhole = form == FactorForm::Linear && TermsEqual(factor, Child(equation, 0));
@@ -393,6 +429,7 @@ Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32
                       Term shown) {
   using enum DerivationCode;
   switch (code) {
+    case Factor: return words.empty() ? nullptr : FactoredThroughout(Own(part)).release();
     case CompleteSquare: return CompleteSquareStep(part);
     case IsolateEachFactor:
       if (Is(part, Kind::Equal)) return RepickFactor(Own(part), words);

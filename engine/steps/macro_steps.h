@@ -35,6 +35,8 @@ Term CompleteSquareStep(Term part);
 Term VariableOfZeroEquation(Term equation);
 // False for a polynomial that must be multiplied out first, such as 3 (x + 1) - 6.
 bool IsProductOfPolynomials(Term side);
+// Factor, also for the factors of what is a product already.
+Term FactorSideStep(Term side);
 // The indices, for PickFactorStep, of those factors of a side that hold the variable.
 std::vector<int> FactorsWithVariable(Term side, Term variable);
 // f g = 0 -> f = 0, by such an index. A side that is no product is its own only factor, and of a
