@@ -31,6 +31,12 @@ inline IsolateCases OneCase(OwnedTerm relation) {
   return cases;
 }
 
+// Of r t = 0, where r is never 0, only t = 0 can be told.
+inline bool IsKnownZero(Term term) {
+  return SignClass(formula::Simplified(formula::Copy(term))) == Sign::Zero;
+}
+inline bool IsNeverZero(Term term) { return !(SignClass(term) & Sign::Zero); }
+
 inline bool IsMatrixValued(Term term) { return TermClass(term) == NameClass::Matrix; }
 
 IsolateCases IsolateSquareRootStep(const RelationSides& sides, int index);

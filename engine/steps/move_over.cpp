@@ -98,6 +98,23 @@ IsolateCases MoveNumerator(Term relation) {
   return cases;
 }
 
+// Whether the target alone decides how the side compares with 0.
+bool DecidesSign(const RelationSides& s, int index) {
+  if (!IsProductOrQuotient(s.side) || IsNeverZero(Child(s.side, index))) return false;
+  if (Is(s.side, Kind::Quotient))
+    return index == 0 && (s.isEquation() || IsNeverZero(Child(s.side, 1)));
+  OwnedTerm rest = Copy(s.side);
+  RemoveChildRange(rest, index, index + 1);
+  return IsNeverZero(Unwrapped(std::move(rest)));
+}
+
+// t/b = 0 -> 0 = t
+IsolateCases MoveAcrossToZero(Term relation, int index) {
+  IsolateCases cases = IsolateStep(relation, index);
+  for (IsolateCase& each : cases) ExchangeRelationSides(each.relation);
+  return cases;
+}
+
 // A matrix leaves a product only at one of its ends, and nothing leaves from behind an operator.
 bool CanLeaveProduct(Term product, int index) {
   const bool atAnEnd = index == 0 || index == ChildCount(product) - 1;
@@ -144,6 +161,7 @@ IsolateCases MoveWholeSide(Term relation) {
 
 IsolateCases MoveOverStep(Term relation, int index) {
   const RelationSides s(relation);
+  if (DecidesSign(s, index) && IsKnownZero(s.other)) return MoveAcrossToZero(relation, index);
   if (Is(s.side, Kind::Quotient) && index == 0) return MoveNumerator(relation);
   if (IsNaryTerm(s.side)) return MoveOverNaryOperand(s, index);
   return IsolateStep(relation, IsBinaryTerm(s.side) ? 1 - index : index);
