@@ -112,6 +112,11 @@ bool ShareAName(Term a, Term b) {
   return std::ranges::any_of(Children(a), [&](Term part) { return ShareAName(part, b); });
 }
 
+bool HasEveryNameOf(Term part, Term term) {
+  if (FindVarRecord(part)) return Occurs(part, term);
+  return std::ranges::all_of(Children(part), [&](Term each) { return HasEveryNameOf(each, term); });
+}
+
 IsolateCases IsolateProductStep(const RelationSides& s, int index) {
   if (HasOperatorUpTo(s.side, index)) return {};
   if (s.isEquation() && IsNeverZero(Child(s.side, index)) && IsKnownZero(s.other)) return {};
@@ -170,31 +175,72 @@ int SignOfDenominator(Term u) {
   return sign == Sign::Positive || sign == Sign::Negative ? sign : Sign::Unknown;
 }
 
-// a/u < c -> u > a/c where u has the sign of c, else u < a/c
+// a/u < 0 -> u < 0 for a positive a
+IsolateCases SignOfDenominatorCases(const RelationSides& s) {
+  Term above = Child(s.side, 0);
+  IsolateCases cases = CasesBySign(s, above, [&](bool negative) {
+    return ComparedWithZero(s.isLess() != negative ? Kind::Less : Kind::Greater, Child(s.side, 1));
+  });
+  const bool holdsForZero = s.kind == Kind::LessOrEqual || s.kind == Kind::GreaterOrEqual;
+  if (cases.size() > 1 && (holdsForZero || gAutoCasing))
+    cases.push_back(VanishingFactorCase(s, above));
+  return cases;
+}
+
+// a/u < c -> u > a/c where u and c are of one sign, else u < a/c
+OwnedTerm SolvedForDenominator(const RelationSides& s, bool alike) {
+  return s.between(s.operand(1), s.operand(0) / Copy(s.other), /*reversed=*/alike);
+}
+
+// a/u < c, where c may have any sign
+IsolateCases CasesByOtherSide(const RelationSides& s) {
+  Term u = Child(s.side, 1);
+  // Of 1/x > x, nothing comes to stand alone.
+  if (HasEveryNameOf(u, s.other)) return {};
+  const int below = SignOfDenominator(u);
+  const OwnedTerm factor =
+      Stabilized(below == Sign::Unknown ? Copy(s.other) * Copy(u) : Copy(s.other));
+  IsolateCases cases = CasesBySign(s, factor, [&](bool negative) {
+    return SolvedForDenominator(s, negative == (below == Sign::Negative));
+  });
+  if (cases.size() > 1 && (gAutoCasing || ShareAName(s.other, u)))
+    cases.push_back({s.between(Copy(s.side), Int(0)), ComparedWithZero(Kind::Equal, s.other),
+                     /*isFinal=*/true});
+  return cases;
+}
+
 IsolateCases IsolateDenominatorOfInequality(const RelationSides& s) {
+  const int sign = SignClass(s.other) & (Sign::Positive | Sign::Zero | Sign::Negative);
+  if (sign == Sign::Zero) return SignOfDenominatorCases(s);
+  if (sign != Sign::Positive && sign != Sign::Negative) return CasesByOtherSide(s);
+
   Term u = Child(s.side, 1);
   const int above = SignClass(Child(s.side, 0)), below = SignOfDenominator(u);
-  const int sign = SignClass(s.other) & (Sign::Positive | Sign::Zero | Sign::Negative);
-  if (sign != Sign::Positive && sign != Sign::Negative) return {};
-  if ((above | sign) == (Sign::Positive | Sign::Negative)) return {};
-  const auto solved = [&](bool negative) {
-    return s.between(Copy(u), s.operand(0) / Copy(s.other), negative == (sign == Sign::Negative));
-  };
+  const bool isNegative = sign == Sign::Negative, isBoundedByPole = s.isLess() == isNegative;
   // 1/u^2 > 4 must still keep u^2 from 0.
-  const bool isBoundedByPole = above == sign && s.isLess() != (sign == Sign::Positive);
-  const bool meetsPole = isBoundedByPole && below == Sign::Positive && (SignClass(u) & Sign::Zero);
-  if (below != Sign::Unknown && !meetsPole) return OneCase(solved(below == Sign::Negative));
-  if (above != sign) return CasesBySign(s, u, solved);
+  const bool meetsPole =
+      isBoundedByPole && above == sign && below == Sign::Positive && (SignClass(u) & Sign::Zero);
+  if (below != Sign::Unknown && !meetsPole)
+    return OneCase(SolvedForDenominator(s, (below == Sign::Negative) == isNegative));
+  if (above != Sign::Positive && above != Sign::Negative)
+    return CasesBySign(
+        s, u, [&](bool negative) { return SolvedForDenominator(s, negative == isNegative); });
 
+  const bool isPositive = above == sign;  // a/c
+  OwnedTerm bound = SolvedForDenominator(s, isPositive != isNegative);
   IsolateCases cases;
   if (!isBoundedByPole) {
     // 1/u < 2 -> u > 1/2 or u < 0
-    cases.push_back({solved(false)});
-    cases.push_back({ComparedWithZero(Kind::Less, u)});
-  } else {
-    // 1/u > 2 -> 0 < u and u < 1/2
-    cases.push_back({Binary(Kind::Less, Int(0), Copy(u)) * solved(false), {}, /*isFinal=*/true});
+    cases.push_back({std::move(bound)});
+    cases.push_back({ComparedWithZero(isPositive ? Kind::Less : Kind::Greater, u)});
+    return cases;
   }
+  // 1/u > 2 -> 0 < u and u < 1/2,  1/u < -2 -> -1/2 < u and u < 0
+  if (!isPositive) ExchangeRelationSides(bound);
+  cases.push_back({isPositive ? Binary(Kind::Less, Int(0), Copy(u)) * std::move(bound)
+                              : std::move(bound) * ComparedWithZero(Kind::Less, u),
+                   {},
+                   /*isFinal=*/true});
   return cases;
 }
 
