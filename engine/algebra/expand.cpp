@@ -190,11 +190,11 @@ OwnedTerm AbsoluteValueOfMatrix(OwnedTerm term) {
 
 OwnedTerm ExpandAbsoluteValue(OwnedTerm term) {
   Term operand = Child(term, 0);
-  if (Is(operand, Kind::Product) && !HoldsWrittenMatrix(operand))
+  if (Is(operand, Kind::Product) && SplitsBetweenBars(operand))
     return AbsoluteValueOfFactors(Take(term, 0));
 
   // |a/b| -> |a|/|b|,  |sqrt(a)| -> sqrt(|a|)
-  const bool isQuotient = Is(operand, Kind::Quotient) && !HoldsWrittenMatrix(operand);
+  const bool isQuotient = Is(operand, Kind::Quotient) && SplitsBetweenBars(operand);
   if (isQuotient || Is(operand, Kind::SquareRoot)) {
     ChangeChildren(operand, Abs);
     return ExpandedAsChild(Take(term, 0));

@@ -72,9 +72,12 @@ bool SplitsUnderRoot(Term term) {
   return turning == 0 || (turning == 1 && !HasOpenSign(term));
 }
 
-bool HoldsWrittenMatrix(Term term) {
-  return TermClass(term) == NameClass::Matrix &&
-         Contains(term, [](Term part) { return Is(part, Kind::Matrix); });
+bool SplitsBetweenBars(Term term) {
+  const auto isMatrix = [](Term part) { return TermClass(part) == NameClass::Matrix; };
+  const auto isWritten = [](Term part) { return Is(part, Kind::Matrix); };
+  if (!isMatrix(term)) return true;
+  return Is(term, Kind::Product) && std::ranges::all_of(Children(term), isMatrix) &&
+         !Contains(term, isWritten);
 }
 
 Term BinderOf(Term term) {

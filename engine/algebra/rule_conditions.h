@@ -15,9 +15,9 @@ bool CountsAsPositive(Term term);
 // sqrt(-x), which is written for a negative x, is not sqrt(-1) sqrt(x).
 bool SplitsUnderRoot(Term term);
 
-// Between bars, such a term may mean a determinant or a length, neither of which lets a scalar out
-// unchanged or splits over a product of vectors.
-bool HoldsWrittenMatrix(Term term);
+// Whether |a b| is |a| |b|, |a/b| is |a|/|b| and |-a| is |a|. Of a matrix, the bars mean a
+// determinant or a length, where what becomes of a scalar depends on the size.
+bool SplitsBetweenBars(Term term);
 
 // Whether a sum, product, limit, integral, derivative or evaluation in the term runs over the
 // variable, which then cannot simply be replaced by a value.

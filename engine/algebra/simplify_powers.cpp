@@ -287,8 +287,8 @@ OwnedTerm SimplifyFactorial(OwnedTerm factorial) {
 OwnedTerm SimplifyAbsoluteValue(OwnedTerm term) {
   ChangeChildren(term, Simplified);
 
-  // |-x| -> |x|, which a determinant may not do
-  if (Is(Child(term, 0), Kind::Negation) && !HoldsWrittenMatrix(Child(term, 0)))
+  // |-x| -> |x|
+  if (Is(Child(term, 0), Kind::Negation) && SplitsBetweenBars(Child(term, 0)))
     Put(term, 0, Take(Child(term, 0), 0));
 
   // |c| -> its exact value
