@@ -1,7 +1,9 @@
 #include "engine/numeric/tables/ode.h"
 
+#include <cfloat>
 #include <cmath>
 #include <deque>
+#include <optional>
 #include <valarray>
 
 #include "engine/calculus/integrate.h"
@@ -46,6 +48,21 @@ DerivativeOf ReadLeftSide(Term left) {
   return {Child(left, 1), Child(derivative, 0)};
 }
 
+// Where several steps have led, and how far each value has moved on the way.
+struct Arrival {
+  State y;
+  State way;
+};
+
+bool Agree(const State& a, const Arrival& b, double shareOfWay) {
+  constexpr double kRelativeError = 1e-6;
+  const State gap = std::abs(a - b.y);
+  const State allowed = kRelativeError * std::abs(b.y) + shareOfWay * b.way + DBL_MIN;
+  for (size_t i = 0; i < gap.size(); ++i)
+    if (!std::isfinite(gap[i]) || gap[i] > allowed[i]) return false;
+  return true;
+}
+
 class OdeStepper {
  public:
   explicit OdeStepper(const OdeSystem& system)
@@ -57,16 +74,43 @@ class OdeStepper {
     while (!y_.empty()) y_.pop_back();
   }
 
-  State step(OdeMethod method, double t, const State& y, double h) {
+  State eulerStep(double t, const State& y, double h) { return y + h * slopes(t, y); }
+
+  // Takes more steps over the same way while two for each still change the result. They always do
+  // at a pole; then there is none.
+  std::optional<State> rungeKutta(double t, const State& y, double h) {
+    constexpr int kMostSteps = 1 << 16;
+    constexpr double kAtJumpOfSlope = 1e-3;
+    count_ = std::max(1, count_ / 2);
+    Arrival coarse = arrive(t, y, h, count_);
+    for (;; count_ *= 2) {
+      Arrival fine = arrive(t, y, h, 2 * count_);
+      const bool isLast = count_ == kMostSteps;
+      if (Agree(coarse.y, fine, isLast ? kAtJumpOfSlope : DBL_EPSILON)) return std::move(coarse.y);
+      if (isLast) return std::nullopt;
+      coarse = std::move(fine);
+    }
+  }
+
+ private:
+  Arrival arrive(double t, const State& start, double h, int count) {
+    Arrival here{start, std::abs(start)};
+    for (int i = 0; i < count; ++i) {
+      const State next = rungeKuttaStep(t + h * i / count, here.y, h / count);
+      here.way += std::abs(next - here.y);
+      here.y = next;
+    }
+    return here;
+  }
+
+  State rungeKuttaStep(double t, const State& y, double h) {
     const State k1 = slopes(t, y);
-    if (method == OdeMethod::Euler) return y + h * k1;
     const State k2 = slopes(t + h / 2, y + h / 2 * k1);
     const State k3 = slopes(t + h / 2, y + h / 2 * k2);
     const State k4 = slopes(t + h, y + h * k3);
     return y + h / 6 * (k1 + k4 + 2. * (k2 + k3));
   }
 
- private:
   State slopes(double t, const State& y) {
     t_.set(t);
     for (size_t i = 0; i < y.size(); ++i) y_[i].set(y[i]);
@@ -79,6 +123,7 @@ class OdeStepper {
   const std::vector<OdeEquation>& equations_;
   NameValueScope t_;
   std::deque<NameValueScope> y_;
+  int count_ = 1;  // of steps from one row to the next
 };
 
 }  // namespace
@@ -134,7 +179,13 @@ OdeSolution IntegrateOde(const OdeSystem& system, const OdeSettings& settings) {
   try {
     for (; row < settings.points; ++row) {
       const double t = (row - 1) * settings.separation + settings.start;
-      y = stepper.step(settings.method, t, y, settings.separation);
+      if (settings.method == OdeMethod::Euler) {
+        y = stepper.eulerStep(t, y, settings.separation);
+      } else {
+        std::optional<State> next = stepper.rungeKutta(t, y, settings.separation);
+        if (!next) break;
+        y = std::move(*next);
+      }
       for (size_t i = 0; i < y.size(); ++i) TableCells(solution.tables[i])[row] = y[i];
     }
   } catch (const oError& error) {

@@ -213,6 +213,19 @@ TEST_F(Tables, DifferentialEquationsBecomeTables) {
               1e-12);
 }
 
+TEST_F(Tables, StepsAreShortEnoughAndEndAtAPole) {
+  OdeSettings settings{{.end = 10, .points = 101, .separation = 0.1}};
+  OdeSystem decay = systemOf({"=(*(p(t),y),*(-(30),y))"});
+  decay.equations[0].initialValue = 1;
+  EXPECT_NEAR(readAt(IntegrateOde(decay, settings).tables[0], 10) * std::exp(300), 1, 1e-3);
+
+  OdeSystem pole = systemOf({"=(*(p(t),y),^(y,2))"});
+  pole.equations[0].initialValue = 1;
+  settings = {{.end = 2, .points = 4, .separation = 0.5}};
+  EXPECT_THAT(Cells(IntegrateOde(pole, settings).tables[0]),
+              ElementsAre(1, DoubleNear(2, 1e-5), IsNan(), IsNan()));
+}
+
 TEST_F(Tables, AFailingEquationKeepsTheRowsItReached) {
   OdeSettings settings{{.points = 4, .separation = 1}, OdeMethod::Euler};
   const OdeSystem system = systemOf({"=(*(p(t),y),{(m2x2(1,<(t,2),a,1)))"});
