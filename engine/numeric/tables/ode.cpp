@@ -6,6 +6,7 @@
 #include <optional>
 #include <valarray>
 
+#include "engine/algebra/formula.h"
 #include "engine/calculus/integrate.h"
 #include "engine/names/differential.h"
 #include "engine/numeric/evaluator.h"
@@ -63,11 +64,16 @@ bool Agree(const State& a, const Arrival& b, double shareOfWay) {
   return true;
 }
 
+bool IsRandom(Term term) { return Is(term, Predefined::Random); }
+
 class OdeStepper {
  public:
   explicit OdeStepper(const OdeSystem& system)
       : equations_(system.equations), t_(system.independent) {
-    for (const OdeEquation& equation : equations_) y_.emplace_back(equation.dependent);
+    for (const OdeEquation& equation : equations_) {
+      y_.emplace_back(equation.dependent);
+      isRandom_ |= formula::Contains(equation.rightSide, IsRandom);
+    }
   }
   // Last first, in case two equations are for the same variable.
   ~OdeStepper() {
@@ -83,6 +89,7 @@ class OdeStepper {
     constexpr double kAtJumpOfSlope = 1e-3;
     count_ = std::max(1, count_ / 2);
     Arrival coarse = arrive(t, y, h, count_);
+    if (isRandom_) return std::move(coarse.y);
     for (;; count_ *= 2) {
       Arrival fine = arrive(t, y, h, 2 * count_);
       const bool isLast = count_ == kMostSteps;
@@ -123,7 +130,8 @@ class OdeStepper {
   const std::vector<OdeEquation>& equations_;
   NameValueScope t_;
   std::deque<NameValueScope> y_;
-  int count_ = 1;  // of steps from one row to the next
+  int count_ = 1;          // of steps from one row to the next
+  bool isRandom_ = false;  // so that no two results agree
 };
 
 }  // namespace
