@@ -198,6 +198,8 @@ Term Grab(DerivationCode code, OwnedTerm part, int n) {
   if (NamesSide(code)) {
     if (!Is(part, Kind::Equal)) RaiseErrorAtTerm(Message::MacroNeedsEquation, part);
     part = Take(part, offset);
+  } else if (Is(part, Kind::Equal) || !IsIsolatableRelation(part)) {
+    RaiseErrorAtTerm(Message::MacroNeedsInequality, part);
   }
   OwnedTerm name = VariableNamed(NamesSide(code) ? "y" : "GrabExp");
   return MakeEquation(MakeSubscript(name.release(), NewIntegerTerm(n + offset)), part.release());
