@@ -3,6 +3,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/sign_class.h"
+#include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/steps/isolate_steps.h"
 
@@ -31,11 +32,15 @@ inline IsolateCases OneCase(OwnedTerm relation) {
   return cases;
 }
 
-// Of r t = 0, where r is never 0, only t = 0 can be told.
+// Of r t = 0, where r is never 0, only t = 0 can be told; of 2 t = 0, nothing about the 2.
 inline bool IsKnownZero(Term term) {
   return SignClass(formula::Simplified(formula::Copy(term))) == Sign::Zero;
 }
 inline bool IsNeverZero(Term term) { return !(SignClass(term) & Sign::Zero); }
+inline bool IsNumberButZero(Term term) {
+  const auto isName = [](Term part) { return FindVarRecord(part) != nullptr; };
+  return !formula::Contains(term, isName) && IsNeverZero(term);
+}
 
 inline bool IsMatrixValued(Term term) { return TermClass(term) == NameClass::Matrix; }
 

@@ -119,7 +119,7 @@ bool HasEveryNameOf(Term part, Term term) {
 
 IsolateCases IsolateProductStep(const RelationSides& s, int index) {
   if (HasOperatorUpTo(s.side, index)) return {};
-  if (s.isEquation() && IsNeverZero(Child(s.side, index)) && IsKnownZero(s.other)) return {};
+  if (s.isEquation() && IsNumberButZero(Child(s.side, index)) && IsKnownZero(s.other)) return {};
   const OwnedTerm coefficient = WithoutChild(s.side, index);
   const auto divided = [&](bool negative) {
     return s.between(s.operand(index), DividedByOtherFactors(s, index), negative);

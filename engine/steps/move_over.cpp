@@ -100,7 +100,7 @@ IsolateCases MoveNumerator(Term relation) {
 
 // Whether the target alone decides how the side compares with 0.
 bool DecidesSign(const RelationSides& s, int index) {
-  if (!IsProductOrQuotient(s.side) || IsNeverZero(Child(s.side, index))) return false;
+  if (!IsProductOrQuotient(s.side) || IsNumberButZero(Child(s.side, index))) return false;
   if (Is(s.side, Kind::Quotient))
     return index == 0 && (s.isEquation() || IsNeverZero(Child(s.side, 1)));
   OwnedTerm rest = Copy(s.side);
