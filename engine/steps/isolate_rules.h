@@ -37,9 +37,9 @@ inline bool IsKnownZero(Term term) {
   return SignClass(formula::Simplified(formula::Copy(term))) == Sign::Zero;
 }
 inline bool IsNeverZero(Term term) { return !(SignClass(term) & Sign::Zero); }
+inline bool IsNameOfUser(Term term) { return FindVarRecord(term); }
 inline bool IsNumberButZero(Term term) {
-  const auto isName = [](Term part) { return FindVarRecord(part) != nullptr; };
-  return !formula::Contains(term, isName) && IsNeverZero(term);
+  return !formula::Contains(term, IsNameOfUser) && IsNeverZero(term);
 }
 
 inline bool IsMatrixValued(Term term) { return TermClass(term) == NameClass::Matrix; }

@@ -171,6 +171,8 @@ int SignOfDenominator(Term u) {
   const bool isEven = exponent && IsOdd(exponent->numerator) != IsOdd(exponent->denominator);
   if (isEven || Is(u, Kind::SquareRoot) || Is(u, Kind::AbsoluteValue)) return Sign::Positive;
   if (Is(u, Kind::Power) && SignOfDenominator(Child(u, 0)) == Sign::Positive) return Sign::Positive;
+  // What is solved for is not yet what the page says elsewhere.
+  if (ConstantValueOf(u) && Contains(u, IsNameOfUser)) return Sign::Unknown;
   const int sign = SignClass(u) & (Sign::Positive | Sign::Negative);
   return sign == Sign::Positive || sign == Sign::Negative ? sign : Sign::Unknown;
 }
