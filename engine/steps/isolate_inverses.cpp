@@ -43,27 +43,6 @@ IsolateCases Inverted(const RelationSides& s, int index, OwnedTerm answer, Slope
 
 // ---- The range of a function
 
-IsolateCase AsItStands(const RelationSides& s) {
-  return {s.between(Copy(s.side), Copy(s.other)), {}, /*isFinal=*/true};
-}
-
-// The inverse of a function without negative values says nothing of a negative c, where
-// g(u) > c -> `above`, and g(u) < c never holds. A c with a value has been tried out.
-IsolateCases CasesByRange(const RelationSides& s, IsolateCases cases, IsolateCase above,
-                          bool reachesZero) {
-  if (cases.empty() || s.isEquation() || ConstantValueOf(s.other)) return cases;
-  if (!(SignOfReal(s.other) & Sign::Negative)) return cases;
-  const auto compared = [&](Kind relation) {
-    return Binary(relation, Stabilized(Copy(s.other)), Int(0));
-  };
-  for (IsolateCase& each : cases)
-    each.condition = compared(reachesZero ? Kind::GreaterOrEqual : Kind::Greater);
-  above.condition = compared(reachesZero ? Kind::Less : Kind::LessOrEqual);
-  above.isOutOfRange = true;
-  cases.push_back(std::move(above));
-  return cases;
-}
-
 // sqrt(u) > c -> u >= 0 for a negative c
 IsolateCases CasesOfEvenRoot(const RelationSides& s, IsolateCases cases) {
   const bool saysMore = !s.isLess() && (SignOfReal(Child(s.side, 0)) & Sign::Negative);
@@ -273,6 +252,21 @@ IsolateCases AllBranches(const RelationSides& s, Term principal, int solutions) 
 }
 
 }  // namespace
+
+IsolateCases CasesByRange(const RelationSides& s, IsolateCases cases, IsolateCase above,
+                          bool reachesZero) {
+  if (cases.empty() || s.isEquation() || ConstantValueOf(s.other)) return cases;
+  if (!(SignOfReal(s.other) & Sign::Negative)) return cases;
+  const auto compared = [&](Kind relation) {
+    return Binary(relation, Stabilized(Copy(s.other)), Int(0));
+  };
+  for (IsolateCase& each : cases)
+    each.condition = compared(reachesZero ? Kind::GreaterOrEqual : Kind::Greater);
+  above.condition = compared(reachesZero ? Kind::Less : Kind::LessOrEqual);
+  above.isOutOfRange = true;
+  cases.push_back(std::move(above));
+  return cases;
+}
 
 // sqrt(u) = c -> u = c^2
 IsolateCases IsolateSquareRootStep(const RelationSides& s, int) {

@@ -44,6 +44,15 @@ inline bool IsNumberButZero(Term term) {
 
 inline bool IsMatrixValued(Term term) { return TermClass(term) == NameClass::Matrix; }
 
+inline IsolateCase AsItStands(const RelationSides& sides) {
+  return {
+      sides.between(formula::Copy(sides.side), formula::Copy(sides.other)), {}, /*isFinal=*/true};
+}
+// The inverse of a function without negative values says nothing of a negative c, where
+// g(u) > c -> `above`, and g(u) < c never holds. A c with a value has been tried out.
+IsolateCases CasesByRange(const RelationSides& sides, IsolateCases cases, IsolateCase above,
+                          bool reachesZero);
+
 IsolateCases IsolateSquareRootStep(const RelationSides& sides, int index);
 IsolateCases IsolateRootStep(const RelationSides& sides, int index);
 IsolateCases IsolatePowerStep(const RelationSides& sides, int index);

@@ -199,12 +199,17 @@ IsolateCases CasesByOtherSide(const RelationSides& s) {
   Term u = Child(s.side, 1);
   // Of 1/x > x, nothing comes to stand alone.
   if (HasEveryNameOf(u, s.other)) return {};
-  const int below = SignOfDenominator(u);
-  const OwnedTerm factor =
-      Stabilized(below == Sign::Unknown ? Copy(s.other) * Copy(u) : Copy(s.other));
+  const int above = SignClass(Child(s.side, 0)), below = SignOfDenominator(u);
+  const bool isKnown = below != Sign::Unknown;
+  if (isKnown && above == below)
+    return CasesByRange(s, OneCase(SolvedForDenominator(s, below == Sign::Positive)), AsItStands(s),
+                        /*reachesZero=*/false);
+  const OwnedTerm factor = Stabilized(isKnown ? Copy(s.other) : Copy(s.other) * Copy(u));
   IsolateCases cases = CasesBySign(s, factor, [&](bool negative) {
     return SolvedForDenominator(s, negative == (below == Sign::Negative));
   });
+  // Which of them a square can meet is not known.
+  for (IsolateCase& each : cases) each.isFinal = isKnown;
   if (cases.size() > 1 && (gAutoCasing || ShareAName(s.other, u)))
     cases.push_back({s.between(Copy(s.side), Int(0)), ComparedWithZero(Kind::Equal, s.other),
                      /*isFinal=*/true});
