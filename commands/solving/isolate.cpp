@@ -5,6 +5,7 @@
 #include "commands/driver.h"
 #include "engine/names/names.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/questions.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/tree.h"
@@ -83,11 +84,17 @@ bool IsLastRearrangement(Term conclusion, StepWords words) {
   return last != steps.rend() && std::ranges::equal(last->words, words);
 }
 
-// The first assumption before the case's conclusion, or before the inner theory that holds it.
+bool ComparesWithZero(Term statement) {
+  if (!Is(statement, Kind::Assumption)) return false;
+  const Term body = StatementBody(statement);
+  return IsRelationTerm(body) && IsZeroTerm(Child(body, 1));
+}
+
+// The first such assumption before the case's conclusion, or before the inner theory that holds it.
 Term ConditionAbove(Term holder) {
   for (Term statement : BodyStatements(Parent(holder))) {
     if (statement == holder) break;
-    if (Is(statement, Kind::Assumption)) return statement;
+    if (ComparesWithZero(statement)) return statement;
   }
   return nullptr;
 }
@@ -104,15 +111,16 @@ std::vector<Term> ConditionsOfCase(Term conclusion) {
   return conditions;
 }
 
-// A case that now needs no condition must not stand under that of before.
-void RewriteConditions(Term conclusion, std::vector<FollowedSplit> splits) {
-  std::ranges::reverse(splits);
+// A case that now needs no condition must not stand under that of before, nor without one if it
+// needs one.
+void RewriteConditions(Term conclusion, std::vector<OwnedTerm> conditions) {
+  std::ranges::reverse(conditions);
   const std::vector<Term> old = ConditionsOfCase(conclusion);
-  const std::size_t count = std::min(old.size(), splits.size());
+  const std::size_t count = std::min(old.size(), conditions.size());
   for (std::size_t i = 0; i < count; ++i)
-    if (old[i] && !splits[i].condition && splits[i].hasChanged) oRaiseError(Message::CaseGone);
+    if (bool(old[i]) != bool(conditions[i])) oRaiseError(Message::CaseGone);
   for (std::size_t i = 0; i < count; ++i)
-    if (old[i] && splits[i].condition) RewriteAfterReplay(old[i], std::move(splits[i].condition));
+    if (old[i]) RewriteAfterReplay(old[i], std::move(conditions[i]));
 }
 
 bool FollowsPickedFactor(Term conclusion) {
@@ -148,7 +156,7 @@ void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, Isolate
   if (run.isStuck()) RaiseErrorAtTerm(Message::CannotIsolateFurther, relation);
   if (words.size() % 2 == 1 && words.back() == kEndsOnTheRight) ExchangeRelationSides(relation);
   if (IsLastRearrangement(conclusion, recorded))
-    RewriteConditions(conclusion, run.takeFollowedSplits());
+    RewriteConditions(conclusion, run.takeFollowedConditions());
 }
 
 }  // namespace

@@ -170,8 +170,8 @@ Term IsolateRun::replay(std::span<const std::int32_t> choices) {
   return relation;
 }
 
-std::vector<FollowedSplit> IsolateRun::takeFollowedSplits() {
-  while (followed_.size() < record_->size()) followed_.push_back({.hasChanged = true});
+std::vector<OwnedTerm> IsolateRun::takeFollowedConditions() {
+  followed_.resize(record_->size());
   return std::move(followed_);
 }
 
@@ -311,7 +311,7 @@ void IsolateRun::followRecord(Branch& branch, IsolateCases cases) {
   branch.relation = std::move(cases[taken].relation);
   branch.isFinal = cases[taken].isFinal;
   branch.choices.push_back({taken, count});
-  followed_.push_back({std::move(cases[taken].condition), count != recordedCount});
+  followed_.push_back(std::move(cases[taken].condition));
 }
 
 // Returns the statement of each branch.

@@ -58,12 +58,6 @@ struct IsolatedCase {
   PathWords choices;  // the last words of its derivation step
 };
 
-// What has become of a recorded split.
-struct FollowedSplit {
-  OwnedTerm condition;      // of the case; it may have none
-  bool hasChanged = false;  // there are fewer cases or more than before
-};
-
 // One use of either command. It obeys Auto Casing and Auto Simplify, and works on a copy: an error
 // or Esc leaves the statement as it was. The selected terms are gone once it has succeeded.
 class IsolateRun {
@@ -75,8 +69,9 @@ class IsolateRun {
   std::vector<IsolatedCase> run(TheoryServices& theories);
   // Follows the one case that the recorded choices name, and returns the new relation.
   Term replay(std::span<const std::int32_t> choices);
-  // After a replay: the recorded splits, the outermost first.
-  std::vector<FollowedSplit> takeFollowedSplits();
+  // After a replay: what the case now has for a condition, or null, at each recorded split. The
+  // outermost comes first.
+  std::vector<OwnedTerm> takeFollowedConditions();
 
   // What is to be shown after a run: that there were too many cases, or nothing.
   Message pendingError() const { return pendingError_; }
@@ -122,7 +117,7 @@ class IsolateRun {
   std::vector<Branch> branches_;
   std::vector<Split> splits_;
   std::optional<std::vector<Choice>> record_;  // in a replay
-  std::vector<FollowedSplit> followed_;
+  std::vector<OwnedTerm> followed_;
   Message pendingError_ = Message::None;
   bool isStuck_ = false;
 };
