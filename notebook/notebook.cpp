@@ -149,6 +149,7 @@ void DiscardNotebook(Notebook* notebook) {
 Notebook* InstallNotebook(NotebookData data, const std::string& path, FileView* view) {
   auto* notebook = new Notebook(data.root.release(), std::move(data.prefs));
   notebook->path = data.forced ? "" : path;
+  notebook->fileHash = data.fileHash;
   notebook->lock = std::move(data.lock);
   if (!data.title.empty()) notebook->title = std::move(data.title);
   MakeNotebookCurrent(notebook);

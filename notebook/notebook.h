@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -98,6 +99,7 @@ class Notebook {
   bool dirty = false;
   std::string path;  // UTF-8, like the title; empty when untitled
   std::string title;
+  std::optional<std::size_t> fileHash;  // of the bytes last read from or written to `path`
   NotebookLock lock;
 
   Term typedTable = nullptr;  // one that has been typed into since a cell of it was last left

@@ -12,4 +12,5 @@ enum class NotebookString {
   LockCaption = 914,
   ChangePasswordCaption = 915,
   UnlockCaption = 916,
+  NotAutoSaved = 917,
 };

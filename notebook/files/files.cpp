@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
+#include <limits>
 
 #include "engine/terms/host.h"
 #include "engine/terms/payload.h"
@@ -31,7 +33,8 @@ constexpr std::string_view kPluginTypeLine = "AddType plugin/x-veridane .vdp";
 Notebook* FindOpenNotebook(const std::string& path) {
   for (Notebook* notebook : OpenNotebooks()) {
     std::error_code missing;
-    if (std::filesystem::equivalent(notebook->path, path, missing)) return notebook;
+    if (notebook->path == path || std::filesystem::equivalent(notebook->path, path, missing))
+      return notebook;
   }
   return nullptr;
 }
@@ -51,8 +54,7 @@ void BringToFront(Notebook& notebook) {
 }
 
 // A sound file opens as itself also with Alt held, which may only have chosen the menu item.
-NotebookData ReadNotebookFile(const std::string& path, bool mayForce) {
-  const std::string text = oReadFile(path);
+NotebookData ReadSoundOrForced(const std::string& text, bool mayForce) {
   try {
     return ReadNotebook(text);
   } catch (const oError& error) {
@@ -60,6 +62,28 @@ NotebookData ReadNotebookFile(const std::string& path, bool mayForce) {
   }
   ClearErrorDetail();
   return ReadNotebook(text, true);
+}
+
+std::size_t HashOf(const std::string& bytes) { return std::hash<std::string>{}(bytes); }
+
+NotebookData ReadNotebookFile(const std::string& path, bool mayForce) {
+  const std::string text = oReadFile(path);
+  NotebookData data = ReadSoundOrForced(text, mayForce);
+  data.fileHash = HashOf(text);
+  return data;
+}
+
+// Nothing for a file that is missing or cannot be read.
+std::optional<std::size_t> HashOfFile(const std::string& path) {
+  std::optional<std::size_t> hash;
+  oCatchError([&] { hash = HashOf(oReadFile(path)); });
+  ClearErrorDetail();
+  return hash;
+}
+
+bool WasFileChangedByOthers(const Notebook& notebook) {
+  const auto hash = HashOfFile(notebook.path);
+  return hash && hash != notebook.fileHash;
 }
 
 // The old file stays until the new one is complete.
@@ -100,6 +124,11 @@ bool AskAndSave(Notebook& notebook, char kind) {
   for (std::optional<std::string> chosen; (chosen = gNotebookCalls.askSaveFileName(path));) {
     path = *chosen;
     oSetFileExtension(path, kind);
+    if (const Notebook* other = FindOpenNotebook(path); other && other != &notebook) {
+      SetErrorDetail(other->displayName());
+      gEngineHost.showError(Message::FileOfOtherNotebook);
+      continue;
+    }
     // With the extension added the name may be another file's, which nobody agreed to replace.
     if (path == *chosen || !oFileExists(path)) return SaveNotebookTo(notebook, path);
   }
@@ -107,18 +136,19 @@ bool AskAndSave(Notebook& notebook, char kind) {
 }
 
 bool Save(Notebook& notebook) {
-  return notebook.path.empty() ? AskAndSave(notebook, FileKind::Notebook)
-                               : SaveNotebookTo(notebook, notebook.path);
+  if (notebook.path.empty()) return AskAndSave(notebook, FileKind::Notebook);
+  if (WasFileChangedByOthers(notebook) && !gNotebookCalls.confirm(Message::ConfirmReplaceFile))
+    return false;
+  return SaveNotebookTo(notebook, notebook.path);
 }
 
-std::string FreeRecoveryPath(const std::string& name) {
-  const std::string& folder = gProgramPaths.preferencesFolder;
-  std::error_code shownWhenWriting;
-  std::filesystem::create_directories(folder, shownWhenWriting);
-  for (int number = 1;; ++number) {
-    const std::string path =
-        oBuildPath(folder, name + '-' + std::to_string(number) + std::string(kRecoveryExtension));
-    if (!oFileExists(path)) return path;
+// Nothing is replaced, not even an earlier copy, which nobody may have read yet.
+std::string FreeRecoveryPath(const std::filesystem::path& folder, const std::string& name) {
+  for (int number = 0;; ++number) {
+    const std::string tail = number > 0 ? '-' + std::to_string(number) : "";
+    const std::filesystem::path path = folder / (name + tail + std::string(kRecoveryExtension));
+    std::error_code unreadable;
+    if (!std::filesystem::exists(std::filesystem::symlink_status(path, unreadable))) return path;
   }
 }
 
@@ -184,6 +214,7 @@ bool SaveNotebookTo(Notebook& notebook, const std::string& path) {
   notebook.autoSaveTick = 0;
   if (!WriteNotebookFile(notebook, path)) return false;
   notebook.path = path;
+  notebook.fileHash = HashOfFile(path);
   notebook.setDirty(false);
   return true;
 }
@@ -215,15 +246,17 @@ bool SaveWebPage(const std::string& basePath) {
 }
 
 bool WriteRecoveryCopy(Notebook& notebook) {
-  const std::string& path = notebook.path;
+  const std::filesystem::path path = notebook.path;
+  const std::string name = path.empty() ? "Untitled" : path.stem().string();
   const auto writeTo = [&](const std::string& copy) {
     return TryToWrite(copy, oOFileStream::Private{}, WriterOf(notebook, copy));
   };
-  if (!path.empty() && writeTo(oBuildPath(path, CopyFileNamePart(path), kRecoveryExtension)))
-    return true;
+  if (!path.empty() && writeTo(FreeRecoveryPath(path.parent_path(), name))) return true;
   ClearErrorDetail();
-  const std::string copy =
-      FreeRecoveryPath(path.empty() ? "Untitled" : std::filesystem::path(path).stem());
+  const std::string& folder = gProgramPaths.preferencesFolder;
+  std::error_code shownWhenWriting;
+  std::filesystem::create_directories(folder, shownWhenWriting);
+  const std::string copy = FreeRecoveryPath(folder, name);
   return writeTo(copy) || ShowSaveFailed(copy);
 }
 
@@ -260,6 +293,11 @@ bool AutoSaveWhenDue(Notebook& notebook) {
       NotebookClock() < notebook.autoSaveTick || IsBeingEditedInPlace(notebook) ||
       EmbeddedWindowOf(notebook))
     return false;
-  SaveNotebookTo(notebook, notebook.path);
+  if (WasFileChangedByOthers(notebook)) {
+    notebook.autoSaveTick = std::numeric_limits<std::int64_t>::max();  // until the user has saved
+    SetStatusText(oLoadResString(NotebookString::NotAutoSaved));
+  } else {
+    SaveNotebookTo(notebook, notebook.path);
+  }
   return true;
 }

@@ -2,6 +2,7 @@
 // in lines that a person can read, compare and repair. FORMAT.md describes it.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -35,6 +36,7 @@ struct NotebookData {
   NotebookLock lock;
   OwnedTerm root;
   bool forced = false;
+  std::optional<std::size_t> fileHash;  // as in the notebook
 };
 
 // Raises for damaged text, with the line as the detail; nothing global has changed then. With

@@ -192,6 +192,8 @@ enum class Message : int {
   PasswordsDiffer = 905,
   NestedTooDeeply = 906,
   PictureNotPasted = 907,
+  FileOfOtherNotebook = 908,
+  ConfirmReplaceFile = 909,
 
   // In a test run; these have no text.
   UnknownGraph = 1234,

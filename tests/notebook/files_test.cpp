@@ -89,21 +89,66 @@ TEST_F(Files, ClosingAsksOrWritesRecoveryCopies) {
   Open("~A : 1\n");
   Edit(At(0), "12345");
   EXPECT_TRUE(gCurrentFileView->queryClose() && gCurrentFileView->queryClose());
-  EXPECT_TRUE(HoldsEdit("user/Untitled-1.rec") && HoldsEdit("user/Untitled-2.rec"));
+  EXPECT_TRUE(HoldsEdit("user/Untitled.rec") && HoldsEdit("user/Untitled-1.rec"));
 }
 
-TEST_F(Files, ARecoveryCopyIsPrivateFollowsNoLinkAndOutlivesItsFolder) {
+TEST_F(Files, ARecoveryCopyIsPrivateReplacesNothingAndOutlivesItsFolder) {
   namespace fs = std::filesystem;
   Notebook& notebook = OpenEdited();
   fs::create_symlink(Write("other", "untouched"), PathOf("work.rec"));
-  EXPECT_TRUE(WriteRecoveryCopy(notebook) && HoldsEdit("work.rec"));
+  EXPECT_TRUE(WriteRecoveryCopy(notebook) && HoldsEdit("work-1.rec"));
   EXPECT_EQ(oReadFile(PathOf("other")), "untouched");
-  EXPECT_EQ(fs::status(PathOf("work.rec")).permissions(),
+  EXPECT_EQ(fs::status(PathOf("work-1.rec")).permissions(),
             fs::perms::owner_read | fs::perms::owner_write);
+  Write("work-1.rec", "not read yet");
+  EXPECT_TRUE(WriteRecoveryCopy(notebook) && HoldsEdit("work-2.rec"));
+  EXPECT_EQ(oReadFile(PathOf("work-1.rec")), "not read yet");
 
   notebook.path = PathOf("gone/work.vdn");
-  EXPECT_TRUE(WriteRecoveryCopy(notebook) && HoldsEdit("user/work-1.rec"));
+  EXPECT_TRUE(WriteRecoveryCopy(notebook) && HoldsEdit("user/work.rec"));
   EXPECT_TRUE(shown_.empty());
+}
+
+TEST_F(Files, SaveAsLeavesTheFilesOfOtherNotebooksToThem) {
+  OpenNotebookByName(Write("other.vdn", FileOf("~A : 2\n")));
+  OpenEdited();
+  std::vector<std::string> names{PathOf("mine.vdn"), PathOf("./other.vdn")};
+  gNotebookCalls.askSaveFileName = [&](const std::string&) {
+    const std::string name = names.back();
+    names.pop_back();
+    return name;
+  };
+  EXPECT_TRUE(SaveNotebookAs() && HoldsEdit("mine.vdn") && !HoldsEdit("other.vdn"));
+  EXPECT_EQ(shown_, std::vector{Message::FileOfOtherNotebook});
+}
+
+TEST_F(Files, WhatAnotherProgramHasWrittenIsReplacedOnlyOnRequest) {
+  Notebook& notebook = OpenEdited();
+  std::filesystem::last_write_time(notebook.path, {});
+  EXPECT_TRUE(SaveNotebook() && HoldsEdit("work.vdn"));
+
+  Edit(At(0), "123456");
+  Write("work.vdn", "theirs");
+  notebook.prefs.autoSave = true;
+  notebook.autoSaveTick = 1;
+  Idle();
+  std::vector<Message> asked;
+  bool answer = false;
+  gNotebookCalls.confirm = [&](Message question) {
+    asked.push_back(question);
+    return answer;
+  };
+  gNotebookCalls.askSaveChanges = [](const std::string&) { return SaveAnswer::Yes; };
+  EXPECT_FALSE(SaveNotebook() || gCurrentFileView->queryClose());
+  EXPECT_EQ(oReadFile(notebook.path), "theirs");
+  answer = true;
+  EXPECT_TRUE(SaveNotebook() && HoldsEdit("work.vdn"));
+  EXPECT_EQ(asked, std::vector(3, Message::ConfirmReplaceFile));
+
+  Edit(At(0), "1234567");
+  std::filesystem::remove(notebook.path);
+  EXPECT_TRUE(SaveNotebook() && HoldsEdit("work.vdn"));
+  EXPECT_EQ(asked.size(), 3u);
 }
 
 TEST_F(Files, DevicesAndPipesAreNotRead) {
