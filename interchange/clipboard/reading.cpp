@@ -6,7 +6,9 @@
 #include "interchange/clipboard/desktop_formats.h"
 #include "interchange/com/bytes.h"
 #include "notebook/format/record_text.h"
+#include "platform/desktop/clipboard_owner.h"
 #include "platform/text_encoding.h"
+#include "portable/runtime/error.h"
 
 namespace {
 
@@ -56,6 +58,7 @@ std::optional<std::string> GetClipboardText() {
 }
 
 std::optional<std::string> TextToPaste() {
+  if (!platform::ClipboardOwnerAnswers()) oRaiseError(Message::ClipboardSilent);
   const std::optional<std::string> utf8 = FirstText({cfExpression, CF_UNICODETEXT, CF_TEXT});
   return utf8 ? std::optional(WithLineFeeds(*utf8)) : std::nullopt;
 }

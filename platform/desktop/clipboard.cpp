@@ -16,6 +16,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "platform/desktop/clipboard_owner.h"
 #include "platform/metafile/dib.h"
 #include "platform/text_encoding.h"
 #include "platform/windows/toolkit.h"
@@ -48,7 +49,7 @@ QString WithLineFeeds(QString text) { return text.replace("\r\n", "\n").replace(
 
 const QMimeData* Contents() {
   EnsureWidgets();
-  return QGuiApplication::clipboard()->mimeData();
+  return ClipboardOwnerAnswers() ? QGuiApplication::clipboard()->mimeData() : nullptr;
 }
 
 OfferedData* NewOfferedData(const Offer& offer) {

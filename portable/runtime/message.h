@@ -194,6 +194,7 @@ enum class Message : int {
   PictureNotPasted = 907,
   FileOfOtherNotebook = 908,
   ConfirmReplaceFile = 909,
+  ClipboardSilent = 918,
 
   // In a test run; these have no text.
   UnknownGraph = 1234,

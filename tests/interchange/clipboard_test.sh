@@ -37,3 +37,16 @@ saved '!!!!!<<*!'
 xdotool key ctrl+a ctrl+c
 await offers image/bmp
 fetch image/png | pngcheck | grep '(1x1, 24-bit RGB'
+
+# A program that hangs is soon given up, with a message. Once it answers again, it can be pasted from.
+echo -n 12+34 >"$folder/text"
+xclip -selection clipboard -i -quiet "$folder/text" 2>/dev/null &
+await holds 12+34
+kill -STOP $!
+xdotool key KP_Enter Return ctrl+v Return
+xdotool type 5+6
+saved ': 5 + 6'
+kill -CONT $!
+xdotool key Return
+pastes() { xdotool key ctrl+v && saves ': 12 + 34'; }
+await pastes
