@@ -97,8 +97,8 @@ bool Notebook::idle() {
   // An Apply that is being typed has no step yet: neither a recompute nor a file would keep it.
   const bool isCurrent = gCurrentNotebook == this;
   if (isCurrent && gNotebookCalls.isApplyModeArmed()) return updatePendingGraphs();
-  return (isCurrent && (CommitLeftTableCell() || StepRecompute(kRecomputeMilliseconds))) ||
-         updatePendingGraphs() || AutoSaveWhenDue(*this);
+  return (isCurrent && StepRecompute(kRecomputeMilliseconds)) || updatePendingGraphs() ||
+         AutoSaveWhenDue(*this);
 }
 
 bool Notebook::updatePendingGraphs() {
@@ -112,7 +112,6 @@ void Notebook::dequeue(Term statement) {
   recomputedInWave.erase(statement);
   pendingGraphs.remove(statement);
   std::erase(runAtFirstDraw, statement);
-  if (typedTable == statement) typedTable = nullptr;
 }
 
 void Notebook::setDirty(bool changed) {

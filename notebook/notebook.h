@@ -102,7 +102,6 @@ class Notebook {
   std::optional<std::size_t> fileHash;  // of the bytes last read from or written to `path`
   NotebookLock lock;
 
-  Term typedTable = nullptr;  // one that has been typed into since a cell of it was last left
   std::unordered_set<Term> pendingRecompute;
   std::unordered_map<Term, int> recomputedInWave;
   TermStack pendingGraphs;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <charconv>
 #include <sstream>
 
 #include "boxes/code/code.h"
@@ -11,6 +10,7 @@
 #include "engine/names/declarations.h"
 #include "engine/numeric/tables/table_text.h"
 #include "engine/terms/build.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
@@ -33,19 +33,11 @@ std::string_view Trimmed(std::string_view text) {
   return text.substr(0, text.find_last_not_of(kBlanks) + 1);
 }
 
-bool IsNumberToken(std::string_view token) {
-  if (token.starts_with('+') || token.starts_with('-')) token.remove_prefix(1);
-  if (token == "?" || token == std::string_view(&kInfinitySign, 1)) return true;
-  if (token.empty() || token.find_first_not_of("0123456789.+-eE") != token.npos) return false;
-  double value;
-  return std::from_chars(token.begin(), token.end(), value).ptr == token.end();
-}
-
 bool IsTableData(std::string_view text) {
   if (text.find_first_of("\t\n") == text.npos) return false;
   while (!text.empty()) {
     const std::string_view token = text.substr(0, text.find_first_of(kBlanks));
-    if (!IsNumberToken(token)) return false;
+    if (NumberStageOf(token) != NumberStage::Whole) return false;
     text = Trimmed(text.substr(token.size()));
   }
   return true;

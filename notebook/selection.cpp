@@ -36,12 +36,14 @@ bool IsOneCell(const MatrixBlock& block) {
   return block.endRow == block.firstRow + 1 && block.endColumn == block.firstColumn + 1;
 }
 
-// Answers whether there were any.
+// Answers whether there were any. What was typed into a table's field counts once it is left.
 template <class Test>
 bool RemoveEntriesIf(Test test) {
   const std::span<SelectionEntry> entries = SelectedEntries();
   if (std::ranges::none_of(entries, test, &SelectionEntry::term)) return false;
   const ScopedHiliteOff hiliteOff;
+  for (const SelectionEntry& entry : entries)
+    if (IsTableEditNumeral(entry.term) && test(entry.term)) CommitTableCellEdit(Parent(entry.term));
   const auto isRemoved = [&](const SelectionEntry& entry) { return test(entry.term); };
   std::fill(std::remove_if(entries.begin(), entries.end(), isRemoved), entries.end(),
             SelectionEntry{});
@@ -214,9 +216,10 @@ void ClearSelection() {
 
 std::vector<SelectionEntry> CopySelectionList() {
   EndCommentEdit();
+  const ScopedHiliteOff hiliteOff;
   const std::span<SelectionEntry> entries = SelectedEntries();
   std::vector<SelectionEntry> copy(entries.begin(), entries.end());
-  ClearSelection();
+  std::ranges::fill(entries, SelectionEntry{});
   return copy;
 }
 

@@ -42,7 +42,8 @@ void AddRangeToSelection(Term term, int first, int end);
 // Removes the entries of the term and of all terms inside it.
 void RemoveFromSelection(Term term);
 void ClearSelection();
-// Hands out the entries, without an ending one, and clears the selection.
+// Hands out the entries, without an ending one, and clears the selection. A table's cell counts as
+// left only when its entry doesn't come back.
 std::vector<SelectionEntry> CopySelectionList();
 
 Term StatementOfSelection(const SelectionEntry& entry);

@@ -18,7 +18,9 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
+#include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/dialogs/message_box.h"
 #include "tables/table_dialogs.h"
 #include "tables/table_display.h"
 #include "view/command_actions.h"
@@ -27,6 +29,8 @@
 #include "view/view_calls.h"
 
 namespace {
+
+constexpr int kOneComponentText = 138;
 
 // What the dialogs show when they open again.
 TableDomain gTableRange{.start = 0, .end = 10, .points = 11, .separation = 1};
@@ -130,14 +134,15 @@ bool ProbeTableValueType(const TableSource& source) {
   return isComplex;
 }
 
-OwnedTerm ComputeTable(Term expression, const NewTableDialogRecord& record) {
+// Nothing for a vector: a table holds one number at each point. Only of a curve it takes the
+// height.
+OwnedTerm ComputeTable(const TableSource& source, const NewTableDialogRecord& record) {
   const auto [start, end, points, step] = record.domain;
   OwnedTerm table(record.isComplex ? NewComplexTable(start, step, points)
                                    : NewRealTable(start, step, points));
+  const Term expression = source.expression;
   const Term variable = record.variable;
-  if (variable && IsVariableTerm(expression) && !TermsEqual(expression, variable))
-    SetChild(table, 0, MakeFunctionReference(CopyTerm(expression), CopyTerm(variable)));
-
+  bool holdsWhole = true;
   std::optional<NameValueScope> value;
   if (variable) value.emplace(variable);
   double* cell = TableCells(table).data();
@@ -145,11 +150,15 @@ OwnedTerm ComputeTable(Term expression, const NewTableDialogRecord& record) {
     if (value) value->set(i * step + start);
     const EvalScope scope;
     EvaluateTerm(expression);
+    holdsWhole &= IsTopScalar();
+    if (!holdsWhole && !source.domain) return {};
     const Complex z = IsTopScalar() ? PopComplex() : Complex(Pop2Vector()[1]);
     *cell++ = record.isComplex || z.im == 0 ? z.re : RealIfImagNegligible(z);
     if (record.isComplex) *cell++ = z.im;
     oPollUserBreak();
   }
+  if (holdsWhole && variable && IsVariableTerm(expression) && !TermsEqual(expression, variable))
+    SetChild(table, 0, MakeFunctionReference(CopyTerm(expression), CopyTerm(variable)));
   return table;
 }
 
@@ -159,8 +168,12 @@ void TabulateIntoTable(const TableSource& source, TableInserter& inserter) {
   NewTableDialogRecord record{gTableRange, ProbeTableValueType(source),
                               OwnedTerm(CopyTerm(source.variable))};
   if (!RunNewTableDialog(source.expression, record)) return;
-  AddToSelection(
-      TableLabel(inserter.insert(ComputeTable(source.expression, record), source.anchor)));
+  OwnedTerm table = ComputeTable(source, record);
+  if (!table) {
+    oMessageBox(oLoadResString(kOneComponentText));
+    return;
+  }
+  AddToSelection(TableLabel(inserter.insert(std::move(table), source.anchor)));
   ShowSelection();
 }
 

@@ -155,10 +155,10 @@ BoxRect LayoutHeader(Term table) {
 
 void PlaceEditNumeral(Term table) {
   const Term numeral = TableEditNumeral(table);
-  const int cell = TableOf(table).editedCell;
+  ShowTableCellText(table);
   LayoutTerm(numeral, 0);
-  SetFlag(numeral, TermFlag::Hidden, cell == TableCell::None || !IsOpen(table));
-  const BoxRect box = TableCellBox(table, cell);
+  if (!IsOpen(table)) SetFlag(numeral, TermFlag::Hidden);
+  const BoxRect box = TableCellBox(table, TableOf(table).editedCell);
   MoveBoxRectToBaseline(Node(numeral).box, box.left, box.baseline());
 }
 
@@ -304,8 +304,7 @@ void EditCell(Term table, int cell) {
   const ScopedHiliteOff hiliteOff;
   ClearSelection();
   SelectTableCell(table, cell);
-  RelayoutTerm(table);
-  if (cell != TableCell::None) AddToSelection(TableEditNumeral(table));
+  if (TableOf(table).editedCell != TableCell::None) AddToSelection(TableEditNumeral(table));
 }
 
 void OpenOrClose(Term table) {
@@ -317,8 +316,6 @@ void OpenOrClose(Term table) {
 }  // namespace
 
 BoxRect MeasureTableStatement(Term table) {
-  // The chart and the range follow a value as it is typed.
-  if (TableOf(table).editedCell >= 0) CommitTableCellEdit(table);
   UpdateTableRange(table);
   BoxRect extent = LayoutHeader(table);
   const Term name = NameOfValues(table);
@@ -353,12 +350,15 @@ bool HitTestTableStatement(Term table, BoxPoint point) {
   }
   for (int i = 0; i < kButtonCount && IsOpen(table); ++i) {
     if (!BoxRectContainsPoint(places.button(i), point)) continue;
-    if (TrackButton(table, places.button(i))) kButtons[i].action(table);
+    if (!TrackButton(table, places.button(i))) return true;
+    CommitTableCellEdit(table);
+    kButtons[i].action(table);
     return true;
   }
   // In the number that is being edited, a press places the caret as anywhere else.
   const Term numeral = TableEditNumeral(table);
-  if (IsPlaced(numeral) && BoxRectContainsPoint(Node(numeral).box, point)) return false;
+  if (FirstSelectedTerm() == numeral && BoxRectContainsPoint(Node(numeral).box, point))
+    return false;
   const int cell = CellAt(places, point);
   if (cell != TableCell::None) EditCell(table, cell);
   return cell != TableCell::None;

@@ -35,10 +35,13 @@ void BeginStatement(int command) {
   run.pauseAt(SelectedEntries());
 }
 
+bool IsInTableCell() {
+  return SelectedEntries().size() == 1 && IsTableEditNumeral(FirstSelectedTerm());
+}
+
 // In a table Tab enters the value as a comma does, and belongs to the same step of Undo.
 bool EntersTableCell(int code) {
-  return (code == Command::SelectNext || code == Command::NewMatrixRow) && gCurrentNotebook &&
-         SelectedEntries().size() == 1 && IsTableEditNumeral(FirstSelectedTerm());
+  return (code == Command::SelectNext || code == Command::NewMatrixRow) && IsInTableCell();
 }
 
 void ShowError(Message error) {
@@ -49,21 +52,15 @@ void ShowError(Message error) {
 
 }  // namespace
 
-bool LeaveTableCell() {
-  const Term selected = gCurrentNotebook ? FirstSelectedTerm() : nullptr;
-  if (!selected || !IsTableEditNumeral(selected)) return false;
-  const bool isPending = TableBits(Parent(selected)) & TableBit::EditPending;
-  CommitTableCellEdit(Parent(selected));
-  return isPending;
-}
-
 void RunCommandCode(int given) {
   const int code = EntersTableCell(PlainCode(given)) ? ',' : PlainCode(given);
   // Recorded codes come from files, so they may only type and select, whatever their key does.
   if (gReplayingDerivation && !Command::Types(code) && !IsSelectionCommand(code)) return;
   const bool beginsStatement = code == Command::NewAssumption || code == Command::NewComment;
   // Return confirms a table's field, so that Undo takes both back.
-  const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || (beginsStatement && LeaveTableCell()));
+  const bool confirmsField =
+      beginsStatement && IsInTableCell() && CommitTableCellEdit(Parent(FirstSelectedTerm()));
+  const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || confirmsField);
   if (beginsStatement && gCurrentNotebook && !gExprEditor && !FirstSelectedTerm())
     return BeginStatement(code);
   if (!Command::Types(code) && code != Command::DeleteBack && code != Command::NewMatrixRow)

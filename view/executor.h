@@ -13,11 +13,6 @@ void RunCommandCode(int code);
 // The command of a key code; 0 when it has none.
 int KeystrokeCommandOf(int keyCode);
 
-// The number typed into a table's cell or field counts at once, so that the same step of Undo takes
-// it back; the rest waits for idle time (`CommitLeftTableCell`). Answers whether it did not count
-// yet.
-bool LeaveTableCell();
-
 // The next key begins a new step of Undo.
 void EndTypingRun();
 

@@ -146,7 +146,6 @@ void PressNothing(FileView& view, BoxPoint point) {
 
 void Press(FileView& view, BoxPoint point, bool isDoubleClick) {
   EndTypingRun();
-  LeaveTableCell();
   const std::optional<Hit> hit = HitInView(view, point);
   if (!hit) return PressNothing(view, point);
 

@@ -2,7 +2,6 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
-#include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
@@ -79,7 +78,6 @@ Term WalkTable(Term table) {
     WalkChildren(label);
   else
     ResolveNamesInTerm(label);
-  CommitTableCellEdit(table);
   return table;
 }
 

@@ -297,7 +297,10 @@ Term TableToListStatement(Term table) {
     const auto [re, im] = TableEntry(table, i);
     SetChild(row, i, IsComplexTable(table) ? NewComplexTerm(re, im) : NewRealTerm(re));
   }
-  return NewAssumption(MakeEquation(CopyTerm(TableLabel(table)), row.release()));
+  // y = (...)    for the label y(x): the list is not the value at one x
+  const Term label = TableLabel(table);
+  const Term name = Is(label, Kind::Application) ? Child(label, 0) : label;
+  return NewAssumption(MakeEquation(CopyTerm(name), row.release()));
 }
 
 std::optional<int> QuadraticSide(Term equation) {

@@ -68,11 +68,11 @@ std::optional<Fraction> ReducedQuotient(std::optional<std::int32_t> numerator,
 
 double ParseNumeralText(std::string_view text) {
   if (text.starts_with('?')) return gQuietNaN;
-  if (text.starts_with(kInfinitySign)) return gPosInfinity;
-  if (text.size() > 1 && text[1] == kInfinitySign) return gNegInfinity;
+  if (text.substr(0, 2).find(kInfinitySign) != text.npos)
+    return text.starts_with('-') ? gNegInfinity : gPosInfinity;
 
   text.remove_prefix(std::min(text.find_first_not_of(" +"), text.size()));
-  std::string plain(text.substr(0, kMaxLeafText));
+  std::string plain(text);
   std::ranges::replace(plain, kExponentMark, 'e');
   double x = 0;
   const auto result = std::from_chars(plain.data(), plain.data() + plain.size(), x);
@@ -81,6 +81,33 @@ double ParseNumeralText(std::string_view text) {
     return std::copysign(tiny ? 0 : gPosInfinity, plain.starts_with('-') ? -1 : 1);
   }
   return std::isnan(x) ? gQuietNaN : x;
+}
+
+NumberStage NumberStageOf(std::string_view text) {
+  const auto skip = [&](std::string_view characters, std::size_t most) {
+    const std::size_t end = std::min(text.find_first_not_of(characters), text.size());
+    const std::size_t count = std::min(end, most);
+    text.remove_prefix(count);
+    return count;
+  };
+  constexpr std::string_view kDigits = "0123456789", kSigns = "+-";
+  constexpr char kExponentMarks[] = {'e', 'E', kExponentMark, 0};
+  skip(kSigns, 1);
+  if (text == "?" || text == std::string_view(&kInfinitySign, 1)) return NumberStage::Whole;
+  std::size_t digits = skip(kDigits, text.npos);
+  if (skip(".", 1) > 0) digits += skip(kDigits, text.npos);
+  if (digits > 0 && skip(kExponentMarks, 1) > 0) {
+    skip(kSigns, 1);
+    digits = skip(kDigits, text.npos);
+  }
+  if (!text.empty()) return NumberStage::None;
+  return digits > 0 ? NumberStage::Whole : NumberStage::Begun;
+}
+
+double ValueOfNumberText(std::string_view text) {
+  const bool hasValue =
+      std::ranges::any_of(text, [](char c) { return IsDigit(c) || c == kInfinitySign; });
+  return hasValue && NumberStageOf(text) != NumberStage::None ? ParseNumeralText(text) : gQuietNaN;
 }
 
 bool IsIntegerNumeralText(std::string_view text) {
@@ -116,17 +143,22 @@ bool IsAllNinesMantissa(std::string_view text) {
   return text.substr(0, text.find('e')).find_first_of("012345678") == std::string_view::npos;
 }
 
-std::int32_t RealTermToNumeral(Term real, std::int32_t selection) {
-  std::string edited = FormatRealText(RealValue(real), RealDigits::Editing);
+std::string TextForEditing(double x, std::int32_t& selection) {
+  const std::string shown = FormatRealText(x);
+  if (gEngineOptions->displayDigits >= gMaxPrecision) return shown;
+  std::string edited = FormatRealText(x, RealDigits::Editing);
   if (IsPackedCode(selection)) {
-    const std::string shown = FormatRealText(RealValue(real));
     // A caret in the exponent must still find one.
     if (shown.find(kExponentMark) != shown.npos && edited.find(kExponentMark) == edited.npos)
       edited += kExponentMark + std::string("0000");
     selection = RangeCode(CarryPosition(FirstOfRangeCode(selection), shown, edited),
                           CarryPosition(EndOfRangeCode(selection), shown, edited));
   }
-  RetypeTermAsText(Kind::Numeral, real, edited);
+  return edited;
+}
+
+std::int32_t RealTermToNumeral(Term real, std::int32_t selection) {
+  RetypeTermAsText(Kind::Numeral, real, TextForEditing(RealValue(real), selection));
   return selection;
 }
 

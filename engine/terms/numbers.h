@@ -20,6 +20,12 @@ constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 // Never fails: "?" is NaN, unreadable text is 0, a dangling exponent is ignored.
 double ParseNumeralText(std::string_view text);
 inline double NumeralTermValue(Term numeral) { return ParseNumeralText(LeafText(numeral)); }
+// Whether a text is one number, with a sign or not, or can become one when more is typed: "-",
+// "2E". An unknown value "?" and infinity are numbers too.
+enum class NumberStage { None, Begun, Whole };
+NumberStage NumberStageOf(std::string_view text);
+// NaN also for what is no number, or has no digit yet.
+double ValueOfNumberText(std::string_view text);
 // Digits only, and few enough to fit an integer.
 bool IsIntegerNumeralText(std::string_view text);
 // Turns a numeral, in place, into an integer or a real, if it has a finite value.
@@ -37,9 +43,11 @@ std::string FormatRealText(double x, RealDigits digits = RealDigits::Display,
                            ExponentStyle style = ExponentStyle::Mark);
 bool IsAllNinesMantissa(std::string_view text);
 
-// For editing: the number becomes a numeral in place. Returns the selection code, whose character
-// positions are carried over to the new text.
-std::int32_t RealTermToNumeral(Term real, std::int32_t selection = -1);  // not called yet
+// The text in which single characters of a number can be changed, with digits that the display may
+// hide. The character positions of the selection code are carried over from the displayed text.
+std::string TextForEditing(double x, std::int32_t& selection);
+// Makes the number a numeral with that text, in place, and returns the selection code.
+std::int32_t RealTermToNumeral(Term real, std::int32_t selection = -1);
 
 // ---- Tests. They expect resolved numbers unless they say otherwise.
 

@@ -52,12 +52,16 @@ void CopyGridPlot(Term plot) {
   for (Handle& line : GridLines(plot)) line = nullptr;
 }
 
+// Nobody types into the copy.
+void CopyTable(Term table) { TableBits(table) &= ~TableBit::EditPending; }
+
 constexpr auto kCopyKindTable = KindTable<CopyPayload>(CopyNothing)
                                     .with(kTheoryKinds, CopyTheory)
                                     .with(kGraphKinds, CopyGraph)
                                     .with(Kind::Conclusion, CopyConclusion)
                                     .with(Kind::Comment, CopyComment)
                                     .with(Kind::Picture, CopyPicture)
+                                    .with(Kind::Table, CopyTable)
                                     .with(kPlotKinds, CopyPlot)
                                     .with(Kind::GridPlot, CopyGridPlot);
 

@@ -5,7 +5,6 @@
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
-#include "engine/numeric/tables/table.h"
 #include "engine/terms/host.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
@@ -135,10 +134,6 @@ void NoteStatementEdited(Term term) {
   if (NeedsFullResolution(statement)) MarkDeclarationsChanged();
   if (Is(statement, Kind::Declaration)) RememberDeclaredText(statement);
   if (Is(statement, Kind::Rule)) notebook->ruleCache.valid = false;
-  if (IsTableEditNumeral(term)) {
-    TableBits(statement) |= TableBit::EditPending;
-    notebook->typedTable = statement;
-  }
   for (Term outer = statement; outer; outer = Parent(outer)) {
     if (!IsGraphTerm(outer)) continue;
     gNotebookCalls.syncAnimationSettings(outer, term);
@@ -148,19 +143,6 @@ void NoteStatementEdited(Term term) {
   notebook->recomputedInWave.clear();
   NotifyDependents(notebook->root, statement);
   NoteEditedDefinition(term);
-}
-
-bool CommitLeftTableCell() {
-  const Term table = gCurrentNotebook->typedTable;
-  if (!table || FirstSelectedTerm() == TableEditNumeral(table)) return false;
-  gCurrentNotebook->typedTable = nullptr;
-  const ScopedHiliteOff hiliteOff;
-  const Message error = oCatchError([&] { CommitTableCellEdit(table); });
-  SelectTableCell(table, TableCell::None);
-  gNotebookCalls.relayoutTerm(table);
-  NoteStatementEdited(table);
-  RaiseIfError(error);
-  return true;
 }
 
 void BreakLink(Term dependent, Term source) {

@@ -31,9 +31,6 @@ void BreakLink(Term dependent, Term source);
 bool NeedsFullResolution(Term statement);
 // After every change to a term of the notebook.
 void NoteStatementEdited(Term term);
-// In idle time: a number that was typed into a table takes effect however its cell was left, and
-// what was made from the table follows. Answers whether there was one; raises when it is too large.
-bool CommitLeftTableCell();
 // Dependents below the container go stale, or with `breakLinks` stop depending on the statement.
 void NotifyDependents(Term container, Term changed, bool breakLinks = false);
 // Queues the conclusion only when the notebook recomputes by itself.

@@ -7,6 +7,7 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/term_text.h"
 #include "notebook/file_view.h"
+#include "notebook/files/files.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
@@ -92,6 +93,7 @@ TEST_F(OpenTable, AFieldTakesEffectWhenItIsLeft) {
 
   clickCell(TableCell::Count);
   program_.type("1e9");
+  EXPECT_TRUE(SaveNotebookTo(*gCurrentNotebook, folder_ / "typing.vdn"));
   program_.select(1);
   program_.idle();
   EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::NumberOutOfRange)));

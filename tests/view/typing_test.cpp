@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/numeric/tables/table.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
@@ -377,6 +378,18 @@ TEST_F(TypingTest, TheCellOfATableTakesOnlyNumbers) {
   for (const char* keys : {"2*", "1.2.", "2^", "1/2/", "1e2.", "5-3", "5-."})
     EXPECT_THAT(typed(keys), testing::IsNan()) << keys;
   EXPECT_EQ(shown_, std::vector(8, Message::NotANumber));
+}
+
+TEST_F(TypingTest, HiddenDigitsStayWhenOneChanges) {
+  Open("~A : 3.14159265\n~N (0 1 0 1) : y\n%t 1\n3.14159265\n", " displayDigits=3");
+  AddToSelection(At(0, {0}), RangeCode(4, 4));
+  Keys("«Back»4");
+  EXPECT_EQ(NumeralTermValue(At(0, {0})), 3.14159264);
+
+  SelectTableCell(At(1), 0);
+  AddToSelection(TableEditNumeral(At(1)), RangeCode(1, 1));
+  Keys("7");
+  EXPECT_EQ(TableCells(At(1))[0], 37.14159265);
 }
 
 TEST_F(TypingTest, PointsInARowBeginARange) {

@@ -206,7 +206,7 @@ SelectionEntry DeleteAtEntry(Edit& edit, const SelectionEntry& entry) {
   if (entry == CaretBefore(term)) return DeleteBefore(edit, entry);
   if (entry.code == kCaretAfter) return DeleteAfter(edit, term);
 
-  const EntryRange range(entry);
+  const EntryRange range(edit.showAllDigits(entry));
   if (IsChildRange(entry)) return RemoveChildren(edit, term, range.first, range.end);
   return ReplaceCharacters(edit, {term, RangeCode(range.first - range.isEmpty(), range.end)}, "");
 }

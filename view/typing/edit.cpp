@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/terms/build.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/term_text.h"
@@ -91,6 +92,12 @@ void Edit::setText(Term leaf, std::string_view text) {
   if (text.size() > kMaxLeafText) oRaiseError(Message::TextTooLong);
   willChange(leaf);
   RetypeTermAsText(IsAnyName(leaf) ? Kind::Name : Kind::Numeral, leaf, text);
+}
+
+SelectionEntry Edit::showAllDigits(const SelectionEntry& entry) {
+  if (!Is(entry.term, Kind::Real)) return entry;
+  willChange(entry.term);
+  return {entry.term, RealTermToNumeral(entry.term, entry.code)};
 }
 
 void Edit::dissolve(Term inner) {

@@ -28,6 +28,9 @@ class Edit {
   Term keepOnly(Term parent, int index);
   // A number becomes a numeral, and a declared name an undeclared one.
   void setText(Term leaf, std::string_view text);
+  // Before a character of a real changes, it becomes a numeral with the digits that the display
+  // hid.
+  SelectionEntry showAllDigits(const SelectionEntry& entry);
   // Moves the children of a sum or product into its parent, which is of the same kind.
   void dissolve(Term inner);
   // With its outline group, at `finish`.

@@ -103,29 +103,9 @@ SelectionEntry InsertIndices(Edit& edit, const SelectionEntry& entry) {
 
 // ---- The cell of a table that is being edited
 
-// Whether it is a number, or can become one when more is typed: "-", "2.", "1E-".
-bool BeginsNumber(std::string_view text) {
-  const auto skipMinus = [&] { text.remove_prefix(text.starts_with('-')); };
-  const auto skipDigits = [&] {
-    const std::size_t count = std::min(text.find_first_not_of("0123456789"), text.size());
-    text.remove_prefix(count);
-    return count;
-  };
-  skipMinus();
-  std::size_t digits = skipDigits();
-  if (text.starts_with('.')) {
-    text.remove_prefix(1);
-    digits += skipDigits();
-  }
-  if (text.starts_with(kExponentMark) && digits > 0) {
-    text.remove_prefix(1);
-    skipMinus();
-    skipDigits();
-  }
-  return text.empty();
-}
+bool BeginsNumber(std::string_view text) { return NumberStageOf(text) != NumberStage::None; }
 
-// The same for a fraction. An apostrophe waits for the letter of the infinity sign.
+// Also a fraction. An apostrophe waits for the letter of the infinity sign.
 bool BeginsCellText(std::string_view text) {
   if (text == "'" || text == "-'") return true;
   const std::size_t bar = text.find('/');
@@ -134,10 +114,34 @@ bool BeginsCellText(std::string_view text) {
          BeginsNumber(text.substr(bar + 1));
 }
 
+bool IsTypedInto(Term table) { return TableBits(table) & TableBit::EditPending; }
+
+// The text that a key changes, and what of it is selected. Nobody has typed into it yet: then it
+// has the digits, too, that the display hides.
+struct CellText {
+  explicit CellText(const SelectionEntry& entry) : text(ShownText(entry.term)) {
+    SelectionEntry selected = entry;
+    if (const Term table = Parent(entry.term); !IsWholeCode(entry.code) && !IsTypedInto(table))
+      text = TextForEditing(EditedTableValue(table), selected.code);
+    const int length = static_cast<int>(text.size());
+    first = std::clamp(SelectionRangeStart(selected, length), 0, length);
+    end = std::clamp(SelectionRangeEnd(selected, length), first, length);
+  }
+
+  std::string text;
+  int first, end;
+};
+
+SelectionEntry TypeCellText(Edit& edit, Term numeral, std::string_view text, int caret) {
+  if (text.size() > kMaxLeafText) oRaiseError(Message::TextTooLong);
+  edit.willChange(numeral);
+  SetTableCellText(Parent(numeral), text);
+  return CaretIn(numeral, caret);
+}
+
 // A cell holds one number's text, and never becomes anything else.
 SelectionEntry EditCellText(Edit& edit, const SelectionEntry& entry, char key) {
-  const EntryRange range(entry);
-  std::string text = ShownText(entry.term);
+  auto [text, first, end] = CellText(entry);
   if (key == SpecialCharLetter(kInfinitySign) && text.ends_with('\'')) {
     edit.willChange(entry.term);
     TypeIntoTableCell(Parent(entry.term), kInfinitySign);
@@ -145,29 +149,24 @@ SelectionEntry EditCellText(Edit& edit, const SelectionEntry& entry, char key) {
   }
   // Where a minus can stand, a plus says nothing.
   const bool isPlus = key == '+';
-  text.replace(range.first, range.end - range.first, 1, isPlus ? '-' : key);
+  text.replace(first, end - first, 1, isPlus ? '-' : key);
   if (!BeginsCellText(text)) oRaiseError(Message::NotANumber);
-  if (isPlus) text.erase(range.first, 1);
-  edit.setText(entry.term, text);
-  return CaretIn(entry.term, range.first + !isPlus);
+  if (isPlus) text.erase(first, 1);
+  return TypeCellText(edit, entry.term, text, first + !isPlus);
 }
 
 // The sign is the exponent's for a caret right after its mark, and the denominator's after the bar.
 // A number that is selected whole is being typed anew.
 SelectionEntry ToggleCellSign(Edit& edit, const SelectionEntry& entry) {
-  const Term numeral = entry.term;
-  std::string text = IsWholeCode(entry.code) ? "" : ShownText(numeral);
-  const int caret = text.empty() ? 0 : EntryRange(entry).first;
+  auto [text, caret, end] = CellText(entry);
+  if (IsWholeCode(entry.code)) text.clear();
   const bool beginsPart = caret > 0 && (text[caret - 1] == kExponentMark || text[caret - 1] == '/');
   const int place = beginsPart ? caret : 0;
   const bool hadSign = std::string_view(text).substr(place).starts_with('-');
   text.replace(place, hadSign, hadSign ? "" : "-");
-  edit.setText(numeral, text);
-  TermChangedNoRedraw(numeral);
-  CommitTableCellEdit(Parent(numeral));
   // "5-3" is not -53.
   TypingRun::current().refusesDigits = caret > place + hadSign;
-  return CaretIn(numeral, std::max(place, hadSign ? caret - 1 : caret + 1));
+  return TypeCellText(edit, entry.term, text, std::max(place, hadSign ? caret - 1 : caret + 1));
 }
 
 // What the code means in a cell; 0 when it means nothing there.
@@ -181,14 +180,13 @@ char CellKeyOf(int code) {
 SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code) {
   const Term table = Parent(entry.term);
   const char key = CellKeyOf(code);
-  constexpr std::string_view kKeysOfTable = "?-,; \t\xB0";
+  constexpr std::string_view kKeysOfTable = "?,; \t\xB0";
   if (!Deletes(code) && kKeysOfTable.find(key) == kKeysOfTable.npos)
-    return EditCellText(edit, entry, key);
+    return key == '-' ? ToggleCellSign(edit, entry) : EditCellText(edit, entry, key);
 
-  edit.willChange(entry.term);
+  if (Deletes(code) || !OnlyMovesInTable(table, key)) edit.willChange(entry.term);
   switch (Deletes(code) ? DeleteTableCell(table) : TypeIntoTableCell(table, key)) {
     case TableKeyResult::SelectText: return {entry.term};
-    case TableKeyResult::ToggleSign: return ToggleCellSign(edit, entry);
     case TableKeyResult::CaretAtEnd: return CaretAfter(entry.term);
     default: return entry;
   }
@@ -196,22 +194,31 @@ SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code)
 
 // What was typed before a refused key goes too: the digits after it would complete another number.
 SelectionEntry ClearRefusedCell(Edit& edit, const SelectionEntry& entry) {
-  if (!IsTableEditNumeral(entry.term) || IsWholeCode(entry.code)) return entry;
-  edit.setText(entry.term, "");
+  if (!IsTableEditNumeral(entry.term) || !IsTypedInto(Parent(entry.term))) return entry;
+  TypeCellText(edit, entry.term, "", 0);
   return {entry.term};
 }
 
 // ---- One entry, and all of them
 
+// What was typed into a table's field counts when an arrow leads out of it.
+Entries MoveFrom(Edit& edit, const SelectionEntry& entry, int code) {
+  Entries next = RunSelectionCommand(edit, entry, code);
+  if (IsTableEditNumeral(entry.term) &&
+      !std::ranges::count(next, entry.term, &SelectionEntry::term))
+    CommitTableCellEdit(Parent(entry.term));
+  return next;
+}
+
 Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   // Select Out goes by how the item was selected: from all of a name's letters to the name.
-  if (code == Command::SelectOut) return RunSelectionCommand(edit, given, code);
+  if (code == Command::SelectOut) return MoveFrom(edit, given, code);
   // A replayed step may change only its own conclusion, wherever its arrow keys lead.
   if (gReplayingDerivation && EnclosingStatement(given.term) != gComputingStatement) return {given};
   SelectionEntry entry = Simplified(given);
   if (IsTableEditNumeral(entry.term) && (code == Command::SelectNext || !IsSelectionCommand(code)))
     return {RunInTableCell(edit, entry, code)};
-  if (IsSelectionCommand(code)) return RunSelectionCommand(edit, entry, code);
+  if (IsSelectionCommand(code)) return MoveFrom(edit, entry, code);
 
   if (IsStatementTerm(entry.term)) {
     const bool goesWhole = Deletes(code) && given.code != kSelectFormula;
@@ -270,8 +277,9 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       std::ranges::copy(RunOnEntry(edit, *next, code), std::back_inserter(outcome.entries));
     }
   });
-  if (outcome.error == Message::NotANumber && next != entries.end())
-    *next = ClearRefusedCell(edit, *next);
+  const bool isNoNumber =
+      outcome.error == Message::NotANumber || outcome.error == Message::NumberOutOfRange;
+  if (isNoNumber && next != entries.end()) *next = ClearRefusedCell(edit, *next);
   run.endsRaised = IsRaised(code);
   run.endsInBlank = code == ' ' && (run.endsInBlank || edit.hasChangedFormula());
   outcome.entries.insert(outcome.entries.end(), next, entries.end());

@@ -208,7 +208,9 @@ SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
 
 }  // namespace
 
-SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& entry, std::string_view text) {
+SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& selected,
+                                 std::string_view text) {
+  const SelectionEntry entry = edit.showAllDigits(selected);
   const EntryRange range(entry);
   const std::string changed =
       ShownText(entry.term).replace(range.first, range.end - range.first, text);

@@ -51,7 +51,6 @@ void FourierTransformInPlace(std::span<Complex> samples, FourierDirection direct
 
 Term NewFourierTransformTable(Term table, FourierDirection direction) {
   if (!Is(table, Kind::Table)) RaiseErrorAtTerm(Message::FourierNeedsTable, table);
-  CommitTableCellEdit(table);
   const int count = TableOf(table).count;
   std::vector<Complex> samples(std::bit_ceil<size_t>(std::max(count, 2)));
   for (int i = 0; i < count; ++i) samples[i] = TableEntry(table, i);

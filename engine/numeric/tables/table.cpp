@@ -83,56 +83,41 @@ Complex TableValueAt(Term table, double x) {
 
 // ---- Editing
 
-void SetEditPending(Term table, bool pending) {
-  TableBits(table) =
-      (TableBits(table) & ~TableBit::EditPending) | (pending ? TableBit::EditPending : 0);
-}
-
 bool IsValueCell(Term table, int cell) { return cell >= 0 && cell < std::ssize(TableCells(table)); }
+
+int CellAfter(Term table) {
+  const int cell = TableOf(table).editedCell;
+  return cell == TableCell::Step ? 0 : cell + 1;
+}
 
 // NaN while there is no number, as in "", "-" and "3/".
 double ValueOfTyped(std::string_view text) {
   if (const std::size_t bar = text.find('/'); bar != text.npos)
     return ValueOfTyped(text.substr(0, bar)) / ValueOfTyped(text.substr(bar + 1));
-  return HoldsNumber(text) ? ParseNumeralText(text) : gQuietNaN;
+  return ValueOfNumberText(text);
 }
 
-void SetDomainField(Term table, double& field, double value) {
-  if (!std::isfinite(value)) return;
-  if (value != field) gEngineHost.invalidateTermDisplay(table);
-  field = value;
-}
-
-void SetCountField(Term table, double value) {
-  if (std::isnan(value)) return;
-  const double count = std::max(std::trunc(value), 0.);
+int CountOf(double typed) {
+  const double count = std::max(std::trunc(typed), 0.);
   RequireSaneCount(count);
-  if (count == TableOf(table).count) return;
-  SetTableCount(table, static_cast<int>(count), false);
-  gEngineHost.deferLayout(table);
+  return static_cast<int>(count);
 }
 
-void SetEditText(Term table, std::string_view text) {
-  SetLeafText(TableEditNumeral(table), text);
-  SetEditPending(table, true);
+void MakeRoomFor(Term table, int count) {
+  if (count > TableOf(table).capacity)
+    Reserve(table, count + TableOf(table).count / 2 + kSpareEntries);
 }
 
 TableKeyResult EnterText(Term table, std::string_view text) {
-  SetEditText(table, text);
-  CommitTableCellEdit(table);
+  SetTableCellText(table, text);
   return TableKeyResult::SelectText;
 }
 
 // Past the last value the table grows.
 TableKeyResult MoveToNextCell(Term table) {
-  const int cell = TableOf(table).editedCell;
-  if (cell == TableCell::None) return TableKeyResult::Ignored;
-  CommitTableCellEdit(table);
-  const int next = cell == TableCell::Step ? 0 : cell + 1;
-  if (next >= std::ssize(TableCells(table))) {
-    SetTableCount(table, TableOf(table).count + 1, true);
-    gEngineHost.deferLayout(table);
-  }
+  if (TableOf(table).editedCell == TableCell::None) return TableKeyResult::Ignored;
+  const int next = CellAfter(table);
+  if (next >= std::ssize(TableCells(table))) SetTableCount(table, TableOf(table).count + 1, true);
   SelectTableCell(table, next);
   return TableKeyResult::SelectText;
 }
@@ -200,9 +185,8 @@ double TableCellValue(Term table, int cell) {
 
 void SetTableCount(Term table, int count, bool fill) {
   RequireSaneCount(count);
-  const int before = TableOf(table).count;
-  if (count > TableOf(table).capacity) Reserve(table, count + before / 2 + kSpareEntries);
-  if (fill) FillTableNaN(table, before, count);
+  MakeRoomFor(table, count);
+  if (fill) FillTableNaN(table, TableOf(table).count, count);
   TableOf(table).count = count;
 }
 
@@ -246,10 +230,25 @@ void EvaluateTableAt(Term argument, Term table) {
 
 void SelectTableCell(Term table, int cell) {
   CommitTableCellEdit(table);
-  TableOf(table).editedCell = cell;
+  TableOf(table).editedCell = cell < 0 || IsValueCell(table, cell) ? cell : TableCell::None;
+  ShowTableCellText(table);
+  gEngineHost.deferLayout(TableEditNumeral(table));
+}
+
+void ShowTableCellText(Term table) {
+  const int cell = TableOf(table).editedCell;
   SetFlag(TableEditNumeral(table), TermFlag::Hidden, cell == TableCell::None);
-  if (cell != TableCell::None)
+  if (!(TableBits(table) & TableBit::EditPending))
     SetLeafText(TableEditNumeral(table), FormatRealText(TableCellValue(table, cell)));
+}
+
+void SetTableCellText(Term table, std::string_view text) {
+  const double value = ValueOfTyped(text);
+  const int cell = TableOf(table).editedCell;
+  if (cell == TableCell::Count && !std::isnan(value)) MakeRoomFor(table, CountOf(value));
+  if (IsValueCell(table, cell)) TableCells(table)[cell] = value;
+  SetLeafText(TableEditNumeral(table), text);
+  TableBits(table) |= TableBit::EditPending;
 }
 
 double EditedTableValue(Term table) {
@@ -258,22 +257,28 @@ double EditedTableValue(Term table) {
              : TableCellValue(table, TableOf(table).editedCell);
 }
 
-void CommitTableCellEdit(Term table) {
-  if (!(TableBits(table) & TableBit::EditPending)) return;
+bool CommitTableCellEdit(Term table) {
+  if (!(TableBits(table) & TableBit::EditPending)) return false;
   const double value = EditedTableValue(table);
-  SetEditPending(table, false);
+  TableBits(table) &= ~TableBit::EditPending;
+  gEngineHost.deferLayout(TableEditNumeral(table));
   TableStatement& record = TableOf(table);
-  switch (const int cell = record.editedCell) {
-    case TableCell::Start: return SetDomainField(table, record.start, value);
-    case TableCell::Step: return SetDomainField(table, record.step, value);
-    case TableCell::Count: return SetCountField(table, value);
+  const int cell = record.editedCell;
+  if (cell >= 0 || !std::isfinite(value) || value == TableCellValue(table, cell)) return false;
+  switch (cell) {
+    case TableCell::Start: record.start = value; break;
+    case TableCell::Step: record.step = value; break;
+    case TableCell::Count: SetTableCount(table, CountOf(value), false); break;
     case TableCell::End:
-      if (record.count > 1)
-        SetDomainField(table, record.step, (value - record.start) / (record.count - 1));
-      return;
-    default:
-      if (IsValueCell(table, cell)) TableCells(table)[cell] = value;
+      if (record.count > 1) record.step = (value - record.start) / (record.count - 1);
   }
+  gEngineHost.notifyDependents(Parent(table), table);
+  return true;
+}
+
+bool OnlyMovesInTable(Term table, int key) {
+  const bool moves = key == ',' || key == ' ' || key == ';' || key == '\t';
+  return moves && CellAfter(table) < std::ssize(TableCells(table));
 }
 
 TableKeyResult TypeIntoTableCell(Term table, int key) {
@@ -284,7 +289,6 @@ TableKeyResult TypeIntoTableCell(Term table, int key) {
       const bool negative = LeafText(TableEditNumeral(table)).starts_with('-');
       return EnterText(table, FormatRealText(negative ? gNegInfinity : gPosInfinity));
     }
-    case '-': return TableKeyResult::ToggleSign;
     case ',':
     case ' ':
     case ';':
@@ -296,21 +300,19 @@ TableKeyResult TypeIntoTableCell(Term table, int key) {
 // The first press empties the text, the second removes the entry.
 TableKeyResult DeleteTableCell(Term table) {
   if (!LeafText(TableEditNumeral(table)).empty()) {
-    SetEditText(table, "");
+    SetTableCellText(table, "");
     return TableKeyResult::CaretAtEnd;
   }
   const int cell = TableOf(table).editedCell;
   if (!IsValueCell(table, cell)) {
-    SetLeafText(TableEditNumeral(table), "?");
+    SetTableCellText(table, "?");
     return TableKeyResult::SelectText;
   }
-  SelectTableCell(table, TableCell::None);
   const int stride = CellsPerEntry(table);
   const int first = cell - cell % stride;
   const std::span<double> rest = TableCells(table).subspan(first);
   std::shift_left(rest.begin(), rest.end(), stride);
   --TableOf(table).count;
-  gEngineHost.deferLayout(table);
   SelectTableCell(table, first == 0 ? TableCell::Step : first - 1);
   return TableKeyResult::CaretAtEnd;
 }

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "engine/numeric/complex.h"
 #include "engine/terms/payload.h"
@@ -66,13 +67,20 @@ void UpdateTableRange(Term table);
 // Pushes the interpolated value at the argument, or without one at the table's own variable.
 void EvaluateTableAt(Term argument, Term table);
 
-// Commits a pending edit, then shows the cell's value in the edit numeral.
+// Commits what was typed into the cell before, then shows the cell in the edit numeral. One that
+// the table doesn't have is none.
 void SelectTableCell(Term table, int cell);
+// Until something is typed, the numeral has the text of the cell's value.
+void ShowTableCellText(Term table);
+// What a key has made of the text. A value counts at once, the number in a field when it is
+// committed; a count that the table cannot have is refused here.
+void SetTableCellText(Term table, std::string_view text);
 // The value of the edited cell, as it has been typed. The text alone would mean something else in a
 // formula: it holds the sign, and may be a fraction.
 double EditedTableValue(Term table);
-// Stores it in the edited cell, if an edit is pending.
-void CommitTableCellEdit(Term table);
+// What was typed into a field counts from now on. Never raises, and answers whether it has changed
+// the table.
+bool CommitTableCellEdit(Term table);
 
 // What a key has done to a table, and what is left to the statement editor.
 enum class TableKeyResult {
@@ -80,8 +88,9 @@ enum class TableKeyResult {
   SelectText,  // select the whole edit numeral
   CaretAtEnd,  // put the caret after its text
   EditText,    // the key is one for the numeral's text editor
-  ToggleSign,  // handle the sign key in the numeral, then CommitTableCellEdit
 };
+// Whether the key only leads to another cell, and leaves the table as it is.
+bool OnlyMovesInTable(Term table, int key);
 // `key` is a character; Tab and the other commands that move on are passed as '\t'.
 TableKeyResult TypeIntoTableCell(Term table, int key);
 TableKeyResult DeleteTableCell(Term table);

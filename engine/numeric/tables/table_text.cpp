@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <functional>
 #include <vector>
 
@@ -22,18 +21,34 @@ constexpr double kEvenSpacing = 0.001;
 
 std::string TextOf(double x) { return FormatRealText(x, RealDigits::Full, ExponentStyle::LetterE); }
 
-bool ContinuesToken(const std::string& token, char c) {
-  if (c == 'e' || c == 'E') return !token.empty();
-  return (c >= '0' && c <= '9') || c == '.' || c == '-' || c == '+' || c == '?' ||
-         c == kInfinitySign;
-}
+// Takes a text apart. What follows a letter belongs to its word: "No." and "T1" hold no token. As
+// the sign of infinity is a degree sign in other programs, neither does "°C", and "20°" is 20.
+class Tokens {
+ public:
+  // Whether the character ends a token, which is then in `last`.
+  bool endsWith(char c) {
+    const bool isLetter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+    const bool isExponent = (c == 'e' || c == 'E') && !open_.empty();
+    const bool isInfinity = c == kInfinitySign && open_.find_first_not_of("+-") == open_.npos;
+    const bool isPart =
+        isExponent || isInfinity || IsDigit(c) || c == '.' || c == '-' || c == '+' || c == '?';
+    if (isPart && !inWord_) {
+      if (open_.size() < kLongestToken) open_ += c;
+      return false;
+    }
+    if (isLetter && open_.ends_with(kInfinitySign)) open_.clear();
+    inWord_ = (isLetter && open_.empty()) || (inWord_ && isPart);
+    if (open_.empty()) return false;
+    last = std::exchange(open_, {});
+    return true;
+  }
 
-double ValueOfToken(const std::string& token) {
-  if (token[0] == '?') return gQuietNaN;
-  if (token[0] == kInfinitySign) return gPosInfinity;
-  if (token[1] == kInfinitySign) return token[0] == '+' ? gPosInfinity : gNegInfinity;
-  return std::strtod(token.c_str(), nullptr);
-}
+  std::string last;
+
+ private:
+  std::string open_;
+  bool inWord_ = false;
+};
 
 // The first line tells whether a column of domain points stands before the values.
 class TableReader {
@@ -42,21 +57,16 @@ class TableReader {
       : table_(table), limit_(limit), valueColumns_(IsComplexTable(table) ? 2 : 1) {}
 
   void read(oIStream& in) {
-    std::string token;
     while (TableOf(table_).count != limit_) {
       const int c = in.readChar();
-      if (c != oIStream::kEnd && ContinuesToken(token, static_cast<char>(c))) {
-        if (token.size() < kLongestToken) token += static_cast<char>(c);
-        continue;
-      }
-      if (!token.empty()) takeToken(std::exchange(token, {}));
+      if (tokens_.endsWith(c == oIStream::kEnd ? '\n' : static_cast<char>(c))) takeToken();
       if (columns_ == 0 && (c == '\n' || c == oIStream::kEnd)) {
         closeFirstLine();
       } else if (c == '\n' && TableOf(table_).count != limit_) {
         if (std::exchange(column_, 0) != columns_) rejectLine();
       }
       if (c == oIStream::kEnd) break;
-      oPollUserBreak();
+      if (c == '\n') oPollUserBreak();
     }
     if (hasDomain()) setDomain();
   }
@@ -64,9 +74,8 @@ class TableReader {
  private:
   bool hasDomain() const { return columns_ > valueColumns_; }
 
-  void takeToken(std::string token) {
-    const double value = ValueOfToken(token);
-    lastToken_ = std::move(token);
+  void takeToken() {
+    const double value = ValueOfNumberText(tokens_.last);
     if (columns_ == 0) {
       firstLine_.push_back(value);
       if (std::ssize(firstLine_) > valueColumns_ + 1)
@@ -101,10 +110,10 @@ class TableReader {
 
   [[noreturn]] void rejectLine() const {
     if (limit_) oRaiseError(Message::DamagedNotebook);
-    const bool isLong = lastToken_.size() > kLongestDetail;
-    oRaiseError(
-        Message::TableDataRagged,
-        '"' + (isLong ? lastToken_.substr(0, kLongestDetail - 2) + "..." : lastToken_ + '"'));
+    const std::string& token = tokens_.last;
+    const bool isLong = token.size() > kLongestDetail;
+    oRaiseError(Message::TableDataRagged,
+                '"' + (isLong ? token.substr(0, kLongestDetail - 2) + "..." : token + '"'));
   }
 
   bool isEvenlySpaced() const {
@@ -134,7 +143,7 @@ class TableReader {
   std::vector<double> firstLine_;
   std::vector<double> points_;
   std::optional<double> realPart_;
-  std::string lastToken_;
+  Tokens tokens_;
 };
 
 using Cells = std::vector<std::string_view>;
@@ -167,11 +176,14 @@ Term ReadIntoNewTable(Term table, std::string_view text) {
 }  // namespace
 
 bool HoldsNumber(std::string_view text) {
-  return std::ranges::any_of(text, [](char c) { return IsDigit(c) || c == kInfinitySign; });
+  Tokens tokens;
+  const auto endsNumber = [&](char c) {
+    return tokens.endsWith(c) && !std::isnan(ValueOfNumberText(tokens.last));
+  };
+  return std::ranges::any_of(text, endsNumber) || endsNumber('\n');
 }
 
 void WriteTableValuesText(Term table, oOStream& out) {
-  CommitTableCellEdit(table);
   for (int i = 0; i < TableOf(table).count; ++i) {
     const Complex entry = TableEntry(table, i);
     out.writeLine(IsComplexTable(table) ? TextOf(entry.re) + '\t' + TextOf(entry.im)

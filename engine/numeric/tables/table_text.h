@@ -9,10 +9,9 @@
 #include "engine/terms/term.h"
 #include "portable/runtime/streams.h"
 
-// Whether there is a digit or an infinity sign: without one, text has no value.
+// Whether there is a number outside of words.
 bool HoldsNumber(std::string_view text);
 
-// Commits a pending cell edit first.
 void WriteTableValuesText(Term table, oOStream& out);
 
 // Into a file, which an error leaves as it was.

@@ -31,8 +31,7 @@ class Tables : public testing::Test, protected TestRoot {
   }
   static void enter(Term table, int cell, const char* text) {
     SelectTableCell(table, cell);
-    SetLeafText(TableEditNumeral(table), text);
-    TableBits(table) |= TableBit::EditPending;
+    SetTableCellText(table, text);
     CommitTableCellEdit(table);
   }
   static Message read(Term table, std::string_view text, std::optional<int> limit = {}) {
@@ -138,6 +137,14 @@ TEST_F(Tables, EmptyCellsOfASpreadsheetKeepTheirColumn) {
   const OwnedTerm complex(NewComplexTable(0, 1, 0));
   EXPECT_EQ(read(complex, "1\n2\n"), Message::None);
   EXPECT_THAT(Cells(complex), ElementsAre(1, 0, 2, 0));
+}
+
+TEST_F(Tables, OnlyNumbersAreReadAsNumbers) {
+  const auto cells = [](std::string_view text) { return Cells(OwnedTerm(NewTableFromText(text))); };
+  EXPECT_THAT(cells("No.\n5\n-\n6\n1.2.3\n"), ElementsAre(5, IsNan(), 6, IsNan()));
+  EXPECT_THAT(cells("T1\tT2 (\xB0"
+                    "C)\n1\t20\xB0\n2\t21\n"),
+              ElementsAre(20, 21));
 }
 
 TEST_F(Tables, BadTextIsRefused) {
