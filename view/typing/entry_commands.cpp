@@ -185,11 +185,12 @@ SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code)
     return key == '-' ? ToggleCellSign(edit, entry) : EditCellText(edit, entry, key);
 
   if (Deletes(code) || !OnlyMovesInTable(table, key)) edit.willChange(entry.term);
-  switch (Deletes(code) ? DeleteTableCell(table) : TypeIntoTableCell(table, key)) {
-    case TableKeyResult::SelectText: return {entry.term};
-    case TableKeyResult::CaretAtEnd: return CaretAfter(entry.term);
-    default: return entry;
+  if (!Deletes(code)) {
+    TypeIntoTableCell(table, key);
+    return {entry.term};
   }
+  DeleteTableCell(table);
+  return LeafText(entry.term) == "?" ? SelectionEntry{entry.term} : CaretAfter(entry.term);
 }
 
 // What was typed before a refused key goes too: the digits after it would complete another number.

@@ -1,7 +1,6 @@
 #include "engine/numeric/tables/table.h"
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 
 #include "engine/numeric/evaluator.h"
@@ -106,20 +105,6 @@ int CountOf(double typed) {
 void MakeRoomFor(Term table, int count) {
   if (count > TableOf(table).capacity)
     Reserve(table, count + TableOf(table).count / 2 + kSpareEntries);
-}
-
-TableKeyResult EnterText(Term table, std::string_view text) {
-  SetTableCellText(table, text);
-  return TableKeyResult::SelectText;
-}
-
-// Past the last value the table grows.
-TableKeyResult MoveToNextCell(Term table) {
-  if (TableOf(table).editedCell == TableCell::None) return TableKeyResult::Ignored;
-  const int next = CellAfter(table);
-  if (next >= std::ssize(TableCells(table))) SetTableCount(table, TableOf(table).count + 1, true);
-  SelectTableCell(table, next);
-  return TableKeyResult::SelectText;
 }
 
 }  // namespace
@@ -276,43 +261,30 @@ bool CommitTableCellEdit(Term table) {
   return true;
 }
 
-bool OnlyMovesInTable(Term table, int key) {
+bool OnlyMovesInTable(Term table, char key) {
   const bool moves = key == ',' || key == ' ' || key == ';' || key == '\t';
   return moves && CellAfter(table) < std::ssize(TableCells(table));
 }
 
-TableKeyResult TypeIntoTableCell(Term table, int key) {
-  if (key < CHAR_MIN || key > UCHAR_MAX) return TableKeyResult::EditText;
-  switch (static_cast<char>(key)) {
-    case '?': return EnterText(table, "?");
-    case kInfinitySign: {
-      const bool negative = LeafText(TableEditNumeral(table)).starts_with('-');
-      return EnterText(table, FormatRealText(negative ? gNegInfinity : gPosInfinity));
-    }
-    case ',':
-    case ' ':
-    case ';':
-    case '\t': return MoveToNextCell(table);
-    default: return TableKeyResult::EditText;
+void TypeIntoTableCell(Term table, char key) {
+  if (key == '?') return SetTableCellText(table, "?");
+  if (key == kInfinitySign) {
+    const bool isNegative = LeafText(TableEditNumeral(table)).starts_with('-');
+    return SetTableCellText(table, FormatRealText(isNegative ? gNegInfinity : gPosInfinity));
   }
+  const int next = CellAfter(table);
+  if (next >= std::ssize(TableCells(table))) SetTableCount(table, TableOf(table).count + 1, true);
+  SelectTableCell(table, next);
 }
 
-// The first press empties the text, the second removes the entry.
-TableKeyResult DeleteTableCell(Term table) {
-  if (!LeafText(TableEditNumeral(table)).empty()) {
-    SetTableCellText(table, "");
-    return TableKeyResult::CaretAtEnd;
-  }
+void DeleteTableCell(Term table) {
   const int cell = TableOf(table).editedCell;
-  if (!IsValueCell(table, cell)) {
-    SetTableCellText(table, "?");
-    return TableKeyResult::SelectText;
-  }
+  if (!LeafText(TableEditNumeral(table)).empty()) return SetTableCellText(table, "");
+  if (!IsValueCell(table, cell)) return SetTableCellText(table, "?");
   const int stride = CellsPerEntry(table);
   const int first = cell - cell % stride;
   const std::span<double> rest = TableCells(table).subspan(first);
   std::shift_left(rest.begin(), rest.end(), stride);
   --TableOf(table).count;
   SelectTableCell(table, first == 0 ? TableCell::Step : first - 1);
-  return TableKeyResult::CaretAtEnd;
 }

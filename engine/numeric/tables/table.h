@@ -82,15 +82,9 @@ double EditedTableValue(Term table);
 // the table.
 bool CommitTableCellEdit(Term table);
 
-// What a key has done to a table, and what is left to the statement editor.
-enum class TableKeyResult {
-  Ignored,
-  SelectText,  // select the whole edit numeral
-  CaretAtEnd,  // put the caret after its text
-  EditText,    // the key is one for the numeral's text editor
-};
 // Whether the key only leads to another cell, and leaves the table as it is.
-bool OnlyMovesInTable(Term table, int key);
-// `key` is a character; Tab and the other commands that move on are passed as '\t'.
-TableKeyResult TypeIntoTableCell(Term table, int key);
-TableKeyResult DeleteTableCell(Term table);
+bool OnlyMovesInTable(Term table, char key);
+// For "?", the infinity sign, and Tab and its like, which past the last value make the table grow.
+void TypeIntoTableCell(Term table, char key);
+// The first press empties the text, the second removes the entry.
+void DeleteTableCell(Term table);

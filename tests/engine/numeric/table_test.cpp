@@ -91,7 +91,7 @@ TEST_F(Tables, KeysAppendAndDeleteEntries) {
   const OwnedTerm table(NewComplexTable(0, 1, std::vector<Complex>{{1, 2}, {3, -4}}));
   SelectTableCell(table, 3);
   TypeIntoTableCell(table, kInfinitySign);
-  EXPECT_EQ(TypeIntoTableCell(table, '\t'), TableKeyResult::SelectText);
+  TypeIntoTableCell(table, '\t');
   EXPECT_EQ(TableOf(table).editedCell, 4);
   EXPECT_THAT(Cells(table), ElementsAre(1, 2, 3, gNegInfinity, IsNan(), IsNan()));
 
