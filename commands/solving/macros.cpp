@@ -178,9 +178,9 @@ void DoConvertTableListCommand() {
   const CommandScope scope;
   if (!FirstSelectedTerm()) oRaiseError(Message::NothingSelected);
   const Term table = EnclosingStatement(FirstSelectedTerm());
+  if (Is(table, Kind::Table)) CommitTableCellEdit(table);
   if (!Is(table, Kind::Table) || TableOf(table).count == 0) return gNotebookCalls.beep();
   if (TableOf(table).count > kMaxChildren) oRaiseError(Message::MatrixTooLarge);
-  CommitTableCellEdit(table);
   const ScopedSet context(gNameContextTheory, EnclosingTheory(table));
   const Term list = TableToListStatement(table);
   ClearSelection();
