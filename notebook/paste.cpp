@@ -223,6 +223,12 @@ SelectionEntry PasteTarget(SelectionEntry entry, Term formula) {
   return entry;
 }
 
+bool IsInNotebook(Term statement) {
+  bool found = false;
+  ForEachStatement(gCurrentNotebookRoot, [&](Term each) { found |= each == statement; });
+  return found;
+}
+
 void PasteFormula(OwnedTerm formula) {
   RequireRoomToNest(nullptr, formula);
   std::vector<SelectionEntry> targets;
@@ -234,15 +240,19 @@ void PasteFormula(OwnedTerm formula) {
 
   ClearSelection();
   ResetUndoList();
+  std::vector<Term> edited;
   for (const SelectionEntry& target : targets) {
     const Term statement = StatementOfSelection(target);
     RecordUndoReplace(statement);
     const SelectionEntry result = ReplaceSelectedPartInPlace(target, CopyTerm(formula));
     gNotebookCalls.relayoutTerm(result.term);
     ConclusionToAssumption(statement);
-    NoteStatementEdited(result.term);
+    if (!std::ranges::count(edited, statement)) edited.push_back(statement);
     AddToSelection(result.term, result.code);
   }
+  // Only now, since what follows from one of them may take the place of another.
+  for (const Term statement : edited)
+    if (IsInNotebook(statement)) NoteStatementEdited(statement);
 }
 
 void PasteTable(std::string_view data) {
@@ -287,7 +297,7 @@ void BeginCommentForPaste() {
   const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
   const Term comment = InsertNewStatement(NewCommentFromText({}));
   if (Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1) DeleteStatement(begun);
-  BeginCommentEdit(comment);
+  BeginFirstCommentEdit(comment);
 }
 
 void TypeTextAtCarets(std::string_view utf8) { TypeCharactersAtCarets(CommentCodesOf(utf8)); }
