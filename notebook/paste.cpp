@@ -223,9 +223,9 @@ SelectionEntry PasteTarget(SelectionEntry entry, Term formula) {
   return entry;
 }
 
-bool IsInNotebook(Term statement) {
+bool IsInNotebook(Term term) {
   bool found = false;
-  ForEachStatement(gCurrentNotebookRoot, [&](Term each) { found |= each == statement; });
+  WalkTermTree(gCurrentNotebookRoot, [&](Term each) { found |= each == term; });
   return found;
 }
 
@@ -240,19 +240,19 @@ void PasteFormula(OwnedTerm formula) {
 
   ClearSelection();
   ResetUndoList();
-  std::vector<Term> edited;
+  std::vector<SelectionEntry> results;
   for (const SelectionEntry& target : targets) {
     const Term statement = StatementOfSelection(target);
     RecordUndoReplace(statement);
-    const SelectionEntry result = ReplaceSelectedPartInPlace(target, CopyTerm(formula));
-    gNotebookCalls.relayoutTerm(result.term);
+    results.push_back(ReplaceSelectedPartInPlace(target, CopyTerm(formula)));
+    gNotebookCalls.relayoutTerm(results.back().term);
     ConclusionToAssumption(statement);
-    if (!std::ranges::count(edited, statement)) edited.push_back(statement);
-    AddToSelection(result.term, result.code);
   }
-  // Only now, since what follows from one of them may take the place of another.
-  for (const Term statement : edited)
-    if (IsInNotebook(statement)) NoteStatementEdited(statement);
+  // Only now, since the settings of an animation follow each other: one may replace the next.
+  for (const SelectionEntry& result : results)
+    if (IsInNotebook(result.term)) NoteStatementEdited(result.term);
+  for (const SelectionEntry& result : results)
+    if (IsInNotebook(result.term)) AddToSelection(result.term, result.code);
 }
 
 void PasteTable(std::string_view data) {
