@@ -11,6 +11,7 @@
 #include "notebook/cascade/cascade.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
+#include "portable/runtime/error.h"
 
 Term gEditedComment = nullptr;
 
@@ -18,20 +19,41 @@ namespace {
 
 class CommentVisit : public ExprHost {
  public:
+  void begin(OwnedTerm comment) {
+    before_ = std::move(comment);
+    isSizing_ = false;
+  }
+  void end() { begin({}); }
+
   void changed() override {
-    if (before) StartUndoWithSavedCopy(gEditedComment, before.release());
+    isSizing_ = false;
+    noteChange();
+  }
+  void marksChanged() override { gEngineHost.invalidateTermDisplay(gEditedComment); }
+  // A step of its own, apart from what is typed before and after it.
+  void setWidth(int points) override {
+    if (!std::exchange(isSizing_, true)) {
+      before_.reset(CopyTerm(gEditedComment));
+      ForgetExprUndo();
+    } else {
+      before_.reset();
+    }
+    CommentRecordOf(gEditedComment)->width =
+        std::clamp(points, kLeastCommentWidth, kGreatestCommentWidth);
+    noteChange();
+    before_.reset(CopyTerm(gEditedComment));
+  }
+
+ private:
+  void noteChange() {
+    if (before_) StartUndoWithSavedCopy(gEditedComment, before_.release());
     NoteStatementEdited(gEditedComment);
     gNotebookCalls.relayoutTerm(gEditedComment);
     marksChanged();
   }
-  void marksChanged() override { gEngineHost.invalidateTermDisplay(gEditedComment); }
-  void setWidth(int points) override {
-    CommentRecordOf(gEditedComment)->width =
-        std::clamp(points, kLeastCommentWidth, kGreatestCommentWidth);
-    changed();
-  }
 
-  OwnedTerm before;  // the comment as it was, until the first change
+  OwnedTerm before_;  // the comment as it was, until the first change of a step
+  bool isSizing_ = false;
 };
 
 // Never destroyed: the engine may be gone when the program ends.
@@ -48,6 +70,15 @@ Term NewComment(ExprPtr document, int style, int width) {
 void ShowVisit(Term comment) {
   if (gCurrentPrefs && gCurrentPrefs->showRulers) gNotebookCalls.relayoutTerm(comment);
   gEngineHost.invalidateTermDisplay(comment);
+}
+
+void Visit(Term comment, OwnedTerm before) {
+  const ScopedHiliteOff hiliteOff;
+  ClearSelection();
+  gVisit.begin(std::move(before));
+  gEditedComment = comment;
+  BeginExprEdit(CommentRecordOf(comment)->text, gVisit);
+  ShowVisit(comment);
 }
 
 void TypeIntoComment(int code) {
@@ -90,30 +121,46 @@ void FreeCommentRecord(CommentRecord* record) {
   if (gEditedComment && CommentRecordOf(gEditedComment) == record) {
     gEditedComment = nullptr;
     EndExprEdit();
-    gVisit.before.reset();
+    gVisit.end();
   }
   delete record;
 }
 
 void BeginCommentEdit(Term comment) {
-  if (comment == gEditedComment) return;
-  const ScopedHiliteOff hiliteOff;
-  ClearSelection();
-  gVisit.before.reset(CopyTerm(comment));
-  gEditedComment = comment;
-  BeginExprEdit(CommentRecordOf(comment)->text, gVisit);
-  ShowVisit(comment);
+  if (comment != gEditedComment) Visit(comment, OwnedTerm(CopyTerm(comment)));
 }
+
+void BeginFirstCommentEdit(Term comment) { Visit(comment, {}); }
 
 void EndCommentEdit() {
   if (!gEditedComment) return;
   const ScopedHiliteOff hiliteOff;
   EndExprEdit();
   const Term comment = std::exchange(gEditedComment, nullptr);
-  gVisit.before.reset();
+  gVisit.end();
   ShowVisit(comment);
   RemoveFromSelection(comment);
   AddToSelection(comment);
+}
+
+CommentPause PauseCommentEdit() {
+  const CommentPause pause{gEditedComment, ExprSelectionPaths()};
+  EndCommentEdit();
+  return pause;
+}
+
+void ResumeCommentEdit(const CommentPause& pause) {
+  const std::span<const SelectionEntry> selected = SelectedEntries();
+  if (!pause.comment || selected.size() != 1 || selected[0] != SelectionEntry{pause.comment})
+    return;
+  const ScopedHiliteOff hiliteOff;
+  BeginCommentEdit(pause.comment);
+  SelectExprPaths(pause.selection);
+}
+
+// An error of its own must not meet the one that may be ending the scope.
+ScopedCommentPause::~ScopedCommentPause() {
+  oCatchError([&] { ResumeCommentEdit(pause_); });
 }
 
 void SetCommentStyle(int style) { TypeIntoComment(Command::Style + style); }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "notebook/files/files.h"
+#include "platform/windows/window.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/window.h"
 
@@ -97,8 +98,10 @@ bool FileView::queryClose() {
 
 bool FileView::idleStep() { return notebook->idle(); }
 
+// What is not seen must not be edited.
 void FileView::becomeActive() {
-  MakeNotebookCurrent(notebook, this);
+  const bool isSeen = !hasWindow() || !window()->nativeWindow()->minimised();
+  MakeNotebookCurrent(isSeen ? notebook : nullptr, isSeen ? this : nullptr);
   for (const Notebook* open : OpenNotebooks()) {
     for (const FileView* view : open->views)
       oCheckMenuCommand(kNotebookListMenu, view, view == this);

@@ -184,7 +184,11 @@ void MakeNotebookCurrent(Notebook* notebook, FileView* activeView) {
   }
   const ScopedHiliteOff hiliteOff;
   gNotebookCalls.endApplyMode();
-  EndCommentEdit();
+  if (gCurrentNotebook && gEditedComment) {
+    const Term comment = gEditedComment;
+    gCurrentNotebook->pausedComment = std::make_shared<CommentPause>(PauseCommentEdit());
+    if (gCurrentPrefs->showRulers) gNotebookCalls.relayoutTerm(comment);
+  }
   ClearNameContext();
   // The engine has one set of "changed" marks for all notebooks, so it must check this one anew.
   MarkDeclarationsChanged();
@@ -197,6 +201,8 @@ void MakeNotebookCurrent(Notebook* notebook, FileView* activeView) {
   const bool takeFirst = !activeView && notebook && !notebook->views.empty();
   gCurrentFileView = takeFirst ? notebook->views.front() : activeView;
   LoadWorkingPreferences();
+  if (notebook && notebook->pausedComment)
+    ResumeCommentEdit(*std::exchange(notebook->pausedComment, nullptr));
 }
 
 void LoadWorkingPreferences() {

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -17,6 +18,7 @@
 #include "portable/runtime/box_rect.h"
 
 class FileView;
+struct CommentPause;
 
 struct NotebookLock {
   static constexpr std::size_t kSaltBytes = 16;
@@ -96,6 +98,8 @@ class Notebook {
   NotebookPrefs prefs;
   NotebookStyles styles{};
   SelectionList selection{};
+  // Where the caret stood in a comment when another notebook became current.
+  std::shared_ptr<const CommentPause> pausedComment;
   bool dirty = false;
   std::string path;  // UTF-8, like the title; empty when untitled
   std::string title;

@@ -215,6 +215,12 @@ SelectionEntry PasteTarget(SelectionEntry entry, Term formula) {
   return entry;
 }
 
+bool IsInNotebook(Term term) {
+  bool found = false;
+  WalkTermTree(gCurrentNotebookRoot, [&](Term each) { found |= each == term; });
+  return found;
+}
+
 void PasteFormula(OwnedTerm formula) {
   RequireRoomToNest(nullptr, formula);
   std::vector<SelectionEntry> targets;
@@ -226,15 +232,19 @@ void PasteFormula(OwnedTerm formula) {
 
   ClearSelection();
   ResetUndoList();
+  std::vector<SelectionEntry> results;
   for (const SelectionEntry& target : targets) {
     const Term statement = StatementOfSelection(target);
     RecordUndoReplace(statement);
-    const SelectionEntry result = ReplaceSelectedPartInPlace(target, CopyTerm(formula));
-    gNotebookCalls.relayoutTerm(result.term);
+    results.push_back(ReplaceSelectedPartInPlace(target, CopyTerm(formula)));
+    gNotebookCalls.relayoutTerm(results.back().term);
     ConclusionToAssumption(statement);
-    NoteStatementEdited(result.term);
-    AddToSelection(result.term, result.code);
   }
+  // Only now, since the settings of an animation follow each other: one may replace the next.
+  for (const SelectionEntry& result : results)
+    if (IsInNotebook(result.term)) NoteStatementEdited(result.term);
+  for (const SelectionEntry& result : results)
+    if (IsInNotebook(result.term)) AddToSelection(result.term, result.code);
 }
 
 void PasteTable(std::string_view data) {
@@ -279,7 +289,7 @@ void BeginCommentForPaste() {
   const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
   const Term comment = InsertNewStatement(NewCommentFromText({}));
   if (Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1) DeleteStatement(begun);
-  BeginCommentEdit(comment);
+  BeginFirstCommentEdit(comment);
 }
 
 void TypeTextAtCarets(std::string_view utf8) { TypeCharactersAtCarets(CommentCodesOf(utf8)); }

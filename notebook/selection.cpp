@@ -5,6 +5,7 @@
 #include "engine/names/term_class.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
+#include "engine/terms/host.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/term_text.h"
@@ -281,5 +282,7 @@ SelectionEntry ReplaceSelectedPartInPlace(const SelectionEntry& entry, Term repl
   const Replaced result = Replace(term, entry.code, std::move(fresh));
   putBack.dismiss();
   SetChild(parent, index, result.term);
+  // The caller lays it out, but may be interrupted before.
+  gEngineHost.deferLayout(result.term);
   return result.replacement;
 }

@@ -54,6 +54,26 @@ Term OriginOf(Term statement) {
   return isMade && !Is(head, Kind::Comment) ? head : nullptr;
 }
 
+// Brings it out of hiding and opens the groups that hold it.
+void Unfold(Term statement) {
+  for (Term inner = statement; Parent(inner); inner = Parent(inner)) {
+    Node(inner).level = ShownLevelOf(inner);
+    for (Term head = HeadAbove(inner); head; head = HeadAbove(head))
+      SetFlag(head, TermFlag::Collapsed, false);
+  }
+}
+
+// What no folded group hides, in notebook order.
+void CollectShown(Term container, std::vector<Term>& shown) {
+  int deepest = kDeepestOutlineLevel;
+  for (const Term statement : BodyStatements(container)) {
+    if (LevelOf(statement) > deepest) continue;
+    deepest = HasFlag(statement, TermFlag::Collapsed) ? LevelOf(statement) : kDeepestOutlineLevel;
+    shown.push_back(statement);
+    if (IsTheoryTerm(statement)) CollectShown(statement, shown);
+  }
+}
+
 int DepthOf(Term term) {
   int depth = 0;
   while ((term = Parent(term))) ++depth;
@@ -231,15 +251,31 @@ void SetGroupCollapsed(Term statement, bool collapsed) {
   }
 }
 
+void KeepStatementsShown(const std::function<void()>& change) {
+  std::vector<Term> before, after;
+  CollectShown(gCurrentNotebookRoot, before);
+  change();
+  CollectShown(gCurrentNotebookRoot, after);
+  const std::unordered_set<Term> stillShown(after.begin(), after.end());
+  std::erase_if(before, [&](Term statement) { return stillShown.contains(statement); });
+  if (before.empty()) return;
+
+  const std::unordered_set<Term> missing(before.begin(), before.end());
+  bool unfolded = false;
+  ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
+    const bool isFolded = missing.contains(statement) && LevelOf(statement) != kHiddenLevel;
+    if (!isFolded || IsStatementShown(statement)) return;
+    Unfold(statement);
+    unfolded = true;
+  });
+  if (unfolded) gNotebookCalls.relayoutNotebook(*gCurrentNotebook);
+}
+
 Term RevealTerm(Term statement) {
   const ScopedHiliteOff hiliteOff;
   ClearSelection();
   const bool wasShown = IsStatementShown(statement);
-  for (Term inner = statement; Parent(inner); inner = Parent(inner)) {
-    Node(inner).level = ShownLevelOf(inner);
-    for (Term head = HeadAbove(inner); head; head = HeadAbove(head))
-      SetFlag(head, TermFlag::Collapsed, false);
-  }
+  Unfold(statement);
   Notebook* notebook = NotebookOfTerm(statement);
   if (notebook && !wasShown) gNotebookCalls.relayoutNotebook(*notebook);
   AddToSelection(statement);

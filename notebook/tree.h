@@ -35,6 +35,8 @@ bool HasPlaceholder(Term statement);
 
 // Folds or unfolds the group; the caller lays the container out again.
 void SetGroupCollapsed(Term statement, bool collapsed);
+// A change of the outline may bring statements into a folded group; that is unfolded then.
+void KeepStatementsShown(const std::function<void()>& change);
 // Unfolds whatever hides the statement and selects it.
 Term RevealTerm(Term statement);
 

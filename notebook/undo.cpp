@@ -27,8 +27,6 @@ bool gJoinsUndoList = false;
 
 namespace {
 
-constexpr std::size_t kMaxUndoEntries = 251;
-
 enum class Change { Replaced, Deleted, Moved, Inserted };
 
 struct UndoEntry {
@@ -42,7 +40,6 @@ struct UndoList {
   const Notebook* owner = nullptr;
   std::unordered_set<Term> working;  // the statements that were so when it began
   std::vector<UndoEntry> entries;
-  bool overflow = false;
   bool redo = false;
 };
 
@@ -92,7 +89,7 @@ void TurnToListOf(const Notebook* notebook) {
   ReplaceLists(kept ? std::move(kept.mapped()) : UndoList());
 }
 
-// Whether the statement's notebook can have one more entry.
+// Whether the change can be recorded; the list is then that of the statement's notebook.
 bool MakeRoomFor(Term statement) {
   const Notebook* notebook = NotebookOfTerm(statement);
   if (!gUndoRecording || !notebook || !Parent(statement)) return false;
@@ -100,11 +97,7 @@ bool MakeRoomFor(Term statement) {
     TurnToListOf(notebook);
     ReplaceLists(NewListOf(notebook));
   }
-  // A command with too many changes cannot be undone at all, rather than by half.
-  if (gUndo.entries.size() >= kMaxUndoEntries && !gUndoing) {
-    ReplaceLists({.owner = notebook, .overflow = true});
-  }
-  return !gUndo.overflow;
+  return true;
 }
 
 bool Holds(Change change, Term statement) {
@@ -235,8 +228,9 @@ std::vector<Term> InvertList() {
 }
 
 // Only the formula, so that a Backspace now does not take the statement's results with it.
-void SelectRestored(Term statement) {
+void SelectRestored(Term statement, const CommentPause& visit) {
   RevealTerm(statement);
+  ResumeCommentEdit(visit);
   if (!IsAssumptionOrConclusion(statement)) return;
   ClearSelection();
   AddToSelection(statement, kSelectFormula);
@@ -264,7 +258,7 @@ void WithdrawUndoInsert(Term statement) {
 
 void SettleTentativeUndoList() {
   if (gJoinsUndoList) return;
-  if (!gUndo.overflow && std::ranges::all_of(gUndo.entries, IsWithoutEffect)) {
+  if (std::ranges::all_of(gUndo.entries, IsWithoutEffect)) {
     if (gUndo.owner == gCurrentNotebook && gCurrentNotebook) RestoreWorking(gUndo.working);
     for (const UndoEntry& entry : gUndo.entries)
       if (Is(entry.statement, Kind::Conclusion))
@@ -311,7 +305,7 @@ void RecordUndoDelete(Term statement) {
   OwnedTerm lifted(LiftStatement(statement));
   if (kept)
     gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
-  else if (!gUndo.overflow)
+  else
     ReplaceLists({});  // the statements in the list may have been derived from the deleted one
 }
 
@@ -328,7 +322,6 @@ void StartUndoForReplace(Term term) {
 
 void StartUndoWithSavedCopy(Term statement, Term copy) {
   OwnedTerm saved(copy);
-  if (Holds(Change::Inserted, statement)) return;
   ResetUndoList();
   if (MakeRoomFor(statement))
     gUndo.entries.push_back({Change::Replaced, statement, std::move(saved)});
@@ -349,12 +342,14 @@ void UndoLastChange() {
   if (!CanUndo()) return gNotebookCalls.beep();
 
   const ScopedHiliteOff hiliteOff;
+  const CommentPause visit = PauseCommentEdit();
   ClearSelection();
   ClearErrorTerm();
   ForgetEarlierList();
   const std::unordered_set<Term> working =
       std::exchange(gUndo.working, WorkingStatementsOf(*gCurrentNotebook));
-  std::vector<Term> touched = InvertList();
+  std::vector<Term> touched;
+  KeepStatementsShown([&] { touched = InvertList(); });
   RestoreWorking(working);
   std::erase_if(touched, [](Term statement) { return !NotebookOfTerm(statement); });
 
@@ -370,7 +365,7 @@ void UndoLastChange() {
   gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);
   // A folded group comes back folded.
   const auto shown = std::ranges::find_if(touched, IsStatementShown);
-  if (!touched.empty()) SelectRestored(shown != touched.end() ? *shown : touched.front());
+  if (!touched.empty()) SelectRestored(shown != touched.end() ? *shown : touched.front(), visit);
   ShowSelection();
 }
 

@@ -267,8 +267,10 @@ void DrawRow(const Places& places, int row) {
 void DrawBody(const Places& places) {
   if (HasButtons()) DrawButtons(places);
   DrawFields(places);
-  const int first = std::max(0, places.rowAt(gTermClipBox.top - gTermRect.top));
-  const int last = places.rowAt(std::min(gTermClipBox.bottom, gTermRect.bottom) - gTermRect.top);
+  // A tall name reaches into the rows beside its own.
+  const int first = std::max(0, places.rowAt(gTermClipBox.top - gTermRect.top) - 1);
+  const int last =
+      places.rowAt(std::min(gTermClipBox.bottom, gTermRect.bottom) - gTermRect.top) + 1;
   for (int row = first; row <= last && row < places.rowCount(); ++row) DrawRow(places, row);
 
   // Of a very long frame only what can be seen goes to the port.

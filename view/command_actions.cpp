@@ -1,5 +1,6 @@
 #include "view/command_actions.h"
 
+#include <optional>
 #include <unordered_map>
 
 #include "notebook/comments.h"
@@ -29,7 +30,8 @@ bool RunRegisteredCommand(int code) {
   if (found == Commands().end()) return false;
   const auto& [worksOn, run] = found->second;
   if (worksOn != WorksOn::Program && !gCurrentNotebook) return true;
-  if (worksOn == WorksOn::Statements) EndCommentEdit();
+  std::optional<ScopedCommentPause> pause;
+  if (worksOn == WorksOn::Statements) pause.emplace();
   run();
   return true;
 }

@@ -14,7 +14,7 @@ struct CommandAction {
 enum class WorksOn {
   Program,     // with or without a notebook
   Notebook,    // a comment that is being edited stays so
-  Statements,  // such a comment is left first, and is then the selection
+  Statements,  // such a comment is the selection meanwhile, and then gets its caret back
 };
 
 // A code that is registered again gets the new action.

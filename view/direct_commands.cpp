@@ -28,7 +28,7 @@ void InsertBlank(Term statement) {
 
 void InsertComment() {
   gNotebookCalls.endApplyMode();
-  BeginCommentEdit(InsertNewStatement(NewCommentFromText("")));
+  BeginFirstCommentEdit(InsertNewStatement(NewCommentFromText("")));
   InvalidateTermDisplay(gEditedComment);
   ShowSelection();
 }

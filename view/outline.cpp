@@ -78,13 +78,15 @@ void MoveGroupsBehind(std::span<const Term> heads, Term upper, bool oneDeeper) {
   ResetUndoList();
   bool afterGroup = HasFlag(upper, TermFlag::Collapsed);
   if (oneDeeper) SetGroupCollapsed(upper, false);
-  for (const Term head : heads) {
-    MoveOutlineGroup(container, IndexInParent(head), IndexInParent(upper), afterGroup, oneDeeper,
-                     false);
-    upper = head;
-    afterGroup = true;
-    oneDeeper = false;
-  }
+  KeepStatementsShown([&] {
+    for (const Term head : heads) {
+      MoveOutlineGroup(container, IndexInParent(head), IndexInParent(upper), afterGroup, oneDeeper,
+                       false);
+      upper = head;
+      afterGroup = true;
+      oneDeeper = false;
+    }
+  });
   RelayoutBody(container);
 }
 
@@ -132,16 +134,16 @@ void IndentSelection(int step) {
   std::vector<std::vector<Term>> groups;
   for (const Term head : heads) groups.push_back(OutlineGroup(head));
   ResetUndoList();
-  for (const std::vector<Term>& group : groups) {
-    if (!CanIndent(group.front(), step)) continue;
-    for (const Term statement : group) {
-      RecordUndoMove(statement);
-      ShiftLevel(statement, step);
+  KeepStatementsShown([&] {
+    for (const std::vector<Term>& group : groups) {
+      if (!CanIndent(group.front(), step)) continue;
+      for (const Term statement : group) {
+        RecordUndoMove(statement);
+        ShiftLevel(statement, step);
+      }
+      RelayoutBody(Parent(group.front()));
     }
-    RelayoutBody(Parent(group.front()));
-  }
-  for (const Term head : heads)
-    if (!IsStatementShown(head)) RevealTerm(head);
+  });
   SetNotebookDirty();
 }
 
@@ -165,7 +167,7 @@ void ToggleSelectionMarks() {
 void ExposeOrCollapseAll(bool collapse) {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff off;
-  EndCommentEdit();
+  const ScopedCommentPause pause;
   ForEachStatement(gCurrentNotebook->root, [&](Term statement) {
     if (Parent(statement)) SetGroupCollapsed(statement, collapse);
   });

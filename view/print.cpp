@@ -383,7 +383,7 @@ void PrintNotebook() {
   if (!oPrintDialog()) return;
   ForgetPageHeight();
   const ScopedHiliteOff off;
-  EndCommentEdit();
+  const ScopedCommentPause pause;
   RunAsideFromTyping([] {});  // graphs are drawn anew, and need their names resolved
   const Paper paper = PaperFor(*notebook);
   const PaperLayout layout(*notebook, paper.scale, paper.page);

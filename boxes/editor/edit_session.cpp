@@ -143,28 +143,37 @@ bool EditSession::undo() {
   return true;
 }
 
-EditSession::Snapshot EditSession::snapshot() const {
-  Snapshot state{document->clone(), {}};
+std::vector<ExprRangePath> EditSession::rangePaths() const {
+  std::vector<ExprRangePath> paths;
   for (const ExprRange& range : ranges()) {
     std::vector<int> path;
     for (const eExpr* box = range.box; box != document; box = box->parent)
       path.insert(path.begin(), box->parent->indexOf(*box));
-    state.ranges.push_back({std::move(path), range});
+    paths.push_back({std::move(path), range});
   }
-  return state;
+  return paths;
 }
+
+void EditSession::selectPaths(const std::vector<ExprRangePath>& paths) {
+  std::vector<ExprRange> ranges;
+  for (const auto& [path, range] : paths) {
+    eExpr* row = document;
+    for (const int index : path)
+      row = row && index < row->childCount() ? row->child(index) : nullptr;
+    if (!row || !row->isString() || range.to > StopCount(*row)) return;
+    ranges.push_back(range);
+    ranges.back().box = row;
+  }
+  if (!ranges.empty()) setRanges(std::move(ranges));
+}
+
+EditSession::Snapshot EditSession::snapshot() const { return {document->clone(), rangePaths()}; }
 
 void EditSession::restore(Snapshot state) {
   document->spliceChildren(0, document->childCount(),
                            state.document->spliceChildren(0, state.document->childCount()));
   setBackground(state.document->background);
-  std::vector<ExprRange> ranges;
-  for (auto& [path, range] : state.ranges) {
-    range.box = document;
-    for (const int index : path) range.box = range.box->child(index);
-    ranges.push_back(range);
-  }
-  setRanges(std::move(ranges));
+  selectPaths(state.ranges);
 }
 
 void EditSession::tellHost(bool documentChanged) {

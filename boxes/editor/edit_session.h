@@ -39,11 +39,15 @@ class EditSession : public ExprEditor {
   void select(ExprPlace anchor, ExprPlace focus);
   void extendTo(ExprPlace focus) { select(anchor_, focus); }
 
+  std::vector<ExprRangePath> rangePaths() const;
+  void selectPaths(const std::vector<ExprRangePath>& paths);
+
   // Runs what only moves the selection, and tells the host.
   void move(const std::function<void()>& action);
   // Runs what changes the document, wholly or not at all, and tells the host.
   void change(Step step, const std::function<void()>& action);
   bool undo();
+  void forgetUndo() { beforeStep_.reset(); }
   void tellWhatIsUntold();
 
   void setBackground(const PortColor& colour);
@@ -55,14 +59,9 @@ class EditSession : public ExprEditor {
   std::optional<int> gripOffset;  // while the ruler's grip is held: from the pointer to the edge
 
  private:
-  // A range whose row is named by the child numbers that lead to it.
-  struct RangePath {
-    std::vector<int> path;
-    ExprRange range;
-  };
   struct Snapshot {
     ExprPtr document;
-    std::vector<RangePath> ranges;
+    std::vector<ExprRangePath> ranges;
   };
 
   void setRanges(std::vector<ExprRange> ranges);

@@ -163,6 +163,14 @@ void EndExprEdit() {
   gSession.reset();
 }
 
+std::vector<ExprRangePath> ExprSelectionPaths() {
+  return gSession ? gSession->rangePaths() : std::vector<ExprRangePath>();
+}
+
+void SelectExprPaths(const std::vector<ExprRangePath>& paths) {
+  if (gSession) gSession->move([&] { gSession->selectPaths(paths); });
+}
+
 bool TypeKeyAtCarets(int code) {
   if (!gSession) return false;
   EditSession& session = *gSession;
@@ -211,6 +219,10 @@ ExprPtr CopyExprSelection() {
 }
 
 bool UndoExprEdit() { return gSession && gSession->undo(); }
+
+void ForgetExprUndo() {
+  if (gSession) gSession->forgetUndo();
+}
 
 void BeginSuppressedEdit() { ++gSuppressionDepth; }
 

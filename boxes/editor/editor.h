@@ -3,6 +3,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 
 #include "boxes/expr.h"
 #include "boxes/stops.h"
@@ -35,6 +36,15 @@ extern ExprStyle gTypingStyle;
 ExprEditor* BeginExprEdit(ExprPtr& text, ExprHost& host);
 void EndExprEdit();
 
+// A range whose row is named by the child numbers that lead to it, so that it outlives the visit.
+struct ExprRangePath {
+  std::vector<int> path;
+  ExprRange range;
+};
+std::vector<ExprRangePath> ExprSelectionPaths();
+// Leaves the selection alone when the text has no such rows any more.
+void SelectExprPaths(const std::vector<ExprRangePath>& paths);
+
 // Runs a character or command code (command_codes.h); false when the editor does not know it.
 bool TypeKeyAtCarets(int code);
 // What a person could type key by key, as one step; '\n' and '\t' begin a paragraph and a column.
@@ -46,6 +56,7 @@ void InsertExprAtCarets(const eExpr& expression);
 ExprPtr CopyExprSelection();
 // Takes back the last step, or the last Undo; false when there is none.
 bool UndoExprEdit();
+void ForgetExprUndo();
 
 // Between the two the host hears nothing, and all changes are one step. They nest.
 void BeginSuppressedEdit();  // not called yet

@@ -84,6 +84,8 @@ class Replacer {
  public:
   Replacer(const Substitution& equations, Term place)
       : equations_(equations), theory_(EnclosingTheory(place)), around_(OperatorsOver(place, {})) {}
+  Replacer(const Replacer&) = delete;
+  ~Replacer() { ClearPatternBindings(); }  // they are copies, and may be huge
 
   // Leaves the bindings of the match.
   std::optional<int> match(Term term) const {

@@ -149,8 +149,8 @@ void ClearResolutionMarks() { gNamesDirty = gDeclarationsChanged = false; }
 }  // namespace
 
 void NormalizeNameOrNumeral(Term term) {
-  if (Is(term, Kind::Name)) BindNameToDeclaration(term);
-  if (Is(term, Kind::Numeral)) ResolveNumeralTerm(term);
+  if (Is(term, Kind::Name) && BindNameToDeclaration(term) == Kind::DeclaredName) Relaid(term);
+  if (Is(term, Kind::Numeral) && ResolveNumeralTerm(term) != Kind::Numeral) Relaid(term);
 }
 
 Term ResolveNamesInTerm(Term term) {

@@ -251,7 +251,7 @@ class RecordReader {
   OwnedTerm read() {
     // What is left of a damaged header must not be counted among the statements.
     const std::size_t junk = rest_.starts_with(kRootRecord) ? rest_.npos : rest_.find("\n~M\n");
-    if (settings_.force && junk != rest_.npos) append(NewCommentFromText(takeRecord(junk)));
+    if (settings_.force && junk != rest_.npos) appendAsText(takeRecord(junk));
     const bool hasRoot = rest_.starts_with(kRootRecord);
     if (!hasRoot && !settings_.force) RaiseAtLine(Message::DamagedNotebook, line_);
     if (hasRoot) takeRecord(rest_.find('\n'));
@@ -300,7 +300,7 @@ class RecordReader {
     if (!settings_.force && (endsRoot || !IsBlank(extra)))
       RaiseAtLine(Message::DamagedNotebook, line);
     if (!endsRoot) open_.pop_back();
-    if (!IsBlank(extra)) append(NewCommentFromText(extra));
+    if (!IsBlank(extra)) appendAsText(extra);
   }
 
   void addStatement(std::string_view text, int line) {
@@ -337,7 +337,19 @@ class RecordReader {
       open_.push_back(fits ? append(NewCaseTheoryNode()) : open_.back());
     }
     if (text.ends_with('\n')) text.remove_suffix(1);
-    append(NewCommentFromText(text));
+    appendAsText(text);
+  }
+
+  // In comments that are short enough to be saved again.
+  void appendAsText(std::string_view text) {
+    constexpr int kMostLines = 1000;
+    do {
+      std::size_t end = text.find('\n');
+      for (int line = 1; line < kMostLines && end != text.npos; ++line)
+        end = text.find('\n', end + 1);
+      append(NewCommentFromText(text.substr(0, end)));
+      text.remove_prefix(end == text.npos ? text.size() : end + 1);
+    } while (!text.empty());
   }
 
   Term append(Term statement) {

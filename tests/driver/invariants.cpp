@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <stdexcept>
 #include <unordered_set>
+#include <vector>
 
 #include "engine/terms/payload.h"
+#include "engine/terms/term_text.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/format/record_text.h"
@@ -15,8 +17,10 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
+#include "tests/driver/program.h"
 #include "view/highlight.h"
 #include "view/layout/metrics.h"
+#include "view/layout/term_layout.h"
 #include "view/refresh.h"
 
 namespace {
@@ -47,6 +51,19 @@ std::string RecordsOf(Term root) {
 std::string LineAround(const std::string& text, std::size_t place) {
   const std::size_t start = text.rfind('\n', place - 1) + 1;
   return text.substr(start, text.find('\n', place) - start);
+}
+
+struct PlacedTerm {
+  Term term;
+  BoxRect box;
+  bool operator==(const PlacedTerm&) const = default;
+};
+
+// All that is laid out, also where no window shows it; the innermost first.
+void CollectPlaced(Term term, std::vector<PlacedTerm>& placed) {
+  if (!IsPlaced(term)) return;
+  for (const Term child : Children(term)) CollectPlaced(child, placed);
+  placed.push_back({term, Node(term).box});
 }
 
 // Where a clip cuts a smooth outline, its grey may be rounded the other way.
@@ -102,7 +119,15 @@ void CheckRoundTrip(const Notebook& notebook) {
 void CheckScreen(Notebook& notebook) {
   platform::Window& window = *notebook.views.front()->nativeWindow();
   const platform::Bitmap shown = window.pixels();
+  std::vector<PlacedTerm> before, anew;
+  CollectPlaced(notebook.root, before);
   RelayoutNotebook(&notebook);
+  CollectPlaced(notebook.root, anew);
+  if (const auto [was, is] = std::ranges::mismatch(before, anew); was != before.end()) {
+    const bool isStatement = IsStatementTerm(was->term);
+    throw std::runtime_error("laying out everything anew moves " +
+                             (isStatement ? StatementText(was->term) : TermText(was->term)));
+  }
   window.updateNow();
   if (LookAlike(shown, window.pixels())) return;
   shown.savePng("screen-shown.png");

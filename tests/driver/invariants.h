@@ -10,7 +10,7 @@ class Notebook;
 void CheckLinks(const Notebook& notebook);
 // Its text can be read again, and then gives the same text.
 void CheckRoundTrip(const Notebook& notebook);
-// Its window shows what laying out and painting everything anew shows.
+// Laying out everything anew moves nothing, and its window shows what painting it anew shows.
 void CheckScreen(Notebook& notebook);
 
 // Its statements as they would be saved.

@@ -214,6 +214,12 @@ TEST_F(Files, AltForcesOnlyADamagedFile) {
   gOptionDown = true;
   EXPECT_EQ(OpenNotebookByName(damaged)->windowTitle(), "*Test");
   EXPECT_EQ(OpenNotebookByName(Write("good.vdn", FileOf("")))->windowTitle(), "good.vdn");
+
+  // What is kept as text can be saved, however long it is.
+  std::string lines = "~A : = =\n";
+  for (int i = 0; i < 12'000; ++i) lines += "x\n";
+  OpenNotebookByName(Write("long.vdn", FileOf(lines)));
+  EXPECT_NE(Records(), "");
 }
 
 TEST_F(Files, ALockedNotebookOpensButGivesNothingAway) {

@@ -1,6 +1,7 @@
 #include "notebook/undo.h"
 
 #include <random>
+#include <ranges>
 
 #include "boxes/document.h"
 #include "boxes/editor/editor.h"
@@ -67,18 +68,15 @@ TEST_F(Undo, NamesOutliveTheirDeclaration) {
   EXPECT_EQ(Records(), "~A : p + 1\n");
 }
 
-TEST_F(Undo, ACommandTooLargeIsNotHalfUndone) {
-  Open("~A : 0\n");
+TEST_F(Undo, AGroupOfAnySizeComesBack) {
+  std::string text = "~A : 0\n";
+  for (int i = 0; i < 1000; ++i) text += "~A1 : 1\n";
+  Open(text);
   ResetUndoList();
-  for (int i = 0; i < 260; ++i) {
-    const Term statement = NewAssumption(Parse("1"));
-    InsertAtSelectionPlace(statement);
-    RecordUndoInsert(statement);
-  }
-  const std::string after = Records();
+  for (const Term statement : OutlineGroup(At(0)) | std::views::reverse) DeleteStatement(statement);
+  EXPECT_EQ(Records(), "");
   UndoLastChange();
-  EXPECT_EQ(beeps_, 1);
-  EXPECT_EQ(Records(), after);
+  EXPECT_EQ(Records(), text);
 }
 
 TEST_F(Undo, ADeclarationMadeMeanwhileStays) {
@@ -102,6 +100,35 @@ TEST_F(Undo, TakesBackAWholeVisitToAComment) {
   EXPECT_EQ(words().size(), 4u);
   UndoLastChange();
   EXPECT_EQ(words(), (std::vector<std::string>{"one", "two"}));
+
+  // The ruler's grip is no part of the typing around it.
+  const auto width = [] { return CommentRecordOf(At(0))->width; };
+  const int before = width();
+  BeginCommentEdit(At(0));
+  TypeTextAtCarets(" 2");
+  for (const int points : {300, 200}) gExprEditor->host->setWidth(points);
+  UndoLastChange();
+  EXPECT_EQ(width(), before);
+  EXPECT_EQ(words().back(), "2");
+  TypeTextAtCarets(" 3");
+  EndCommentEdit();
+  UndoLastChange();
+  EXPECT_EQ(words().back(), "2");
+
+  // The first visit belongs to the insertion, and no later one does.
+  BeginFirstCommentEdit(InsertNewStatement(NewCommentFromText({})));
+  TypeTextAtCarets("new");
+  EndCommentEdit();
+  const std::string inserted = Records();
+  UndoLastChange();
+  EXPECT_NE(Records(), inserted);
+  UndoLastChange();
+  EXPECT_EQ(Records(), inserted);
+  BeginCommentEdit(At(1));
+  TypeTextAtCarets("er");
+  EndCommentEdit();
+  UndoLastChange();
+  EXPECT_EQ(Records(), inserted);
 
   BeginCommentEdit(At(0));
   ResetUndoList();

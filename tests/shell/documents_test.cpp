@@ -11,6 +11,8 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
 #include "portable/ui/dialogs/dialog.h"
+#include "portable/ui/window.h"
+#include "shell/palettes/palette_window.h"
 #include "tests/driver/invariants.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
@@ -107,6 +109,55 @@ TEST_F(Documents, ANotebookComesToTheFrontBeforeItIsAskedAbout) {
   };
   program.menu(MenuCommand::Exit);
   EXPECT_THAT(seen, UnorderedElementsAre(first, second));
+}
+
+TEST_F(Documents, NothingIsCurrentWhileTheOnlyNotebookIsMinimised) {
+  program.type("x+x");
+  program.key("Ctrl+a");
+  const std::vector<std::string> before = NotebookLines();
+  FileView& view = *gCurrentFileView;
+  program.driver.minimise(*view.nativeWindow());
+  program.driver.runUntilIdle();
+  for (const char* key : {"Ctrl+x", "Ctrl+2", "7"}) program.key(key);
+  program.menu(MenuCommand::NewComment);
+  const platform::Point cell{gPaletteWindow->width / 2, gPaletteWindow->height / 2};
+  program.palette(cell, cell);
+  EXPECT_FALSE(gCurrentNotebook);
+
+  view.activateWindow();
+  program.driver.runUntilIdle();
+  EXPECT_EQ(NotebookLines(), before);
+  program.key("Ctrl+x");
+  EXPECT_NE(NotebookLines(), before);
+}
+
+TEST_F(Documents, TypingInACommentGoesOnAfterWhatInterruptsIt) {
+  program.key("Enter");
+  program.type("()");
+  program.key("Left");
+  program.type("p");
+  printedPages();
+  program.type("n");
+  program.menu(MenuCommand::NewNotebook);
+  program.menu(MenuCommand::CloseNotebook);
+  for (const char* key : {"Ctrl+]", "Ctrl+Space", "Ctrl+=", "Ctrl+2"}) {
+    program.key(key);
+    program.type("x");
+  }
+  program.takeMessages();
+  EXPECT_EQ(NotebookLines().back(), "  Q: (pnxxxx)");
+}
+
+TEST_F(Documents, APastedPartIsDrawnWhereItStands) {
+  program.type("y");
+  program.key("Ctrl+a");
+  program.key("Ctrl+c");
+  for (const char* begun : {"1/(x+1", "\\(x+1", "3^(x+5"}) {
+    program.key("Return");
+    program.type(begun);
+    program.key("Ctrl+v");
+    EXPECT_NO_THROW(CheckScreen(*gCurrentNotebook)) << begun;
+  }
 }
 
 TEST_F(Documents, TheFontRuleChangesWhatIsSelectedInAComment) {

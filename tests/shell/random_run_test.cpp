@@ -695,6 +695,8 @@ void RunAtRandom(unsigned seed) {
       if (!gCurrentNotebook || step % kStepsBetweenLongChecks != 0) continue;
       CheckRoundTrip(*gCurrentNotebook);
       CheckScreen(*gCurrentNotebook);
+    } catch (const oError& error) {
+      FAIL() << "step " << step << ": " << user.done() << "\nerror " << int(error.id);
     } catch (const std::exception& error) {
       FAIL() << "step " << step << ": " << user.done() << '\n' << error.what();
     }

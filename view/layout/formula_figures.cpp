@@ -93,6 +93,7 @@ Figure InNextBrackets(Term child, const Style& s) {
 Figure Operand(Term term, int index, const Style& s, Guise guise = Guise::Plain) {
   const Term child = ChildOrNull(term, index);
   if (NeedsBrackets(term, index, child)) return InNextBrackets(child, s.as(Guise::Plain));
+  if (child && AreBracketsHidden(child)) guise = Guise::Bare;
   return ChildFigure(child, s.as(guise));
 }
 
@@ -266,7 +267,7 @@ Figure OfAdjoint(Term term, const Style& s) { return RaisedOperand(term, s.scrip
 // ---- Brackets and matrices
 
 Figure OfParentheses(Term term, const Style& s) {
-  if (Is(Child(term, 0), Kind::Matrix) || AreBracketsHidden(term)) return Operand(term, 0, s);
+  if (Is(Child(term, 0), Kind::Matrix) || s.guise == Guise::Bare) return Operand(term, 0, s);
   return InNextBrackets(Child(term, 0), s.as(Guise::Plain));
 }
 

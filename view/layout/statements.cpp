@@ -28,7 +28,14 @@ struct Mark {
   enum : std::uint8_t { Dots = 0x01, Padlock = 0x02, Error = 0x04, Ruler = 0x08 };
 };
 
-bool HasRuler(Term statement) { return statement == gEditedComment && CurrentLooks().showRulers; }
+// It keeps its room while another notebook is in front, so that nothing moves under the press that
+// brings this one back.
+bool HasRuler(Term statement) {
+  if (!CurrentLooks().showRulers || !Is(statement, Kind::Comment)) return false;
+  const Notebook* notebook = NotebookOfTerm(statement);
+  const CommentPause* pause = notebook ? notebook->pausedComment.get() : nullptr;
+  return statement == gEditedComment || (pause && pause->comment == statement);
+}
 
 std::uint8_t MarksOf(Term statement) {
   return (HasFlag(statement, TermFlag::Collapsed) ? Mark::Dots : 0) |

@@ -11,7 +11,7 @@
 enum class Guise : std::uint8_t {
   Plain,
   Subtracted,     // a negation among the later terms of a sum
-  Bare,           // a matrix without its brackets
+  Bare,           // a matrix or typed brackets, without the brackets
   Cases,          // the matrix of a conditional
   BelowExponent,  // a subscript that shares its base with an exponent
 };
