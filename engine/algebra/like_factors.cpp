@@ -334,7 +334,8 @@ OwnedTerm ApplyDerivativeOperators(OwnedTerm product) {
     if (!AwaitsOperand(Child(product, i))) continue;
     OwnedTerm operand = Simplified(Joined(Kind::Product, TakeChildren(product, i + 1)));
     RemoveChildRange(product, i + 1, ChildCount(product));
-    OwnedTerm derivative(Differentiate(Child(product, i), operand.release()));
+    OwnedTerm derivative =
+        Own(DifferentiateApplication((Copy(Child(product, i)) * std::move(operand)).release()));
     if (i == 0) return derivative;
     Put(product, i, std::move(derivative));
   }

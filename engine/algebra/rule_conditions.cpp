@@ -6,8 +6,8 @@
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/integrate.h"
+#include "engine/names/binding.h"
 #include "engine/names/dependence.h"
-#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/match.h"
@@ -80,22 +80,8 @@ bool SplitsBetweenBars(Term term) {
          !Contains(term, isWritten);
 }
 
-Term BinderOf(Term term) {
-  switch (KindOf(term)) {
-    case Kind::Summation:
-    case Kind::Limit:
-    case Kind::Derivative: return Child(term, 0);
-    case Kind::IteratedProduct:
-    case Kind::EvaluateAt: return ChildOrNull(term, 1);
-    case Kind::Integral: return FindDifferentialVariable(Child(term, 0));
-    default: return nullptr;
-  }
-}
-
 bool BindsVariable(Term term, Term variable) {
-  Term binder = BinderOf(term);
-  if (binder && TermsEqual(Is(binder, Kind::Equal) ? Child(binder, 0) : binder, variable))
-    return true;
+  if (Term bound = BoundVariableOf(term); bound && TermsEqual(bound, variable)) return true;
   return std::ranges::any_of(Children(term), [&](Term c) { return BindsVariable(c, variable); });
 }
 

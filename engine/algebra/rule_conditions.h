@@ -3,9 +3,6 @@
 
 #include "engine/terms/term.h"
 
-// The variable that the term binds, or an equation with it on its left; null when it binds none.
-Term BinderOf(Term term);
-
 // The rules for roots and logarithms take every name, and every sum that holds one, as positive.
 // What has a sign or a value is judged by that, as is a sum of negatives and a variable at its
 // known places: sqrt((1 - pi)^2) is not 1 - pi.

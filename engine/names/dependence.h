@@ -6,6 +6,8 @@
 // Whether the term is constant with respect to the variable; with null, to every variable.
 bool IsFreeOf(Term term, Term variable);
 inline bool IsFreeOfVariables(Term term) { return IsFreeOf(term, nullptr); }
+// Whether the function's values depend on the variable at most through its arguments.
+bool IsFunctionFreeOf(Term function, Term variable);
 
 // Whether the term has the form a x + b, with a and b free of x.
 bool IsLinearIn(Term term, Term variable);

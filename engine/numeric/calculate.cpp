@@ -1,14 +1,13 @@
 #include "engine/numeric/calculate.h"
 
 #include <algorithm>
-#include <forward_list>
 #include <unordered_set>
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/simplify.h"
+#include "engine/names/binding.h"
 #include "engine/numeric/analysis/newton.h"
 #include "engine/numeric/handlers.h"
-#include "engine/numeric/name_values.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -26,20 +25,6 @@ constexpr Message kRetryErrors[] = {Message::PredefinedMisused, Message::Undefin
                                     Message::NotA3Vector,       Message::TooAbstract,
                                     Message::NotReal,           Message::NoValue};
 
-// The variables that operators bind have no value in their scope. The innermost is given back
-// first.
-class BoundVariables {
- public:
-  // `binder` is the variable, or an equation with the variable on its left.
-  void add(Term binder) {
-    Term variable = Is(binder, Kind::Equal) ? Child(binder, 0) : binder;
-    if (FindVarRecord(variable)) scopes_.emplace_front(variable).withhold();
-  }
-
- private:
-  std::forward_list<NameValueScope> scopes_;
-};
-
 // The value as a new term; null when there is none, and then the parts are calculated in place.
 Term ValueOrCalculateParts(Term term);
 
@@ -52,47 +37,55 @@ void CalculateChildrenFrom(Term term) {
   for (int i = First; i < ChildCount(term); ++i) CalculateChild(term, i);
 }
 
-void CalculateBody(Term term, int body, int binder) {
-  BoundVariables bound;
-  bound.add(Child(term, binder));
-  CalculateChild(term, body);
+void CalculateBody(Term op, int body) {
+  BoundNames names;
+  names.enter(op);
+  CalculateChild(op, body);
 }
 
 void CalculateFactors(Term product) {
-  BoundVariables bound;
+  BoundNames names;
   for (int i = 0; i < ChildCount(product); ++i) {
     // d x is not d 5.
     if (i > 0 && IsDifferentialOperator(Child(product, i - 1))) continue;
     CalculateChild(product, i);
-    Term factor = Child(product, i);
-    if (Is(factor, Kind::Summation) || Is(factor, Kind::Derivative)) bound.add(Child(factor, 0));
+    if (Term factor = Child(product, i); IsOperatorFactor(factor)) names.enter(factor);
   }
 }
 
 void CalculateInDerivative(Term derivative) {
-  if (ChildCount(derivative) > 1) CalculateBody(derivative, 1, 0);
+  if (ChildCount(derivative) > 1) CalculateBody(derivative, 1);
 }
 
 void CalculateInIteratedProduct(Term product) {
-  CalculateBody(product, 0, 1);
+  CalculateBody(product, 0);
   CalculateChildrenFrom<2>(product);
 }
 
 void CalculateInLimit(Term limit) {
   CalculateChild(limit, 1);
-  CalculateBody(limit, 2, 0);
+  CalculateBody(limit, 2);
 }
 
 void CalculateInEvaluateAt(Term term) {
-  CalculateBody(term, 0, 1);
+  CalculateBody(term, 0);
   for (Term place : Children(term).subspan(1))
     if (Is(place, Kind::Equal)) CalculateChild(place, 1);
+}
+
+// x_0 is not 3_0.
+void CalculateInSubscript(Term subscripted) {
+  Term base = Child(subscripted, 0);
+  OwnedTerm value(ValueOrCalculateParts(base));
+  if (value && !IsPartOfName(base, value)) SetChild(subscripted, 0, value.release());
+  CalculateChildrenFrom<1>(subscripted);
 }
 
 constexpr auto kCalculatePartsTable =
     KindTable<void (*)(Term)>(CalculateChildrenFrom<0>)
         .with({Kind::Application, Kind::Integral, Kind::Summation}, CalculateChildrenFrom<1>)
         .with(Kind::Product, CalculateFactors)
+        .with(Kind::Subscript, CalculateInSubscript)
         .with(Kind::Derivative, CalculateInDerivative)
         .with(Kind::IteratedProduct, CalculateInIteratedProduct)
         .with(Kind::Limit, CalculateInLimit)
