@@ -6,7 +6,6 @@
 #include "engine/calculus/integrate.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
-#include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -16,35 +15,37 @@ using namespace formula;
 
 namespace {
 
-// With f(?a) = x ?a, f(t) is x t. Null when no formula defines the function for these arguments.
-OwnedTerm BodyOfCall(Term call) {
-  Term body = LookupNameValue(Child(call, 0), /*guess=*/false).value;
-  if (!body) return {};
-  Term parameter = SkipParentheses(Child(Child(Parent(body), 0), 1));
-  Term argument = SkipParentheses(Child(call, 1));
-  if (!Is(parameter, Kind::Matrix)) return Substituted(body, parameter, argument);
-  if (!Is(argument, Kind::Matrix) || ChildCount(argument) != ChildCount(parameter)) return {};
-  OwnedTerm filled = Copy(body);
-  for (int i = 0; i < ChildCount(parameter); ++i)
-    filled = Substituted(filled, Child(parameter, i), Child(argument, i));
-  return filled;
+Term DefinitionOf(Term name) {
+  return FindVarRecord(name) ? LookupNameValue(name, /*guess=*/false).value : nullptr;
 }
 
-// What stands for a name or a call whose definition depends on x; else null.
-OwnedTerm DefinitionInTermsOf(Term x, Term term) {
-  if (FindVarRecord(term)) return Copy(LookupNameValue(term, /*guess=*/false).value);
-  const bool isCall = Is(term, Kind::Application) && !IsFunctionFreeOf(Child(term, 0), x);
-  return isCall ? BodyOfCall(term) : OwnedTerm();
+// The arguments of f(a) or f(a, b), or its parameters.
+std::span<const Term> ArgumentsOf(Term call) {
+  const Term& list = Children(call)[1];
+  return Is(list, Kind::Matrix) ? Children(list) : std::span(&list, 1);
+}
+
+// With f(?a) = x ?a, f(t) is x t.
+OwnedTerm WithArguments(OwnedTerm body, Term head, Term call) {
+  const auto parameters = ArgumentsOf(head), arguments = ArgumentsOf(call);
+  if (parameters.size() != arguments.size()) RaiseErrorAtTerm(Message::WrongArgumentCount, call);
+  for (std::size_t i = 0; i < parameters.size(); ++i)
+    body = Own(SubstituteSubterm(body.release(), parameters[i], arguments[i]));
+  return body;
 }
 
 OwnedTerm Opened(OwnedTerm term, Term x, int definitionsLeft) {
-  if (TermsEqual(term, x) || IsFreeOf(term, x) || definitionsLeft == 0) return term;
-  if (OwnedTerm definition = DefinitionInTermsOf(x, term))
-    return Opened(std::move(definition), x, definitionsLeft - 1);
-  if (FindVarRecord(term)) return term;
-  for (int i = Is(term, Kind::Application) ? 1 : 0; i < ChildCount(term); ++i)
-    Put(term, i, Opened(Take(term, i), x, definitionsLeft));
-  return term;
+  if (TermsEqual(term, x)) return term;
+  const bool isCall = Is(term, Kind::Application);
+  if (!FindVarRecord(term))
+    for (int i = isCall; i < ChildCount(term); ++i)
+      Put(term, i, Opened(Take(term, i), x, definitionsLeft));
+  const Term definition = DefinitionOf(isCall ? Child(term, 0) : term.get());
+  if (!definition || definitionsLeft == 0) return term;
+  OwnedTerm body = Opened(Copy(definition), x, definitionsLeft - 1);
+  if (!Occurs(x, body)) return term;
+  return isCall ? WithArguments(std::move(body), Child(Parent(definition), 0), term)
+                : std::move(body);
 }
 
 }  // namespace

@@ -18,8 +18,8 @@ Term FindOperatorOver(Term variable, Term term);
 // A copy of the term with copies of the replacement for every `old`.
 OwnedTerm Substituted(Term term, Term old, Term replacement);
 
-// With the definitions of all names and functions in it that depend on x, so that a value can be put
-// in for x: with y = x^2, x + y becomes x + x^2.
+// With the definitions that speak of x in place of the names and functions that they define, so
+// that a value can be put in for x: with y = x^2, x + y becomes x + x^2.
 OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x);
 
 // Simplified until stable, whatever Auto Simplify says.

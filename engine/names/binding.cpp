@@ -81,8 +81,8 @@ BoundNames::Withheld::Withheld(Term name) : variable(CopyTerm(name)), value(vari
 void BoundNames::enter(Term op) {
   Term variable = BoundVariableOf(op);
   const bool isFunction = Is(op, Kind::Integral) && ChildCount(op) == 1;
-  if (variable && (isFunction ? IsFreeOfVariables(variable)
-                              : TermClass(variable) == NameClass::Constant))
+  if (variable &&
+      (isFunction ? IsFreeOfVariables(variable) : TermClass(variable) == NameClass::Constant))
     RaiseNoVariable(op, variable);
   add(op);
 }

@@ -93,7 +93,6 @@ bool FreeSubscript(Term term, Term x) {
   return AllChildren<IsFreeOf>(term, x);
 }
 
-// Of a function, whose arguments do not count.
 bool HasFreeBody(Term body, Term x) {
   if (Is(body, Kind::Wildcard)) return true;
   if (FindVarRecord(body)) return IsFreeOf(body, x);

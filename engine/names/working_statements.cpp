@@ -210,8 +210,8 @@ bool HaveSameValue(Term a, Term b) {
 bool IsOneOfSeveralSolutions(Term statement) {
   if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal)) return false;
   const ScopedSet noDependent(gComputingStatement, nullptr);
-  const auto [name, value] = std::pair(Child(StatementBody(statement), 0),
-                                       Child(StatementBody(statement), 1));
+  const auto [name, value] =
+      std::pair(Child(StatementBody(statement), 0), Child(StatementBody(statement), 1));
   return std::ranges::any_of(BodyStatements(Parent(statement)), [&](Term other) {
     return other != statement && Is(other, Kind::Conclusion) &&
            Is(StatementBody(other), Kind::Equal) && !HasFailed(other) &&
