@@ -9,13 +9,16 @@
 #include "engine/names/names.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
+#include "engine/terms/sources.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;
 
 namespace {
 
+// Only what is used of the definitions becomes a source of the computation.
 Term DefinitionOf(Term name) {
+  const ScopedSet noDependent(gComputingStatement, nullptr);
   return FindVarRecord(name) ? LookupNameValue(name, /*guess=*/false).value : nullptr;
 }
 
@@ -44,6 +47,7 @@ OwnedTerm Opened(OwnedTerm term, Term x, int definitionsLeft) {
   if (!definition || definitionsLeft == 0) return term;
   OwnedTerm body = Opened(Copy(definition), x, definitionsLeft - 1);
   if (!Occurs(x, body)) return term;
+  RecordDependency(nullptr, definition);
   return isCall ? WithArguments(std::move(body), Child(Parent(definition), 0), term)
                 : std::move(body);
 }

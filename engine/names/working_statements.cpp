@@ -207,24 +207,25 @@ bool HaveSameValue(Term a, Term b) {
 }
 
 // x^2 = 4 x has given x = 0 and x = 4. A conclusion that was made from the other only rewrites it.
-bool IsOneOfSeveralSolutions(Term statement) {
-  if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal)) return false;
-  const ScopedSet noDependent(gComputingStatement, nullptr);
-  const auto [name, value] =
-      std::pair(Child(StatementBody(statement), 0), Child(StatementBody(statement), 1));
-  return std::ranges::any_of(BodyStatements(Parent(statement)), [&](Term other) {
-    return other != statement && Is(other, Kind::Conclusion) &&
-           Is(StatementBody(other), Kind::Equal) && !HasFailed(other) &&
-           TermsEqual(Child(StatementBody(other), 0), name) &&
-           FirstOrigin(other) == FirstOrigin(statement) && !IsMadeFrom(other, statement) &&
-           !IsMadeFrom(statement, other) && !HaveSameValue(Child(StatementBody(other), 1), value);
-  });
+bool IsOneOfSeveralSolutions(Term statement, Term name) {
+  const auto solves = [&](Term conclusion) {
+    return Is(conclusion, Kind::Conclusion) && !HasFailed(conclusion) &&
+           Is(StatementBody(conclusion), Kind::Equal) &&
+           TermsEqual(Child(StatementBody(conclusion), 0), name);
+  };
+  const auto isOther = [&](Term other) {
+    return other != statement && solves(other) && FirstOrigin(other) == FirstOrigin(statement) &&
+           !IsMadeFrom(other, statement) && !IsMadeFrom(statement, other) &&
+           !HaveSameValue(Child(StatementBody(other), 1), Child(StatementBody(statement), 1));
+  };
+  return solves(statement) && std::ranges::any_of(BodyStatements(Parent(statement)), isOther);
 }
 
 // Binds the statement, unless it has an error, is one solution of several, or makes the name's
 // definition circular.
 bool TryDefinition(Term statement, Term name, Role role) {
-  if (HasFailed(statement) || FollowsComputation(statement) || IsOneOfSeveralSolutions(statement))
+  if (HasFailed(statement) || FollowsComputation(statement) ||
+      IsOneOfSeveralSolutions(statement, name))
     return false;
   if (BindStatementRole(statement, name, role) != Message::None) return false;
   if (role != Role::Value && role != Role::Increment && role != Role::Function) return true;
