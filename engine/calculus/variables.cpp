@@ -46,8 +46,7 @@ OwnedTerm Opened(OwnedTerm term, Term x, int definitionsLeft) {
   const Term definition = DefinitionOf(isCall ? Child(term, 0) : term.get());
   if (!definition || definitionsLeft == 0) return term;
   OwnedTerm body = Opened(Copy(definition), x, definitionsLeft - 1);
-  if (!Occurs(x, body)) return term;
-  RecordDependency(nullptr, definition);
+  if (!Occurs(x, body) || !RecordDependency(nullptr, definition)) return term;
   return isCall ? WithArguments(std::move(body), Child(Parent(definition), 0), term)
                 : std::move(body);
 }
