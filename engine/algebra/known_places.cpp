@@ -59,7 +59,7 @@ void AddPlacesOf(Term op) {
 }
 
 std::complex<double> ValueAt(Term term, Term variable, double at) {
-  return SampledTerm(term, variable, SampledTerm::OpenNames::Arbitrary)(at);
+  return SampledTerm(term, {variable, OpenNames::Arbitrary})(at);
 }
 
 // By position, and with a copy of each: finding a value may add places for a while.

@@ -67,6 +67,15 @@ bool HasOpenSign(Term term) {
 
 bool CountsAsPositive(Term term) { return TurningFactors(term) == 0; }
 
+bool HasDifference(Term term) {
+  if (Is(term, Kind::Product) || Is(term, Kind::Quotient) || Is(term, Kind::Negation) ||
+      Is(term, Kind::Parentheses))
+    return std::ranges::any_of(Children(term), HasDifference);
+  const auto isNegative = [](Term part) { return IsOdd(TurningFactors(part)); };
+  return Is(term, Kind::Sum) && SignClass(term) != Sign::Positive &&
+         std::ranges::any_of(Children(term), isNegative);
+}
+
 bool SplitsUnderRoot(Term term) {
   const int turning = TurningFactors(term);
   return turning == 0 || (turning == 1 && !HasOpenSign(term));

@@ -7,6 +7,8 @@
 // What has a sign or a value is judged by that, as is a sum of negatives and a variable at its
 // known places: sqrt((1 - pi)^2) is not 1 - pi.
 bool CountsAsPositive(Term term);
+// Whether a factor is a difference that holds names: a - b may be negative while a and b are not.
+bool HasDifference(Term term);
 // Whether a root or logarithm of a product, quotient or negation may be taken factor by factor:
 // sqrt(-2 x^2) is sqrt(-1) sqrt(2) sqrt(x^2), but sqrt((-2) (-3)) is not sqrt(-2) sqrt(-3), and
 // sqrt(-x), which is written for a negative x, is not sqrt(-1) sqrt(x).
