@@ -106,12 +106,22 @@ class End {
   OwnedTerm limitOf(Term f) const {
     if (IsFreeOf(f, x_)) return Copy(f);
     OwnedTerm value = FullySimplified(substitutedIn(withSignedPoles(Copy(f))));
+    if (Contains(value, IsInfinityTerm))
+      value = FullySimplified(withPlainInfinities(std::move(value)));
     if (TendsTo(Approach({f, x_}, point_, from_), valueOf(value))) return value;
     if (OwnedTerm fromParts = limitOfParts(f)) return fromParts;
     return vanishes(f) ? Int(0) : OwnedTerm{};
   }
 
   Number valueOf(Term term) const { return SampledTerm(term, x_)(kArbitraryX); }
+
+  // c infinity -> infinity,  c + infinity -> infinity    c a letter, say
+  OwnedTerm withPlainInfinities(OwnedTerm f) const {
+    ChangeChildren(f, [&](OwnedTerm part) { return withPlainInfinities(std::move(part)); });
+    if (!Is(f, Kind::Product) && !Is(f, Kind::Sum)) return f;
+    const double value = valueOf(f).real();
+    return std::isinf(value) ? NegatedIf(value < 0, Own(NewInfinityTerm())) : std::move(f);
+  }
 
  private:
   // tan x -> infinity below pi/2, -infinity above it
@@ -284,9 +294,25 @@ void MakeLogarithmsReal(Term f, SampledVariable x, double point) {
   }
 }
 
+// The row that holds for each of these choices of numbers takes the place of a conditional.
+OwnedTerm WithChosenRows(OwnedTerm f, Term x, std::span<const OpenNames> choices) {
+  const auto holds = [&](Term condition) {
+    return std::ranges::all_of(choices, [&](OpenNames numbers) {
+      return SampledTerm(condition, {x, numbers})(gQuietNaN) == 1.0;
+    });
+  };
+  if (IsConditional(f) && Is(Child(f, 0), Kind::Matrix)) {
+    Term rows = Child(f, 0);
+    for (int row = 0; row < GetMatrixDims(rows).rows; ++row)
+      if (holds(MatrixElement(rows, row, 1)))
+        return WithChosenRows(Copy(MatrixElement(rows, row, 0)), x, choices);
+  }
+  ChangeChildren(f, [&](OwnedTerm part) { return WithChosenRows(std::move(part), x, choices); });
+  return f;
+}
+
 // F(b) - F(a), as limits where F is not simply defined. Null when there is no such difference.
 OwnedTerm DifferenceOfLimits(Term f, const End& a, const End& b, const SingularPoints& singular) {
-  // Of a conditional, only one row could be checked.
   if (Contains(f, IsIntegral) || Contains(f, IsConditional)) return {};
   const auto at = [&](const End& end) {
     return end.isDelicate(singular) ? end.limitOf(f) : end.substitutedIn(f);
@@ -294,7 +320,8 @@ OwnedTerm DifferenceOfLimits(Term f, const End& a, const End& b, const SingularP
   OwnedTerm atA = at(a), atB = at(b);
   if (!atA || !atB) return {};
   const double first = a.valueOf(atA).real(), last = b.valueOf(atB).real();
-  return std::isinf(first) && first == last ? OwnedTerm{} : std::move(atB) - std::move(atA);
+  if (std::isinf(first) && first == last) return {};
+  return a.withPlainInfinities(std::move(atB) - std::move(atA));
 }
 
 // a of "a" or of "x = a"
@@ -315,17 +342,18 @@ OwnedTerm EvaluatedUnchecked(Term integral, Term x) {
 // which the integrand itself may break.
 OwnedTerm CheckedDifference(OwnedTerm f, Term integral, SampledVariable x,
                             std::vector<double> cuts) {
-  const SingularPoints singular(f, x);
+  const OwnedTerm chosen = WithChosenRows(Copy(f), x, {{x.openNames}});
+  const SingularPoints singular(chosen, x);
   const End a(x, LimitOf(integral, 1), LimitOf(integral, 2));
   const End b(x, LimitOf(integral, 2), LimitOf(integral, 1));
   if (const auto range = RangeBetween(a, b)) {
     std::ranges::copy(singular.between(range->low, range->high), std::back_inserter(cuts));
     std::ranges::sort(cuts);
-    if (!HoldsThroughout(f, Child(integral, 0), x, *range, cuts)) return {};
+    if (!HoldsThroughout(chosen, Child(integral, 0), x, *range, cuts)) return {};
     if (cuts.empty()) MakeLogarithmsReal(f, x, range->inner());
   }
   if (a.isDelicate(singular) || b.isDelicate(singular))
-    return DifferenceOfLimits(f, a, b, singular);
+    return DifferenceOfLimits(WithChosenRows(std::move(f), x, kTrials), a, b, singular);
   // Without Auto Simplify the steps are to be seen.
   return gRepeatSimplify ? EvaluatedAtLimits(std::move(f), integral, x)
                          : EvaluatedUnchecked(integral, x);
