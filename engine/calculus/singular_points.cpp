@@ -182,6 +182,12 @@ Number ArbitraryValueOf(Term term) {
   return NumberFrom([&] { return EvaluateToComplex(numbers); });
 }
 
+OwnedTerm WithStandIns(OwnedTerm term) {
+  ChangeChildren(term, WithStandIns);
+  return CallsOpenFunction(term) ? SmoothStandIn(std::move(term), OpenNames::Arbitrary)
+                                 : std::move(term);
+}
+
 bool HoldsOpenNames(Term term, Term x) {
   const ScopedSet dependent(gComputingStatement, nullptr);
   const auto isOpen = [&](auto& self, Term part, int definitionsLeft) -> bool {
