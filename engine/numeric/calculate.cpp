@@ -1,13 +1,16 @@
 #include "engine/numeric/calculate.h"
 
 #include <algorithm>
+#include <cfenv>
 #include <unordered_set>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/sign_class.h"
 #include "engine/algebra/simplify.h"
 #include "engine/names/binding.h"
 #include "engine/numeric/analysis/newton.h"
 #include "engine/numeric/handlers.h"
+#include "engine/numeric/wide_values.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -104,7 +107,7 @@ Term ValueOf(Term term) {
   if (gValuelessParts.contains(term)) return nullptr;
   const EvalScope scope;
   try {
-    EvaluateTerm(term);
+    PushOperand(WithinRange(term, EvaluateOperand(term)));
     return TopValueToTerm();
   } catch (const oError& error) {
     if (std::ranges::count(kRetryErrors, error.id) == 0) throw;
@@ -121,6 +124,12 @@ Term ValueOrCalculateParts(Term term) {
   }
   kCalculatePartsTable[KindOf(term)](term);
   return nullptr;
+}
+
+// Whether an infinite value would be no surprise. Limits and integrals run into overflow on their
+// way.
+bool MayBeInfinite(Term term) {
+  return IsInfinityTerm(term) || Is(term, Kind::Limit) || Is(term, Kind::Integral);
 }
 
 // Whether the term is a whole statement "name = ..." that answers what the name is: a conclusion,
@@ -149,11 +158,19 @@ Term CalculateTerm(Term term) {
 Term CalculateStep(Term term) {
   OwnedTerm owned(term);
   const bool solves = formula::Contains(term, AsksForSolution);
+  const bool mayBeInfinite = formula::Contains(term, MayBeInfinite);
+  std::feclearexcept(FE_OVERFLOW);
+  const auto calculate = [](Term part) {
+    return CalculateTerm(WithExactZeros(OwnedTerm(part)).release());
+  };
   if (TellsWhatNameIs(term))
-    SetChild(term, 1, CalculateTerm(DetachChild(term, 1)));
+    SetChild(term, 1, calculate(DetachChild(term, 1)));
   else
-    owned.reset(CalculateTerm(owned.release()));
+    owned.reset(calculate(owned.release()));
   if (solves && formula::Contains(owned, IsPlaceholderTerm))
     RaiseErrorAtTerm(Message::NewtonFindsNothing, nullptr);
+  // 200! is not infinite.
+  if (!mayBeInfinite && std::fetestexcept(FE_OVERFLOW) && formula::Contains(owned, IsInfinityTerm))
+    RaiseErrorAtTerm(Message::NumberOutOfRange, nullptr);
   return SimplifyUntilStable(owned.release());
 }
