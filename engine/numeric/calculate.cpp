@@ -7,6 +7,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/algebra/simplify.h"
+#include "engine/calculus/slope.h"
 #include "engine/names/binding.h"
 #include "engine/numeric/analysis/newton.h"
 #include "engine/numeric/handlers.h"
@@ -161,7 +162,13 @@ Term CalculateStep(Term term) {
   const bool mayBeInfinite = formula::Contains(term, MayBeInfinite);
   std::feclearexcept(FE_OVERFLOW);
   const auto calculate = [](Term part) {
-    return CalculateTerm(WithExactZeros(OwnedTerm(part)).release());
+    const OwnedTerm written(part);
+    OwnedTerm found = WithDerivativesFound(formula::Copy(written));
+    const bool isOther = !TermsEqual(found, written);
+    found.reset(CalculateTerm(WithExactZeros(std::move(found)).release()));
+    // Where 1/x has its pole, it has no slope either.
+    if (!isOther || !formula::Contains(found, IsInfinityTerm)) return found.release();
+    return CalculateTerm(CopyTerm(written));
   };
   if (TellsWhatNameIs(term))
     SetChild(term, 1, calculate(DetachChild(term, 1)));

@@ -9,6 +9,7 @@
 #include "engine/algebra/rule_conditions.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/singular_points.h"
+#include "engine/calculus/slope.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
@@ -220,34 +221,14 @@ bool KeepsLimit(Term slopes, Term limit) {
   });
 }
 
-// The variables that stand still while x moves: all that no statement defines.
-void CollectStillVariables(Term term, Term x, Terms& found) {
-  if (!FindVarRecord(term)) {
-    for (Term child : Children(term)) CollectStillVariables(child, x, found);
-  } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x) &&
-             !LookupNameValue(term, /*guess=*/false).statement) {
-    found.push_back(Copy(term));
-  }
-}
-
-// The limit's own variable may be a Constant or have a value, so another stands in for it, and a
-// constant stands in for each of the others.
+// The limit's own variable may be a Constant or have a value, so another stands in for it.
 OwnedTerm Slope(OwnedTerm f, Term x) {
-  Terms still, declarations;
-  CollectStillVariables(f, x, still);
-  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
-  for (Term name : still) {
-    declarations.push_back(
-        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
-    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
-  }
   const OwnedTerm standIn = VariableNamed("LHRVar");
   SharePlaces(x, standIn);
-  f = Unary(Kind::Derivative, Copy(standIn)) * Substituted(f, x, standIn);
-  f = Substituted(Simplified(Expanded(Simplified(std::move(f)))), standIn, x);
-  for (std::size_t i = 0; i < still.size(); ++i)
-    f = Substituted(f, Own(NewVariableReference(declarations[i])), still[i]);
-  return f;
+  return WithOthersStill(std::move(f), x, [&](OwnedTerm held) {
+    held = Unary(Kind::Derivative, Copy(standIn)) * Substituted(held, x, standIn);
+    return Substituted(Simplified(Expanded(Simplified(std::move(held)))), standIn, x);
+  });
 }
 
 }  // namespace
