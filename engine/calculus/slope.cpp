@@ -38,31 +38,11 @@ int OrderOf(Term factor) {
   return !isBare ? 0 : isPower ? IntegerValue(Child(factor, 1)) : 1;
 }
 
-// f(u) -> the body of f's definition, filled in, so that the rules can look into it.
-OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
-  ChangeChildren(term,
-                 [&](OwnedTerm part) { return WithCallsOpened(std::move(part), definitionsLeft); });
-  const bool isOfUser = Is(term, Kind::Application) && FindVarRecord(Child(term, 0));
-  Term body = isOfUser ? LookupNameValue(Child(term, 0), /*guess=*/false).value : nullptr;
-  if (!body || definitionsLeft == 0) return term;
-  const auto listOf = [](Term call) {
-    const Term& list = Children(call)[1];
-    return Is(list, Kind::Matrix) ? Children(list) : std::span(&list, 1);
-  };
-  const auto parameters = listOf(Child(Parent(body), 0)), arguments = listOf(term);
-  if (parameters.size() != arguments.size()) return term;
-  OwnedTerm opened = Copy(body);
-  for (std::size_t i = 0; i < parameters.size(); ++i)
-    opened = Substituted(opened, parameters[i], arguments[i]);
-  return WithCallsOpened(std::move(opened), definitionsLeft - 1);
-}
-
 // Null when no rule finds it.
 OwnedTerm DerivativeByRules(Term f, Term x, int order) {
   if (!FindVarRecord(x) || TermClass(x) != NameClass::Variable || order > kHighestOrder) return {};
   const auto derive = [&](OwnedTerm held) {
-    constexpr int kMostDefinitionsInARow = 5;
-    held = WithCallsOpened(WithDefinitionsOpened(std::move(held), x), kMostDefinitionsInARow);
+    held = WithCallsOpened(WithDefinitionsOpened(std::move(held), x));
     for (int i = 0; i < order; ++i)
       held = FullySimplified(Unary(Kind::Derivative, Copy(x)) * std::move(held));
     return held;

@@ -51,6 +51,15 @@ OwnedTerm Opened(OwnedTerm term, Term x, int definitionsLeft) {
                 : std::move(body);
 }
 
+OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
+  ChangeChildren(
+      term, [&](OwnedTerm part) { return WithCallsOpened(std::move(part), definitionsLeft); });
+  Term body = Is(term, Kind::Application) ? DefinitionOf(Child(term, 0)) : nullptr;
+  if (!body || definitionsLeft == 0) return term;
+  return WithCallsOpened(WithArguments(Copy(body), Child(Parent(body), 0), term),
+                         definitionsLeft - 1);
+}
+
 }  // namespace
 
 OwnedTerm VariableNamed(std::string_view text) {
@@ -82,6 +91,11 @@ OwnedTerm Substituted(Term term, Term old, Term replacement) {
 OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x) {
   constexpr int kMostDefinitionsInARow = 12;
   return Opened(std::move(term), x, kMostDefinitionsInARow);
+}
+
+OwnedTerm WithCallsOpened(OwnedTerm term) {
+  constexpr int kMostCallsInARow = 5;
+  return WithCallsOpened(std::move(term), kMostCallsInARow);
 }
 
 OwnedTerm FullySimplified(OwnedTerm term) {
