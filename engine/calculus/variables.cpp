@@ -52,8 +52,8 @@ OwnedTerm Opened(OwnedTerm term, Term x, int definitionsLeft) {
 }
 
 OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
-  ChangeChildren(
-      term, [&](OwnedTerm part) { return WithCallsOpened(std::move(part), definitionsLeft); });
+  ChangeChildren(term,
+                 [&](OwnedTerm part) { return WithCallsOpened(std::move(part), definitionsLeft); });
   Term body = Is(term, Kind::Application) ? DefinitionOf(Child(term, 0)) : nullptr;
   if (!body || definitionsLeft == 0) return term;
   return WithCallsOpened(WithArguments(Copy(body), Child(Parent(body), 0), term),
