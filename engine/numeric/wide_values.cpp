@@ -26,13 +26,12 @@ class Wide {
  public:
   Wide(long double mantissa, std::int64_t exponent = 0) {
     int shift = 0;
-    mantissa_ = std::frexp(mantissa, &shift);
+    mantissa_ = std::abs(exponent) < kFarthest ? std::frexp(mantissa, &shift) : kNaN;
     exponent_ = mantissa_ == 0 ? 0 : exponent + shift;
   }
 
   // 2^x
   static Wide powerOfTwo(long double x) {
-    constexpr long double kFarthest = 1e15;
     if (!(std::abs(x) < kFarthest)) return kNaN;
     const long double whole = std::floor(x);
     return {std::exp2(x - whole), static_cast<std::int64_t>(whole)};
@@ -54,7 +53,9 @@ class Wide {
     if (a.mantissa_ == 0 || b.mantissa_ == 0) return a.mantissa_ == 0 ? b : a;
     if (a.exponent_ < b.exponent_) std::swap(a, b);
     const auto gap = std::min<std::int64_t>(a.exponent_ - b.exponent_, LDBL_MANT_DIG + 1);
-    return {a.mantissa_ + std::ldexp(b.mantissa_, static_cast<int>(-gap)), a.exponent_};
+    const long double sum = a.mantissa_ + std::ldexp(b.mantissa_, static_cast<int>(-gap));
+    // 200! + 1 - 200! has lost its 1.
+    return {std::abs(sum) < kLeastShare * std::abs(a.mantissa_) ? kNaN : sum, a.exponent_};
   }
 
   long double logarithmToTwo() const { return std::log2(mantissa_) + exponent_; }
@@ -69,6 +70,9 @@ class Wide {
   }
 
  private:
+  static constexpr std::int64_t kFarthest = 1'000'000'000'000'000;
+  static constexpr long double kLeastShare = 1e-6;
+
   long double mantissa_;
   std::int64_t exponent_;
 };
