@@ -19,7 +19,11 @@ namespace {
 // ---- Two neighbouring factors
 
 bool HasInnerBase(Term term) {
-  return IsRootKind(term) || (Is(term, Kind::Power) && CountsAsPositive(Child(term, 0)));
+  if (!IsPowerOrRoot(term)) return false;
+  Term inner = Child(term, 0);
+  const auto e = IsRootKind(term) ? Fraction{1, 2} : AsFraction(Child(term, 1));
+  if (Is(inner, Kind::Power) && HidesSignOfDifference(inner, e)) return false;
+  return IsRootKind(term) || CountsAsPositive(inner);
 }
 
 // What is left of a factor when all powers and roots are taken off.

@@ -63,10 +63,7 @@ bool HasOpenSign(Term term) {
   return (SignClass(term) & kEither) == kEither;
 }
 
-}  // namespace
-
-bool CountsAsPositive(Term term) { return TurningFactors(term) == 0; }
-
+// a - b may be negative while a and b are not.
 bool HasDifference(Term term) {
   if (Is(term, Kind::Product) || Is(term, Kind::Quotient) || Is(term, Kind::Negation) ||
       Is(term, Kind::Parentheses))
@@ -74,6 +71,17 @@ bool HasDifference(Term term) {
   const auto isNegative = [](Term part) { return IsOdd(TurningFactors(part)); };
   return Is(term, Kind::Sum) && SignClass(term) != Sign::Positive &&
          std::ranges::any_of(Children(term), isNegative);
+}
+
+}  // namespace
+
+bool CountsAsPositive(Term term) { return TurningFactors(term) == 0; }
+
+bool HidesSignOfDifference(Term power, std::optional<Fraction> e) {
+  const auto n = AsFraction(Child(power, 1));
+  const auto product = n && e ? MultiplyFractions(*n, *e) : std::nullopt;
+  return product && !IsOdd(n->numerator) && IsOdd(product->numerator) &&
+         HasDifference(Child(power, 0));
 }
 
 bool SplitsUnderRoot(Term term) {

@@ -93,26 +93,17 @@ bool IsOnPlateau(Term application) {
 
 // ---- Powers
 
-bool IsEven(std::optional<Fraction> exponent) {
-  return exponent && exponent->denominator == 1 && !IsOdd(exponent->numerator);
-}
-
 // sqrt(x^4) is x^2 also where x is negative.
 bool HidesNoSign(Term power, Term e) {
   const auto inner = AsFraction(Child(power, 1)), outer = AsFraction(e);
-  return inner && outer && IsEven(inner) && IsEven(MultiplyFractions(*inner, *outer)) &&
-         !Contains(power, IsImaginaryUnit) && IsNegativeAtKnownPlace(Child(power, 0));
-}
-
-// sqrt((a - b)^2) is b - a where b is larger.
-bool HidesSignOfDifference(Term power, Term e) {
-  const auto inner = AsFraction(Child(power, 1)), outer = AsFraction(e);
-  return inner && outer && !IsOdd(inner->numerator) && !IsEven(MultiplyFractions(*inner, *outer)) &&
-         HasDifference(Child(power, 0));
+  const auto whole = inner && outer ? MultiplyFractions(*inner, *outer) : std::nullopt;
+  return whole && inner->denominator == 1 && !IsOdd(inner->numerator) && whole->denominator == 1 &&
+         !IsOdd(whole->numerator) && !Contains(power, IsImaginaryUnit) &&
+         IsNegativeAtKnownPlace(Child(power, 0));
 }
 
 bool MayUnnest(Term power, Term e) {
-  return (CountsAsPositive(Child(power, 0)) && !HidesSignOfDifference(power, e)) ||
+  return (CountsAsPositive(Child(power, 0)) && !HidesSignOfDifference(power, AsFraction(e))) ||
          HidesNoSign(power, e);
 }
 
