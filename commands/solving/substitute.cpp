@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "commands/driver.h"
-#include "engine/algebra/rule_conditions.h"
 #include "engine/algebra/simplify.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/build.h"
@@ -37,38 +37,10 @@ Term ReplacementOf(const SubstituteEquation& e) { return SideOf(e.equation, !e.b
 
 // ---- Bound variables
 
-// Whether the variable of the operator, if it has one, is its own in that child.
-bool BindsIn(Term op, int child) {
-  switch (KindOf(op)) {
-    case Kind::Limit: return child != 1;
-    case Kind::IteratedProduct: return child <= 1;
-    case Kind::Summation:
-    case Kind::EvaluateAt: return child == 0;
-    case Kind::Integral:
-    case Kind::Derivative: return true;
-    default: return false;
-  }
-}
-
-// The operators in whose reach the term stands, added to those around its whole tree.
-std::vector<Term> OperatorsOver(Term term, std::vector<Term> found) {
-  for (Term parent; (parent = Parent(term)) && !IsStatementTerm(parent); term = parent) {
-    const int index = IndexInParent(term);
-    if (BindsIn(parent, index)) found.push_back(parent);
-    if (Is(parent, Kind::Equal) && index == 0 && Is(Parent(parent), Kind::EvaluateAt))
-      found.push_back(Parent(parent));
-    if (!Is(parent, Kind::Product)) continue;
-    for (const Term factor : Children(parent).first(index))
-      if (Is(factor, Kind::Summation) || Is(factor, Kind::Derivative)) found.push_back(factor);
-  }
-  return found;
-}
-
 // The operator's variable is not replaced, and none of that name is brought under it. But in the
 // calculus a Variable depends on the others: y = x^2 may go into the integral of y d x.
 bool Forbids(Term op, const SubstituteEquation& equation) {
-  Term variable = BinderOf(op);
-  if (Is(variable, Kind::Equal)) variable = Child(variable, 0);
+  const Term variable = BoundVariableOf(op);
   if (!variable) return false;
   const Term pattern = PatternOf(equation);
   if (TermsEqual(pattern, variable)) return true;
@@ -83,7 +55,7 @@ bool Forbids(Term op, const SubstituteEquation& equation) {
 class Replacer {
  public:
   Replacer(const Substitution& equations, Term place)
-      : equations_(equations), theory_(EnclosingTheory(place)), around_(OperatorsOver(place, {})) {}
+      : equations_(equations), theory_(EnclosingTheory(place)), around_(OperatorsOver(place)) {}
   Replacer(const Replacer&) = delete;
   ~Replacer() { ClearPatternBindings(); }  // they are copies, and may be huge
 
@@ -125,7 +97,8 @@ class Replacer {
   }
 
   bool isAllowed(Term term, const SubstituteEquation& equation) const {
-    return std::ranges::none_of(OperatorsOver(term, around_),
+    return !IsPartOfName(term, ReplacementOf(equation)) &&
+           std::ranges::none_of(OperatorsOver(term, around_),
                                 [&](Term op) { return Forbids(op, equation); });
   }
 

@@ -9,6 +9,7 @@
 #include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/integrate.h"
 #include "engine/calculus/integrate_private.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
 #include "engine/names/term_class.h"
@@ -324,12 +325,14 @@ OwnedTerm ExpandOverIndex(Term body, Term iterator) {
   const Kind operation = isProduct ? Kind::Product : Kind::Sum;
   const auto bounds = Children(iterator).subspan(isProduct ? 1 : 0);
   if (bounds.empty()) RaiseErrorAtTerm(Message::BadRangeSpec, iterator);
-  if (BindsVariable(body, Is(bounds[0], Kind::Equal) ? Child(bounds[0], 0) : bounds[0])) return {};
-  if (bounds.size() == 2) return WithIndex(body, bounds[0], bounds[1]);
-  if (bounds.size() == 3) return ExpandBetweenBounds(body, bounds, operation);
+  Term index = Is(bounds[0], Kind::Equal) ? Child(bounds[0], 0) : bounds[0];
+  if (BindsVariable(body, index)) return {};
+  const OwnedTerm opened = WithDefinitionsOpened(Copy(body), index);
+  if (bounds.size() == 2) return WithIndex(opened, index, bounds[1]);
+  if (bounds.size() == 3) return ExpandBetweenBounds(opened, bounds, operation);
   RangeSpec range;
   range.initFromTerm(bounds[0], 1, StepMode::Increment);
-  return WriteOut(body, range, operation);
+  return WriteOut(opened, range, operation);
 }
 
 Term ExpandStep(Term term) {

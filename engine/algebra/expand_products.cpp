@@ -57,7 +57,8 @@ OwnedTerm MultiplyExpand(OwnedTerm q, OwnedTerm p) {
   if (Is(q, Kind::Sum) || Is(p, Kind::Sum)) return DistributeOver(std::move(q), std::move(p));
   if (Is(q, Kind::Matrix) || Is(p, Kind::Matrix))
     return Own(MultiplyTermsWithMatrices(q.release(), p.release()));
-  if (AwaitsOperand(q)) return Own(Differentiate(q, p.release()));
+  if (AwaitsOperand(q))
+    return Own(DifferentiateApplication((std::move(q) * std::move(p)).release()));
 
   // (a D) p -> a D(p)
   if (Is(q, Kind::Product) && Is(LastChild(q), Kind::Derivative) && AwaitsOperand(LastChild(q))) {

@@ -8,6 +8,7 @@
 #include "engine/algebra/factor_polynomial.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
+#include "engine/algebra/rule_conditions.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/terms/error_term.h"
@@ -81,7 +82,7 @@ OwnedTerm GatherLikePowers(OwnedTerm product) {
       Put(power, 1, Int(TermToInteger(Child(power, 1)) / common));
     return Pow(std::move(product), common);
   }
-  // a^n b^n -> (a b)^n,  sqrt(a) sqrt(b) -> sqrt(a b)
+  // a^n b^n -> (a b)^n,  sqrt(a) sqrt(b) -> sqrt(a b)    n whole, or a and b not both negative
   OwnedTerm first = Copy(Child(product, 0));
   const auto isLikeFirst = [&](Term factor) {
     if (KindOf(factor) != KindOf(first)) return false;
@@ -89,8 +90,11 @@ OwnedTerm GatherLikePowers(OwnedTerm product) {
            (Is(factor, Kind::Power) && TermsEqual(Child(factor, 1), Child(first, 1)));
   };
   if (!std::ranges::all_of(Children(product), isLikeFirst)) return product;
-  ChangeChildren(product, FirstOperand);
-  Put(first, 0, Unwrapped(std::move(product)));
+  OwnedTerm bases = Copy(product);
+  ChangeChildren(bases, FirstOperand);
+  const bool isWhole = Is(first, Kind::Power) && IsSignedIntegerTerm(Child(first, 1));
+  if (!isWhole && !SplitsUnderRoot(bases)) return product;
+  Put(first, 0, Unwrapped(std::move(bases)));
   return first;
 }
 

@@ -48,21 +48,18 @@ void AddPlacesOfIndex(std::span<const Term> bounds) {
   for (std::size_t i = 1; i < bounds.size(); ++i) AddPlace(bounds[0], bounds[i]);
 }
 
-void AddPlacesOf(Term binding) {
-  switch (KindOf(binding)) {
-    case Kind::Limit: AddPlacesOfLimit(binding); break;
-    case Kind::EvaluateAt: AddPlacesOfEquations(Children(binding).subspan(1)); break;
-    case Kind::IteratedProduct: AddPlacesOfIndex(Children(binding).subspan(1)); break;
-    case Kind::Product:
-      for (Term factor : Children(binding))
-        if (Is(factor, Kind::Summation)) AddPlacesOfIndex(Children(factor));
-      break;
-    default: break;
+void AddPlacesOf(Term op) {
+  switch (KindOf(op)) {
+    case Kind::Limit: return AddPlacesOfLimit(op);
+    case Kind::EvaluateAt: return AddPlacesOfEquations(Children(op).subspan(1));
+    case Kind::IteratedProduct: return AddPlacesOfIndex(Children(op).subspan(1));
+    case Kind::Summation: return AddPlacesOfIndex(Children(op));
+    default: return;
   }
 }
 
 std::complex<double> ValueAt(Term term, Term variable, double at) {
-  return SampledTerm(term, variable, SampledTerm::OpenNames::Arbitrary)(at);
+  return SampledTerm(term, {variable, OpenNames::Arbitrary})(at);
 }
 
 // By position, and with a copy of each: finding a value may add places for a while.
@@ -80,11 +77,18 @@ bool AtAnyPlaceOf(Term term, Test test) {
 // The other constructors go through this one, so that an error in them still drops their places.
 KnownPlaces::KnownPlaces() : outerCount_(gKnownPlaces.size()) {}
 
-KnownPlaces::KnownPlaces(Term binding) : KnownPlaces() { AddPlacesOf(binding); }
+KnownPlaces::KnownPlaces(Term term) : KnownPlaces() {
+  ForEachOperatorOf(term, [&](Term op) {
+    names_.enter(op);
+    AddPlacesOf(op);
+  });
+}
 
 KnownPlaces::KnownPlaces(Around around) : KnownPlaces() {
-  for (Term outer = around.part; outer && !IsStatementTerm(outer); outer = Parent(outer))
-    AddPlacesOf(outer);
+  for (Term op : OperatorsOver(around.part)) {
+    names_.add(op);
+    AddPlacesOf(op);
+  }
 }
 
 KnownPlaces::KnownPlaces(Term variable, Term point) : KnownPlaces() {

@@ -1,18 +1,20 @@
-// The rules for roots, logarithms and inverse functions take a name to be positive, or to lie on
-// the principal branch. Under a limit, an evaluation, a sum or a series the numbers tell better.
+// What is known of names where a computation works. In the reach of an operator its variable has no
+// value from outside, but it may run through numbers. The rules for roots, logarithms and inverse
+// functions take a name to be positive, or to lie on the principal branch; numbers tell better.
 #pragma once
 
 #include <cstddef>
 
+#include "engine/names/binding.h"
 #include "engine/terms/term.h"
 
-// While it lives, those rules are used on a variable only if they hold at the places given for it.
+// While it lives, a bound variable has no value, and those rules are used on a variable only if
+// they hold at the places given for it.
 class KnownPlaces {
  public:
-  // For the variables that the term binds: a limit, an evaluation, an iterated product, or a
-  // product with a summation among its factors. Any other term tells nothing.
-  explicit KnownPlaces(Term binding);
-  // For a part of a statement, whose copy is worked on by itself, and all that binds names there.
+  // For an operator, or a product with operators among its factors. Any other term tells nothing.
+  explicit KnownPlaces(Term term);
+  // For a part of a statement, whose copy is worked on by itself, and all operators around it.
   struct Around {
     Term part;
   };
@@ -27,6 +29,7 @@ class KnownPlaces {
   KnownPlaces();
 
   std::size_t outerCount_;
+  BoundNames names_;
 };
 
 // Gives the places of one variable to another that stands in for it, as long as they last.

@@ -19,7 +19,11 @@ namespace {
 // ---- Two neighbouring factors
 
 bool HasInnerBase(Term term) {
-  return IsRootKind(term) || (Is(term, Kind::Power) && CountsAsPositive(Child(term, 0)));
+  if (!IsPowerOrRoot(term)) return false;
+  Term inner = Child(term, 0);
+  const auto e = IsRootKind(term) ? Fraction{1, 2} : AsFraction(Child(term, 1));
+  if (Is(inner, Kind::Power) && HidesSignOfDifference(inner, e)) return false;
+  return IsRootKind(term) || CountsAsPositive(inner);
 }
 
 // What is left of a factor when all powers and roots are taken off.
@@ -334,7 +338,8 @@ OwnedTerm ApplyDerivativeOperators(OwnedTerm product) {
     if (!AwaitsOperand(Child(product, i))) continue;
     OwnedTerm operand = Simplified(Joined(Kind::Product, TakeChildren(product, i + 1)));
     RemoveChildRange(product, i + 1, ChildCount(product));
-    OwnedTerm derivative(Differentiate(Child(product, i), operand.release()));
+    OwnedTerm derivative =
+        Own(DifferentiateApplication((Copy(Child(product, i)) * std::move(operand)).release()));
     if (i == 0) return derivative;
     Put(product, i, std::move(derivative));
   }

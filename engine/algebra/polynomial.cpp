@@ -34,7 +34,9 @@ Term AsCandidate(Term term) {
   term = WithoutSign(term);
   if (Is(term, Kind::Power)) {
     NormalizeNameOrNumeral(Child(term, 1));
-    return Is(Child(term, 1), Kind::Integer) ? AsCandidate(Child(term, 0)) : nullptr;
+    if (Is(Child(term, 1), Kind::Integer)) return AsCandidate(Child(term, 0));
+    const bool isExponential = IsFreeOfVariables(Child(term, 0)) && !IsFreeOfVariables(term);
+    return isExponential && TermClass(term) <= NameClass::Variable ? term : nullptr;
   }
   const bool refused = TermClass(term) > NameClass::Variable || IsNumberTerm(term) ||
                        IsPlaceholderTerm(term) || !Is(term, Predefined::None);
@@ -55,9 +57,8 @@ Term CandidateInSummand(Term summand) {
 // The n of x^n, or 1 for x itself; nothing for any other term.
 std::optional<int> ExponentOfMainVariable(Term term) {
   const bool raised = Is(term, Kind::Power) && IsIntegerTerm(Child(term, 1));
-  const bool isName = Is(term, Kind::DeclaredName) || Is(term, Kind::Subscript);
-  if (!gMainVariable || !(raised || isName)) return std::nullopt;
-  if (!TermsEqual(raised ? Child(term, 0) : term, gMainVariable)) return std::nullopt;
+  if (!gMainVariable || !TermsEqual(raised ? Child(term, 0) : term, gMainVariable))
+    return std::nullopt;
   return raised ? TermToInteger(Child(term, 1)) : 1;
 }
 
@@ -69,8 +70,10 @@ MonomialKind ClassifyMonomial(Term term) {
   if (Is(term, Kind::Quotient) && !IsFreeOf(Child(term, 1), gMainVariable))
     return MonomialKind::None;
   if (Is(term, Kind::Quotient) || Is(term, Kind::Negation)) return ClassifyMonomial(Child(term, 0));
-  if (!Is(term, Kind::Product))
-    return ExponentOfMainVariable(term) ? MonomialKind::WithVariable : MonomialKind::None;
+  if (!Is(term, Kind::Product)) {
+    const bool isPower = ExponentOfMainVariable(term) && IsVariableTerm(gMainVariable);
+    return isPower ? MonomialKind::WithVariable : MonomialKind::None;
+  }
   MonomialKind kind = MonomialKind::Coefficient;
   for (Term factor : Children(term)) kind = std::max(kind, ClassifyMonomial(factor));
   return kind;

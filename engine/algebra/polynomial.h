@@ -21,9 +21,11 @@ class MainVariableScope {
 // The main variable (still owned here), or null.
 Term MainVariable();
 void ClearMainVariable();
-// Makes the first name met in the term the main variable; false when there is none.
+// Makes the first name met in the term the main variable, or the first sin(t) and the like; false
+// when there is none.
 bool FindMainVariable(Term term);
 
+// These are only true of a name.
 bool IsMonomialInMainVariable(Term term);
 // A sum of monomials, or one monomial that holds the main variable.
 bool IsPolynomialInMainVariable(Term term);

@@ -6,8 +6,8 @@
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/integrate.h"
+#include "engine/names/binding.h"
 #include "engine/names/dependence.h"
-#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/match.h"
@@ -63,9 +63,26 @@ bool HasOpenSign(Term term) {
   return (SignClass(term) & kEither) == kEither;
 }
 
+// a - b may be negative while a and b are not.
+bool HasDifference(Term term) {
+  if (Is(term, Kind::Product) || Is(term, Kind::Quotient) || Is(term, Kind::Negation) ||
+      Is(term, Kind::Parentheses))
+    return std::ranges::any_of(Children(term), HasDifference);
+  const auto isNegative = [](Term part) { return IsOdd(TurningFactors(part)); };
+  return Is(term, Kind::Sum) && SignClass(term) != Sign::Positive &&
+         std::ranges::any_of(Children(term), isNegative);
+}
+
 }  // namespace
 
 bool CountsAsPositive(Term term) { return TurningFactors(term) == 0; }
+
+bool HidesSignOfDifference(Term power, std::optional<Fraction> e) {
+  const auto n = AsFraction(Child(power, 1));
+  const auto product = n && e ? MultiplyFractions(*n, *e) : std::nullopt;
+  return product && !IsOdd(n->numerator) && IsOdd(product->numerator) &&
+         HasDifference(Child(power, 0));
+}
 
 bool SplitsUnderRoot(Term term) {
   const int turning = TurningFactors(term);
@@ -80,22 +97,8 @@ bool SplitsBetweenBars(Term term) {
          !Contains(term, isWritten);
 }
 
-Term BinderOf(Term term) {
-  switch (KindOf(term)) {
-    case Kind::Summation:
-    case Kind::Limit:
-    case Kind::Derivative: return Child(term, 0);
-    case Kind::IteratedProduct:
-    case Kind::EvaluateAt: return ChildOrNull(term, 1);
-    case Kind::Integral: return FindDifferentialVariable(Child(term, 0));
-    default: return nullptr;
-  }
-}
-
 bool BindsVariable(Term term, Term variable) {
-  Term binder = BinderOf(term);
-  if (binder && TermsEqual(Is(binder, Kind::Equal) ? Child(binder, 0) : binder, variable))
-    return true;
+  if (Term bound = BoundVariableOf(term); bound && TermsEqual(bound, variable)) return true;
   return std::ranges::any_of(Children(term), [&](Term c) { return BindsVariable(c, variable); });
 }
 

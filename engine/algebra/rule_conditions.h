@@ -1,15 +1,18 @@
 // The side conditions that several rewrite rules share.
 #pragma once
 
-#include "engine/terms/term.h"
+#include <optional>
 
-// The variable that the term binds, or an equation with it on its left; null when it binds none.
-Term BinderOf(Term term);
+#include "engine/terms/numbers.h"
+#include "engine/terms/term.h"
 
 // The rules for roots and logarithms take every name, and every sum that holds one, as positive.
 // What has a sign or a value is judged by that, as is a sum of negatives and a variable at its
 // known places: sqrt((1 - pi)^2) is not 1 - pi.
 bool CountsAsPositive(Term term);
+// Whether (u^n)^e tells less than u^(n e), since u is a difference of names: sqrt((a - b)^2) is b -
+// a where b is larger.
+bool HidesSignOfDifference(Term power, std::optional<Fraction> e);
 // Whether a root or logarithm of a product, quotient or negation may be taken factor by factor:
 // sqrt(-2 x^2) is sqrt(-1) sqrt(2) sqrt(x^2), but sqrt((-2) (-3)) is not sqrt(-2) sqrt(-3), and
 // sqrt(-x), which is written for a negative x, is not sqrt(-1) sqrt(x).

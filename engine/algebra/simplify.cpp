@@ -323,6 +323,7 @@ bool HasSeveralBranches(Term term) {
 OwnedTerm SimplifyEvaluateAt(OwnedTerm term) {
   for (int i = 1; i < ChildCount(term); ++i) Put(term, i, Simplified(Take(term, i)));
   Term variable = EvaluateAtVariable(term);
+  if (variable) Put(term, 0, WithDefinitionsOpened(Take(term, 0), variable));
   const bool valuesFirst =
       variable && Contains(Child(term, 0), HasSeveralBranches) && AcceptsValues(term, variable);
   if (!valuesFirst) Put(term, 0, Simplified(Take(term, 0)));

@@ -102,11 +102,15 @@ bool HidesNoSign(Term power, Term e) {
          IsNegativeAtKnownPlace(Child(power, 0));
 }
 
+bool MayUnnest(Term power, Term e) {
+  return (CountsAsPositive(Child(power, 0)) && !HidesSignOfDifference(power, AsFraction(e))) ||
+         HidesNoSign(power, e);
+}
+
 // (u^v)^e -> u^(v e)    e whole or u positive
 void UnnestPowers(OwnedTerm& base, OwnedTerm& exponent) {
   bool isWhole = IsSignedIntegerTerm(exponent);
-  while (Is(base, Kind::Power) &&
-         (isWhole || CountsAsPositive(Child(base, 0)) || HidesNoSign(base, exponent))) {
+  while (Is(base, Kind::Power) && (isWhole || MayUnnest(base, exponent))) {
     isWhole = isWhole && IsSignedIntegerTerm(Child(base, 1));
     exponent = Take(base, 1) * std::move(exponent);
     base = Take(base, 0);

@@ -3,6 +3,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
+#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
@@ -29,13 +30,15 @@ OwnedTerm SumOfParts(OwnedTerm a, OwnedTerm b) {
   return a ? std::move(a) : b ? std::move(b) : Int(0);
 }
 
+// Only d x = 0 makes that vanish.
+bool IsDifferentialOfVariable(Term product) {
+  Term x = LastChild(product);
+  return IsDifferentialProduct(product) && TermClass(x) == NameClass::Variable &&
+         FindVarRecord(x) && !NameIncrementIsZero(x);
+}
+
 // x of d/dx; null for the differential.
 Term VariableOf(Term d) { return Is(d, Kind::Derivative) ? Child(d, 0) : nullptr; }
-
-// The operator's own variable varies even while a working statement gives it a value.
-bool IsConstantUnder(Term d, Term u) {
-  return IsFreeOfVariables(u) && (!VariableOf(d) || IsFreeOf(u, VariableOf(d)));
-}
 
 OwnedTerm Deferred(Term d, OwnedTerm u) { return Copy(d) * std::move(u); }
 OwnedTerm Zero(Term, OwnedTerm) { return Int(0); }
@@ -90,12 +93,12 @@ OwnedTerm BasePartOfPower(Term d, Term q, Term p) {
 OwnedTerm DifferentiatePower(Term d, OwnedTerm u) {
   Term q = Child(u, 0), p = Child(u, 1);
   OwnedTerm basePart, exponentPart;
-  if (!IsConstantUnder(d, q) || TermsEqual(q, d)) {
+  if (!IsFreeOfVariables(q) || TermsEqual(q, d)) {
     basePart = BasePartOfPower(d, q, p);
     if (!basePart) return Deferred(d, std::move(u));
   }
   // D(q^p) -> q^p ln q D p    q held still
-  if (!IsConstantUnder(d, p))
+  if (!IsFreeOfVariables(p))
     exponentPart = Is(q, Predefined::E) ? Copy(u) * D(d, p) : Times(Copy(u), Ln(q), D(d, p));
   return SumOfParts(std::move(basePart), std::move(exponentPart));
 }
@@ -114,8 +117,8 @@ OwnedTerm DifferentiateRoot(Term d, OwnedTerm u) {
 OwnedTerm DifferentiateLogWithBase(Term d, Term u) {
   Term b = Child(Child(u, 0), 1), a = Child(u, 1);
   OwnedTerm argumentPart, basePart;
-  if (!IsConstantUnder(d, a)) argumentPart = D(d, a) / (Copy(a) * Ln(b));
-  if (!IsConstantUnder(d, b)) basePart = -(Copy(u) * D(d, b) / (Copy(b) * Ln(b)));
+  if (!IsFreeOfVariables(a)) argumentPart = D(d, a) / (Copy(a) * Ln(b));
+  if (!IsFreeOfVariables(b)) basePart = -(Copy(u) * D(d, b) / (Copy(b) * Ln(b)));
   return SumOfParts(std::move(argumentPart), std::move(basePart));
 }
 
@@ -154,7 +157,7 @@ OwnedTerm DifferentiateVariable(Term d, OwnedTerm u) {
     if (TermsEqual(u, x)) return Int(1);
     if (AreIndependent(u, x)) return Int(0);
   }
-  return IsConstantUnder(d, u) ? Int(0) : Deferred(d, std::move(u));
+  return IsFreeOfVariables(u) ? Int(0) : Deferred(d, std::move(u));
 }
 
 OwnedTerm DifferentiateName(Term d, OwnedTerm u) {
@@ -230,6 +233,7 @@ Term Differentiate(Term derivativeOperator, Term operand) {
 }
 
 Term DifferentiateApplication(Term application) {
-  const OwnedTerm product(application);
+  OwnedTerm product(application);
+  if (IsDifferentialOfVariable(product)) return product.release();
   return Differentiate(Child(product, 0), DetachChild(product, 1));
 }

@@ -5,8 +5,9 @@
 #include "engine/terms/term.h"
 
 // Takes over the product D u and pushes the operator into the operand, without simplifying. What no
-// rule covers comes back as D u. Frees everything when it ends in an error.
-Term DifferentiateApplication(Term application);  // not called yet
+// rule covers comes back as D u, and so does d x, whatever value x has. Frees everything when it
+// ends in an error.
+Term DifferentiateApplication(Term application);
 
 // The same for an operator, which stays the caller's, and an operand, which is taken over.
 Term Differentiate(Term derivativeOperator, Term operand);

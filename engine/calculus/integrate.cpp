@@ -352,7 +352,7 @@ Term DerivativeOrNull(Term u, Term x) {
   OwnedTerm derivative = SimplifiedTwice(Unary(Kind::Derivative, Copy(x)) * Copy(u));
   const bool isZero = IsNumericLiteral(derivative)
                           ? IsZeroTerm(derivative)
-                          : IsFreeOf(derivative, x) && SampledTerm(derivative, x)(0) == 0.0;
+                          : IsFreeOf(derivative, x) && SampledTerm(derivative, {x})(0) == 0.0;
   return isZero ? nullptr : derivative.release();
 }
 

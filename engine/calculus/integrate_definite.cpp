@@ -19,7 +19,9 @@ using namespace formula;
 namespace {
 
 using Number = std::complex<double>;
-constexpr auto kArbitrary = SampledTerm::OpenNames::Arbitrary;
+// A letter may stand for many numbers. What holds for one of these choices is taken to hold.
+constexpr OpenNames kTrials[] = {OpenNames::Arbitrary, OpenNames::Reversed, OpenNames::Large,
+                                 OpenNames::Small};
 
 // ---- Approaching a point
 
@@ -85,11 +87,13 @@ constexpr double kArbitraryX = 0.71;
 // A limit of integration, approached from the side of the other.
 class End {
  public:
-  End(Term x, Term limit, Term otherLimit)
+  End(SampledVariable x, Term limit, Term otherLimit)
       : x_(x),
         limit_(limit),
         point_(RealOrNaN(SampledTerm(limit, x)(gQuietNaN))),
-        from_(RealOrNaN(valueOf(otherLimit))) {}
+        from_(RealOrNaN(valueOf(otherLimit))) {
+    RecordDefinitions(limit, x);
+  }
 
   double point() const { return point_; }
   bool isDelicate(const SingularPoints& singular) const {
@@ -102,12 +106,22 @@ class End {
   OwnedTerm limitOf(Term f) const {
     if (IsFreeOf(f, x_)) return Copy(f);
     OwnedTerm value = FullySimplified(substitutedIn(withSignedPoles(Copy(f))));
-    if (TendsTo(Approach({f, x_, kArbitrary}, point_, from_), valueOf(value))) return value;
+    if (Contains(value, IsInfinityTerm))
+      value = FullySimplified(withPlainInfinities(std::move(value)));
+    if (TendsTo(Approach({f, x_}, point_, from_), valueOf(value))) return value;
     if (OwnedTerm fromParts = limitOfParts(f)) return fromParts;
     return vanishes(f) ? Int(0) : OwnedTerm{};
   }
 
-  Number valueOf(Term term) const { return SampledTerm(term, x_, kArbitrary)(kArbitraryX); }
+  Number valueOf(Term term) const { return SampledTerm(term, x_)(kArbitraryX); }
+
+  // c infinity -> infinity,  c + infinity -> infinity    c a letter, say
+  OwnedTerm withPlainInfinities(OwnedTerm f) const {
+    ChangeChildren(f, [&](OwnedTerm part) { return withPlainInfinities(std::move(part)); });
+    if (!Is(f, Kind::Product) && !Is(f, Kind::Sum)) return f;
+    const double value = valueOf(f).real();
+    return std::isinf(value) ? NegatedIf(value < 0, Own(NewInfinityTerm())) : std::move(f);
+  }
 
  private:
   // tan x -> infinity below pi/2, -infinity above it
@@ -142,7 +156,7 @@ class End {
     return TendsTo(Approach({Joined(Kind::Product, std::move(factors)), x_}, point_, from_), 0);
   }
 
-  Term x_;
+  SampledVariable x_;
   Term limit_;
   double point_;
   double from_;
@@ -182,13 +196,13 @@ bool HoldsOnEachStretch(Stretch range, std::vector<double> cuts, Test test) {
 }
 
 // f of "f d x", wherever the differential stands: with 1/x for d, it is 1.
-SampledTerm SampledIntegrand(Term integrand, Term x) {
+SampledTerm SampledIntegrand(Term integrand, SampledVariable x) {
   const OwnedTerm d = Named(Predefined::Differential);
-  return {Substituted(integrand, d, Int(1) / Copy(x)), x, kArbitrary};
+  return {Substituted(integrand, d, Int(1) / Copy(x)), x};
 }
 
 // Simplify writes sqrt(x^2) as x, which holds only on one side of 0.
-bool AreSameIntegrand(Term written, Term simplified, Term x, Stretch range) {
+bool AreSameIntegrand(Term written, Term simplified, SampledVariable x, Stretch range) {
   constexpr double kTolerance = 1e-6;
   const SampledTerm f = SampledIntegrand(written, x), g = SampledIntegrand(simplified, x);
   const auto cuts = SingularPoints(written, x).between(range.low, range.high);
@@ -222,24 +236,24 @@ bool IsIntegral(Term term) { return Is(term, Kind::Integral); }
 bool IsConditional(Term term) { return Is(term, Kind::Conditional); }
 
 // A large summand that is continuous anyway would drown a small jump.
-OwnedTerm DoubtfulSummands(Term f, Term x) {
+OwnedTerm DoubtfulSummands(Term f, SampledVariable x) {
   Terms summands = Operands(Kind::Sum, Copy(f));
   std::erase_if(summands, [&](Term summand) { return SingularPoints(summand, x).areImpossible(); });
   return Joined(Kind::Sum, std::move(summands));
 }
 
-bool IsContinuousAcross(Term f, Term x, Stretch range, const std::vector<double>& cuts) {
-  const SampledTerm doubtful(DoubtfulSummands(f, x), x, kArbitrary);
+bool IsContinuousAcross(Term f, SampledVariable x, Stretch range, const std::vector<double>& cuts) {
+  const SampledTerm doubtful(DoubtfulSummands(f, x), x);
   return std::ranges::all_of(
       cuts, [&](double cut) { return IsContinuousAt(doubtful, cut, range.roomAround(cut)); });
 }
 
-bool HoldsThroughout(Term antiderivative, Term integrand, Term x, Stretch range,
+bool HoldsThroughout(Term antiderivative, Term integrand, SampledVariable x, Stretch range,
                      const std::vector<double>& cuts) {
   // What an open integral will become cannot be checked, so its integrand must be harmless.
   if (Contains(antiderivative, IsIntegral)) return cuts.empty();
 
-  const SampledTerm f(antiderivative, x, kArbitrary), slope = SampledIntegrand(integrand, x);
+  const SampledTerm f(antiderivative, x), slope = SampledIntegrand(integrand, x);
   return IsContinuousAcross(antiderivative, x, range, cuts) &&
          HoldsOnEachStretch(range, cuts, [&](Stretch s) { return IsOnRightBranch(f, slope, s); });
 }
@@ -268,7 +282,7 @@ OwnedTerm UsableAntiderivative(Term integrand, Term x) {
 }
 
 // c ln(u) -> c ln(-u)    u negative at the point. The two differ by a constant, which is not real.
-void MakeLogarithmsReal(Term f, Term x, double point) {
+void MakeLogarithmsReal(Term f, SampledVariable x, double point) {
   const auto dependsOnX = [&](Term part) { return !IsFreeOf(part, x); };
   const bool isMultiple =
       Is(f, Kind::Product) && std::ranges::count_if(Children(f), dependsOnX) == 1;
@@ -280,9 +294,25 @@ void MakeLogarithmsReal(Term f, Term x, double point) {
   }
 }
 
+// The row that holds for each of these choices of numbers takes the place of a conditional.
+OwnedTerm WithChosenRows(OwnedTerm f, Term x, std::span<const OpenNames> choices) {
+  const auto holds = [&](Term condition) {
+    return std::ranges::all_of(choices, [&](OpenNames numbers) {
+      return SampledTerm(condition, {x, numbers})(gQuietNaN) == 1.0;
+    });
+  };
+  if (IsConditional(f) && Is(Child(f, 0), Kind::Matrix)) {
+    Term rows = Child(f, 0);
+    for (int row = 0; row < GetMatrixDims(rows).rows; ++row)
+      if (holds(MatrixElement(rows, row, 1)))
+        return WithChosenRows(Copy(MatrixElement(rows, row, 0)), x, choices);
+  }
+  ChangeChildren(f, [&](OwnedTerm part) { return WithChosenRows(std::move(part), x, choices); });
+  return f;
+}
+
 // F(b) - F(a), as limits where F is not simply defined. Null when there is no such difference.
 OwnedTerm DifferenceOfLimits(Term f, const End& a, const End& b, const SingularPoints& singular) {
-  // Of a conditional, only one row could be checked.
   if (Contains(f, IsIntegral) || Contains(f, IsConditional)) return {};
   const auto at = [&](const End& end) {
     return end.isDelicate(singular) ? end.limitOf(f) : end.substitutedIn(f);
@@ -290,7 +320,8 @@ OwnedTerm DifferenceOfLimits(Term f, const End& a, const End& b, const SingularP
   OwnedTerm atA = at(a), atB = at(b);
   if (!atA || !atB) return {};
   const double first = a.valueOf(atA).real(), last = b.valueOf(atB).real();
-  return std::isinf(first) && first == last ? OwnedTerm{} : std::move(atB) - std::move(atA);
+  if (std::isinf(first) && first == last) return {};
+  return a.withPlainInfinities(std::move(atB) - std::move(atA));
 }
 
 // a of "a" or of "x = a"
@@ -309,43 +340,57 @@ OwnedTerm EvaluatedUnchecked(Term integral, Term x) {
 
 // Null where F is no antiderivative throughout, or has no limit at an end. `cuts` are the places at
 // which the integrand itself may break.
-OwnedTerm CheckedDifference(OwnedTerm f, Term integral, Term x, std::vector<double> cuts) {
-  const SingularPoints singular(f, x);
+OwnedTerm CheckedDifference(OwnedTerm f, Term integral, SampledVariable x,
+                            std::vector<double> cuts) {
+  const OwnedTerm chosen = WithChosenRows(Copy(f), x, {{x.openNames}});
+  const SingularPoints singular(chosen, x);
   const End a(x, LimitOf(integral, 1), LimitOf(integral, 2));
   const End b(x, LimitOf(integral, 2), LimitOf(integral, 1));
   if (const auto range = RangeBetween(a, b)) {
     std::ranges::copy(singular.between(range->low, range->high), std::back_inserter(cuts));
     std::ranges::sort(cuts);
-    if (!HoldsThroughout(f, Child(integral, 0), x, *range, cuts)) return {};
+    if (!HoldsThroughout(chosen, Child(integral, 0), x, *range, cuts)) return {};
     if (cuts.empty()) MakeLogarithmsReal(f, x, range->inner());
   }
   if (a.isDelicate(singular) || b.isDelicate(singular))
-    return DifferenceOfLimits(f, a, b, singular);
+    return DifferenceOfLimits(WithChosenRows(std::move(f), x, kTrials), a, b, singular);
   // Without Auto Simplify the steps are to be seen.
   return gRepeatSimplify ? EvaluatedAtLimits(std::move(f), integral, x)
                          : EvaluatedUnchecked(integral, x);
+}
+
+// What `attempt` makes of the first choice of numbers that it does not refuse.
+template <class Attempt>
+auto WithAnyNumbers(Term integral, Term x, Attempt attempt) {
+  auto result = attempt(SampledVariable{x, kTrials[0]});
+  if (result || !HoldsOpenNames(integral, x)) return result;
+  for (const OpenNames numbers : std::span(kTrials).subspan(1))
+    if ((result = attempt(SampledVariable{x, numbers}))) break;
+  return result;
 }
 
 // Null when the antiderivative does not give it.
 OwnedTerm ValueOf(Term integral, Term x) {
   OwnedTerm f = UsableAntiderivative(Child(integral, 0), x);
   if (!f) return {};
-  if (!SingularPoints(f, x).areImpossible() || Contains(integral, IsInfinityTerm))
-    return CheckedDifference(std::move(f), integral, x, {});
+  if (!SingularPoints(f, {x}).areImpossible() || Contains(integral, IsInfinityTerm))
+    return WithAnyNumbers(integral, x, [&](SampledVariable sampled) {
+      return CheckedDifference(Copy(f), integral, sampled, {});
+    });
   return gRepeatSimplify ? EvaluatedAtLimits(std::move(f), integral, x)
                          : EvaluatedUnchecked(integral, x);
 }
 
 // Whether the value is that of the integral, by numbers. Nothing when these cannot be had.
-std::optional<bool> IsNumericValueOf(Term integral, Term value, Term x) {
+std::optional<bool> IsNumericValueOf(Term integral, Term value, SampledVariable x) {
   constexpr double kTolerance = 1e-6, kLeast = 1e-10;
-  const auto numberOf = [&](Term term) { return SampledTerm(term, x, kArbitrary)(kArbitraryX); };
+  const auto numberOf = [&](Term term) { return SampledTerm(term, x)(kArbitraryX); };
   const Number expected = numberOf(integral);
   if (!std::isfinite(std::abs(expected))) return std::nullopt;
   return std::abs(numberOf(value) - expected) <= kTolerance * std::abs(expected) + kLeast;
 }
 
-std::optional<Stretch> RangeOf(Term integral, Term x) {
+std::optional<Stretch> RangeOf(Term integral, SampledVariable x) {
   Term a = LimitOf(integral, 1), b = LimitOf(integral, 2);
   return RangeBetween({x, a, b}, {x, b, a});
 }
@@ -354,9 +399,11 @@ std::optional<Stretch> RangeOf(Term integral, Term x) {
 
 bool MaySimplifyIntegrand(Term integral, Term simplified, Term x) {
   Term written = Child(integral, 0);
-  if (TermsEqual(written, simplified) || SingularPoints(written, x).areImpossible()) return true;
-  const auto range = RangeOf(integral, x);
-  return !range || AreSameIntegrand(written, simplified, x, *range);
+  if (TermsEqual(written, simplified) || SingularPoints(written, {x}).areImpossible()) return true;
+  return WithAnyNumbers(integral, x, [&](SampledVariable sampled) {
+    const auto range = RangeOf(integral, sampled);
+    return !range || AreSameIntegrand(written, simplified, sampled, *range);
+  });
 }
 
 OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x) {
@@ -368,37 +415,48 @@ OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x) {
 }
 
 bool MayEvaluateAtLimits(Term boundaryTerm, Term integral, Term x) {
-  const auto range = ChildCount(integral) > 1 ? RangeOf(integral, x) : std::nullopt;
-  if (!range) return true;
-  const auto cutsOf = [&](Term f) { return SingularPoints(f, x).between(range->low, range->high); };
-
-  const SampledTerm integrand = SampledIntegrand(Child(integral, 0), x);
-  for (const double cut : cutsOf(Child(integral, 0)))
-    if (HasPoleAt(integrand, cut, range->roomAround(cut))) return false;
-
+  if (ChildCount(integral) == 1) return true;
   const ScopedSet noConstant(gAutoCasing, false);
   const OwnedTerm f = FullySimplified(Copy(boundaryTerm));
-  return IsContinuousAcross(f, x, *range, cutsOf(f));
+  return WithAnyNumbers(integral, x, [&](SampledVariable sampled) {
+    const auto range = RangeOf(integral, sampled);
+    if (!range) return true;
+    const auto cutsOf = [&](Term term) {
+      return SingularPoints(term, sampled).between(range->low, range->high);
+    };
+    const SampledTerm integrand = SampledIntegrand(Child(integral, 0), sampled);
+    const auto isPole = [&](double cut) {
+      return HasPoleAt(integrand, cut, range->roomAround(cut));
+    };
+    return std::ranges::none_of(cutsOf(Child(integral, 0)), isPole) &&
+           IsContinuousAcross(f, sampled, *range, cutsOf(f));
+  });
 }
 
 OwnedTerm ConfirmedDifference(Term antiderivative, Term integral, Term x) {
   const ScopedSet noConstant(gAutoCasing, false);
   const ScopedSet repeat(gRepeatSimplify, true);
-  OwnedTerm f = FullySimplified(Copy(antiderivative));
+  const OwnedTerm f = FullySimplified(Copy(antiderivative));
   OwnedTerm value = FullySimplified(EvaluatedAtLimits(Copy(antiderivative), integral, x));
+  const auto isConfirmed = [&](SampledVariable sampled) {
+    return IsNumericValueOf(integral, value, sampled) == true;
+  };
   // What an open integral will become cannot be checked.
-  if (Contains(f, IsIntegral) || IsNumericValueOf(integral, value, x) == true) return value;
+  if (Contains(f, IsIntegral) || WithAnyNumbers(integral, x, isConfirmed)) return value;
 
   const OwnedTerm slope = FullySimplified(Unary(Kind::Derivative, Copy(x)) * Copy(f));
   if (!MaySimplifyIntegrand(integral, Copy(slope) * Named(Predefined::Differential) * Copy(x), x))
     return {};
-  const auto range = RangeOf(integral, x);
-  const SingularPoints singular(Child(integral, 0), x);
-  value =
-      CheckedDifference(std::move(f), integral, x,
-                        range ? singular.between(range->low, range->high) : std::vector<double>());
-  if (value) value = FullySimplified(std::move(value));
-  return value && IsNumericValueOf(integral, value, x) != false ? std::move(value) : OwnedTerm{};
+  return WithAnyNumbers(integral, x, [&](SampledVariable sampled) {
+    const auto range = RangeOf(integral, sampled);
+    const SingularPoints singular(Child(integral, 0), sampled);
+    OwnedTerm found = CheckedDifference(
+        Copy(f), integral, sampled,
+        range ? singular.between(range->low, range->high) : std::vector<double>());
+    if (found) found = FullySimplified(std::move(found));
+    const bool isWrong = found && IsNumericValueOf(integral, found, sampled) == false;
+    return isWrong ? OwnedTerm() : std::move(found);
+  });
 }
 
 OwnedTerm IntegrateBetweenLimits(OwnedTerm integral, Term x) {

@@ -21,32 +21,57 @@ namespace {
 
 using Number = std::complex<double>;
 using Curve = std::function<Number(double)>;
-using OpenNames = SampledTerm::OpenNames;
 
 // ---- Names
 
 // Definitions may be circular.
 constexpr int kMostDefinitionsInARow = 12;
 
-// Between 1/2 and 1, and another for each name, so that differences of names do not vanish.
-double ArbitraryNumberFor(Term name) {
+// Another for each name, so that differences of names do not vanish.
+double NumberFor(Term name, OpenNames openNames) {
   constexpr int kChoices = 997;
-  return (1 + (std::hash<std::string>()(TermText(name)) % kChoices + 0.5) / kChoices) / 2;
+  const double share = (std::hash<std::string>()(TermText(name)) % kChoices + 0.5) / kChoices;
+  const auto shuffled = [&](double factor) { return std::fmod(factor * share, 1); };
+  switch (openNames) {
+    case OpenNames::Undefined: break;
+    case OpenNames::Arbitrary: return (1 + share) / 2;
+    case OpenNames::Reversed: return 3 / (1 + share);
+    case OpenNames::Large: return 7 + std::floor(90 * shuffled(31));
+    case OpenNames::Small: return (1 + shuffled(77)) / 30;
+  }
+  return gQuietNaN;
 }
 
-OwnedTerm WithoutNames(OwnedTerm term, Term x, OpenNames openNames, int definitionsLeft) {
+bool IsOpen(const NameValue& definition) {
+  return !definition.temporary && !definition.value && !definition.isTable();
+}
+
+bool CallsOpenFunction(Term term) {
+  return Is(term, Kind::Application) && FindVarRecord(Child(term, 0)) &&
+         TermClass(term) <= NameClass::Variable &&
+         IsOpen(LookupNameValue(Child(term, 0), /*guess=*/false));
+}
+
+// f(u) -> k (2 + sin(u + k)),  f(u, v) -> k (2 + sin(u + v + k))
+OwnedTerm SmoothStandIn(OwnedTerm call, OpenNames openNames) {
+  const double k = NumberFor(Child(call, 0), openNames);
+  OwnedTerm u = Take(call, 1);
+  if (Is(u, Kind::Matrix)) u = Joined(Kind::Sum, TakeChildren(u));
+  return Real(k) * (Int(2) + Call(Predefined::Sin, std::move(u) + Real(k)));
+}
+
+OwnedTerm WithoutNames(OwnedTerm term, SampledVariable x, int definitionsLeft) {
   if (!FindVarRecord(term) || TermClass(term) > NameClass::Variable) {
-    ChangeChildren(term, [&](OwnedTerm part) {
-      return WithoutNames(std::move(part), x, openNames, definitionsLeft);
-    });
-    return term;
+    const bool isOpenCall = CallsOpenFunction(term);
+    ChangeChildren(
+        term, [&](OwnedTerm part) { return WithoutNames(std::move(part), x, definitionsLeft); });
+    return isOpenCall ? SmoothStandIn(std::move(term), x.openNames) : std::move(term);
   }
   if (x && TermsEqual(term, x)) return term;
   const NameValue definition = LookupNameValue(term, /*guess=*/false);
   if (definition.value && definitionsLeft > 0)
-    return WithoutNames(Copy(definition.value), x, openNames, definitionsLeft - 1);
-  if (definition.temporary) return term;
-  return Real(openNames == OpenNames::Arbitrary ? ArbitraryNumberFor(term) : gQuietNaN);
+    return WithoutNames(Copy(definition.value), x, definitionsLeft - 1);
+  return definition.temporary ? std::move(term) : Real(NumberFor(term, x.openNames));
 }
 
 template <class Evaluate>
@@ -134,10 +159,10 @@ Number SquareLessOne(Number u) { return u * u - 1.0; }
 
 }  // namespace
 
-SampledTerm::SampledTerm(Term term, Term x, OpenNames openNames) : x_(x) {
-  const ScopedSet dependent(gComputingStatement,
-                            openNames == OpenNames::Arbitrary ? nullptr : gComputingStatement);
-  term_ = WithoutNames(Copy(term), x, openNames, kMostDefinitionsInARow);
+SampledTerm::SampledTerm(Term term, SampledVariable x) : x_(x) {
+  const bool isTrial = x.openNames != OpenNames::Undefined;
+  const ScopedSet dependent(gComputingStatement, isTrial ? nullptr : gComputingStatement);
+  term_ = WithoutNames(Copy(term), x, kMostDefinitionsInARow);
 }
 
 Number SampledTerm::operator()(double at) const {
@@ -148,14 +173,37 @@ Number SampledTerm::operator()(double at) const {
   });
 }
 
+void RecordDefinitions(Term term, Term x) { SampledTerm(term, {x, OpenNames::Undefined}); }
+
 Number ArbitraryValueOf(Term term) {
   const ScopedSet dependent(gComputingStatement, nullptr);
   const OwnedTerm numbers =
-      WithoutNames(Copy(term), nullptr, OpenNames::Arbitrary, kMostDefinitionsInARow);
+      WithoutNames(Copy(term), {nullptr, OpenNames::Arbitrary}, kMostDefinitionsInARow);
   return NumberFrom([&] { return EvaluateToComplex(numbers); });
 }
 
-SingularPoints::SingularPoints(Term term, Term x) : x_(x) { collect(term); }
+OwnedTerm WithStandIns(OwnedTerm term) {
+  ChangeChildren(term, WithStandIns);
+  return CallsOpenFunction(term) ? SmoothStandIn(std::move(term), OpenNames::Arbitrary)
+                                 : std::move(term);
+}
+
+bool HoldsOpenNames(Term term, Term x) {
+  const ScopedSet dependent(gComputingStatement, nullptr);
+  const auto isOpen = [&](auto& self, Term part, int definitionsLeft) -> bool {
+    if (x && TermsEqual(part, x)) return false;
+    if (CallsOpenFunction(part)) return true;
+    if (!FindVarRecord(part) || TermClass(part) > NameClass::Variable)
+      return std::ranges::any_of(Children(part),
+                                 [&](Term child) { return self(self, child, definitionsLeft); });
+    const NameValue definition = LookupNameValue(part, /*guess=*/false);
+    return IsOpen(definition) || (definition.value && definitionsLeft > 0 &&
+                                  self(self, definition.value, definitionsLeft - 1));
+  };
+  return isOpen(isOpen, term, kMostDefinitionsInARow);
+}
+
+SingularPoints::SingularPoints(Term term, SampledVariable x) : x_(x) { collect(term); }
 
 void SingularPoints::collect(Term term) {
   CheckRecursionDepth(term);
@@ -173,12 +221,17 @@ void SingularPoints::collectOfCall(Term call) {
     return std::ranges::count(functions, PredefinedNumberOfFunction(Child(call, 0))) > 0;
   };
   if (isOneOf({None, Sin, Cos, Exp, Sinh, Cosh, Tanh, Sech})) return;
-  if (isOneOf({Arctan, Arcsinh})) return guards_.push_back({{u, x_}, SquarePlusOne});
-  if (isOneOf({Tan, Sec})) return guards_.push_back({{u, x_}, Cosine});
-  if (isOneOf({Cot, Csc})) return guards_.push_back({{u, x_}, Sine});
+  if (isOneOf({Arctan, Arcsinh})) return guard(u, SquarePlusOne);
+  if (isOneOf({Tan, Sec})) return guard(u, Cosine);
+  if (isOneOf({Cot, Csc})) return guard(u, Sine);
   if (isOneOf({Arcsin, Arccos, Arcsec, Arccsc, Arccosh, Arctanh, Arccoth, Arcsech}))
-    guards_.push_back({{u, x_}, SquareLessOne});
+    guard(u, SquareLessOne);
   guardAgainstZero(u);
+}
+
+void SingularPoints::guard(Term u, Number (*outer)(Number)) {
+  RecordDefinitions(u, x_);
+  guards_.push_back({{u, x_}, outer});
 }
 
 // The zeros of a product are easier to find in its factors.
@@ -190,7 +243,7 @@ void SingularPoints::guardAgainstZero(Term term) {
              Is(term, Kind::AbsoluteValue)) {
     guardAgainstZero(Child(term, 0));
   } else {
-    guards_.push_back({{term, x_}, Itself});
+    guard(term, Itself);
   }
 }
 

@@ -7,17 +7,25 @@
 
 #include "engine/terms/owned.h"
 
-// A term as a numeric function of x. Making one never makes a statement working.
+// The numbers that stand for the names without a value. All are positive, so that a check may try
+// one choice after the other: the a of 1 / (x - a) may lie on either side of the limits. A function
+// that no statement defines counts as a smooth one.
+enum class OpenNames { Undefined, Arbitrary, Reversed, Large, Small };
+
+// The variable of a sampled term, and what the names beside it count as.
+struct SampledVariable {
+  operator Term() const { return x; }
+
+  Term x;
+  OpenNames openNames = OpenNames::Undefined;
+};
+
+// A term as a numeric function of x. Making one never makes a statement working. Definitions are
+// recorded as sources only while open names are undefined.
 class SampledTerm {
  public:
-  enum class OpenNames {
-    Undefined,
-    // Each stands for some positive number, and no definition is recorded as a source.
-    Arbitrary,
-  };
-
   // Both terms are lent; x must outlive this.
-  SampledTerm(Term term, Term x, OpenNames openNames = OpenNames::Undefined);
+  SampledTerm(Term term, SampledVariable x);
 
   // NaN where there is no value.
   std::complex<double> operator()(double at) const;
@@ -27,13 +35,20 @@ class SampledTerm {
   Term x_;
 };
 
+// Records the definitions on which the values of the term rest.
+void RecordDefinitions(Term term, Term x);
+
 // The value of a term in which each open name stands for some positive number; NaN for none.
 std::complex<double> ArbitraryValueOf(Term term);
+// With a smooth function in place of each that no statement defines.
+OwnedTerm WithStandIns(OwnedTerm term);
+// Whether the term holds a name that has no value, other than x.
+bool HoldsOpenNames(Term term, Term x);
 
 class SingularPoints {
  public:
-  // Both terms are lent; x must outlive this. Parts with a name that has no value are passed over.
-  SingularPoints(Term term, Term x);
+  // Both terms are lent; x must outlive this. Parts without a value are passed over.
+  SingularPoints(Term term, SampledVariable x);
 
   bool areImpossible() const { return guards_.empty(); }
   bool include(double point) const;
@@ -52,7 +67,8 @@ class SingularPoints {
   void collect(Term term);
   void collectOfCall(Term call);
   void guardAgainstZero(Term term);
+  void guard(Term u, std::complex<double> (*outer)(std::complex<double>));
 
-  Term x_;
+  SampledVariable x_;
   std::vector<Guard> guards_;
 };

@@ -3,17 +3,64 @@
 #include <algorithm>
 
 #include "engine/algebra/formula.h"
-#include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/integrate.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
+#include "engine/terms/sources.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;
 
-namespace {}  // namespace
+namespace {
+
+// Only what is used of the definitions becomes a source of the computation.
+Term DefinitionOf(Term name) {
+  const ScopedSet noDependent(gComputingStatement, nullptr);
+  return FindVarRecord(name) ? LookupNameValue(name, /*guess=*/false).value : nullptr;
+}
+
+// The arguments of f(a) or f(a, b), or its parameters.
+std::span<const Term> ArgumentsOf(Term call) {
+  const Term& list = Children(call)[1];
+  return Is(list, Kind::Matrix) ? Children(list) : std::span(&list, 1);
+}
+
+// With f(?a) = x ?a, f(t) is x t.
+OwnedTerm WithArguments(OwnedTerm body, Term head, Term call) {
+  const auto parameters = ArgumentsOf(head), arguments = ArgumentsOf(call);
+  if (parameters.size() != arguments.size()) RaiseErrorAtTerm(Message::WrongArgumentCount, call);
+  for (std::size_t i = 0; i < parameters.size(); ++i)
+    body = Own(SubstituteSubterm(body.release(), parameters[i], arguments[i]));
+  return body;
+}
+
+OwnedTerm Opened(OwnedTerm term, Term x, int definitionsLeft) {
+  if (TermsEqual(term, x)) return term;
+  const bool isCall = Is(term, Kind::Application);
+  if (!FindVarRecord(term))
+    for (int i = isCall; i < ChildCount(term); ++i)
+      Put(term, i, Opened(Take(term, i), x, definitionsLeft));
+  const Term definition = DefinitionOf(isCall ? Child(term, 0) : term.get());
+  if (!definition || definitionsLeft == 0) return term;
+  OwnedTerm body = Opened(Copy(definition), x, definitionsLeft - 1);
+  if (!Occurs(x, body) || !RecordDependency(nullptr, definition)) return term;
+  return isCall ? WithArguments(std::move(body), Child(Parent(definition), 0), term)
+                : std::move(body);
+}
+
+OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
+  ChangeChildren(term,
+                 [&](OwnedTerm part) { return WithCallsOpened(std::move(part), definitionsLeft); });
+  Term body = Is(term, Kind::Application) ? DefinitionOf(Child(term, 0)) : nullptr;
+  if (!body || definitionsLeft == 0) return term;
+  return WithCallsOpened(WithArguments(Copy(body), Child(Parent(body), 0), term),
+                         definitionsLeft - 1);
+}
+
+}  // namespace
 
 OwnedTerm VariableNamed(std::string_view text) {
   Term theory = gNameContextTheory ? gNameContextTheory : gCurrentNotebookRoot;
@@ -28,9 +75,7 @@ bool Occurs(Term part, Term term) {
 }
 
 Term FindOperatorOver(Term variable, Term term) {
-  if (Term binder = BinderOf(term);
-      binder && TermsEqual(Is(binder, Kind::Equal) ? Child(binder, 0) : binder, variable))
-    return term;
+  if (Term bound = BoundVariableOf(term); bound && TermsEqual(bound, variable)) return term;
   for (Term child : Children(term))
     if (Term found = FindOperatorOver(variable, child)) return found;
   return nullptr;
@@ -41,6 +86,16 @@ OwnedTerm Substituted(Term term, Term old, Term replacement) {
   if (TermsEqual(copy, old)) return Copy(replacement);
   SubstituteSubterm(copy, old, replacement);
   return copy;
+}
+
+OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x) {
+  constexpr int kMostDefinitionsInARow = 12;
+  return Opened(std::move(term), x, kMostDefinitionsInARow);
+}
+
+OwnedTerm WithCallsOpened(OwnedTerm term) {
+  constexpr int kMostCallsInARow = 5;
+  return WithCallsOpened(std::move(term), kMostCallsInARow);
 }
 
 OwnedTerm FullySimplified(OwnedTerm term) {

@@ -18,5 +18,11 @@ Term FindOperatorOver(Term variable, Term term);
 // A copy of the term with copies of the replacement for every `old`.
 OwnedTerm Substituted(Term term, Term old, Term replacement);
 
+// With the definitions that speak of x in place of the names and functions that they define, so
+// that a value can be put in for x: with y = x^2, x + y becomes x + x^2.
+OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x);
+// With f(?a) = ?a^2, f(2 x) becomes (2 x)^2.
+OwnedTerm WithCallsOpened(OwnedTerm term);
+
 // Simplified until stable, whatever Auto Simplify says.
 OwnedTerm FullySimplified(OwnedTerm term);

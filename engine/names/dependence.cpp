@@ -69,8 +69,7 @@ Verdict IsVariableFree(Term variable, Term x) {
   if (!FindVarRecord(variable)) return {};
   if (NameIncrementIsZero(variable)) return true;
   const NameValue definition = DefinitionOf(variable);
-  const bool hasNumber = definition.temporary && definition.temporary.type != kWithheldValue;
-  if (hasNumber || (x && AreIndependent(variable, x))) return true;
+  if (definition.temporary || (x && AreIndependent(variable, x))) return true;
   return TestValue<IsFreeOf>(definition, x);
 }
 
@@ -82,15 +81,27 @@ bool FreeName(Term name, Term x) {
   return true;
 }
 
+// Unless x is a matrix, x_0 is a name of its own: it is judged as if x had no value.
 bool FreeSubscript(Term term, Term x) {
-  const Verdict verdict = IsVariableTerm(term) ? IsVariableFree(term, x) : Verdict{};
-  return verdict ? *verdict : AllChildren<IsFreeOf>(term, x);
+  if (!IsVariableTerm(term)) return AllChildren<IsFreeOf>(term, x);
+  if (const Verdict verdict = IsVariableFree(term, x)) return *verdict;
+  Term base = Child(term, 0);
+  if (!FindVarRecord(base) || TermClass(DefinitionOf(base).value) >= NameClass::Matrix)
+    return AllChildren<IsFreeOf>(term, x);
+  NameValueScope alone(base);
+  alone.withhold();
+  return AllChildren<IsFreeOf>(term, x);
+}
+
+bool HasFreeBody(Term body, Term x) {
+  if (Is(body, Kind::Wildcard)) return true;
+  if (FindVarRecord(body)) return IsFreeOf(body, x);
+  return AllChildren<HasFreeBody>(body, x);
 }
 
 bool FreeApplication(Term term, Term x) {
   Term function = Child(term, 0);
-  if (IsFreeOf(Child(term, 1), x))
-    return !Is(function, Kind::Subscript) || IsFreeOf(Child(function, 1), x);
+  if (IsFreeOf(Child(term, 1), x)) return IsFunctionFreeOf(function, x);
   return Is(function, Predefined::RowsOf) || Is(function, Predefined::ElementsOf) ||
          Is(function, Predefined::ColumnsOf);
 }
@@ -191,4 +202,11 @@ bool IsFreeOf(Term term, Term variable) {
 
 bool IsLinearIn(Term term, Term variable) {
   return term && !oStackExhausted() && kLinearKindTable[KindOf(term)](term, variable);
+}
+
+bool IsFunctionFreeOf(Term function, Term variable) {
+  if (Is(function, Kind::Subscript) && !IsFreeOf(Child(function, 1), variable)) return false;
+  if (!FindVarRecord(function)) return true;
+  const NameValue definition = DefinitionOf(function);
+  return definition.isTable() || TestValue<HasFreeBody>(definition, variable).value_or(true);
 }

@@ -49,13 +49,16 @@ NameClass OfSubscript(Term term) {
 
 NameClass OfConditional(Term term) { return OfList(Child(term, 0)); }
 
-// The function's name does not count: a function of constants is a constant.
+// The function's name does not count: a function of constants is a constant, unless its definition
+// holds a variable besides.
 NameClass OfApplication(Term term) {
   Term function = Child(term, 0);
   Term argument = Child(term, 1);
   const bool isList = Is(argument, Kind::Matrix) && GetMatrixDims(argument).rows == 1 &&
                       ChildCount(argument) <= kMostArguments;
-  const NameClass result = isList ? OfList(argument) : TermClass(argument);
+  NameClass result = isList ? OfList(argument) : TermClass(argument);
+  if (result < kVariable && gNameContextTheory && !IsFunctionFreeOf(function, nullptr))
+    result = kVariable;
   return Is(function, Kind::Subscript) ? std::max(result, OfList(Child(function, 1))) : result;
 }
 
@@ -187,6 +190,7 @@ bool TermsCommute(Term a, Term b) {
 
   switch (KindOf(a)) {
     case Kind::Application:
+      if (IsCalculusOperator(b)) return TermsCommute(b, a);
       if (Is(Child(a, 0), Kind::Subscript) && !CommutesWithList(b, Child(Child(a, 0), 1)))
         return false;
       return CommutesWithList(b, Child(a, 1));

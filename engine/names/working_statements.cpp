@@ -1,10 +1,12 @@
 // Working statements: which name a statement defines, and its entry in that name's record.
 #include <algorithm>
 
+#include "engine/algebra/formula.h"
 #include "engine/calculus/integrate.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/numeric/evaluator.h"
 #include "engine/numeric/name_values.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
@@ -181,9 +183,50 @@ void BindOwnStatements(Term theory) {
   }
 }
 
-// Binds the statement, unless it has an error or makes the name's definition circular.
+// ---- Several solutions
+
+// The statement from which the conclusion's steps have come.
+Term FirstOrigin(Term statement) {
+  while (Is(statement, Kind::Conclusion) && !Sources(statement).empty())
+    statement = Sources(statement).front();
+  return statement;
+}
+
+// 6/2 is 3. No name needs a value for that.
+bool HaveSameValue(Term a, Term b) {
+  const auto valueOf = [](Term term) {
+    return formula::Attempt([&] {
+      const EvalScope scope(EvalMode::Constants);
+      EvaluateTerm(term);
+      return PopComplex();
+    });
+  };
+  const auto x = valueOf(a), y = valueOf(b);
+  return x && y ? RealsNearlyEqual(x->re, y->re) && RealsNearlyEqual(x->im, y->im)
+                : TermsEqual(a, b);
+}
+
+// x^2 = 4 x has given x = 0 and x = 4. A conclusion that was made from the other only rewrites it.
+bool IsOneOfSeveralSolutions(Term statement, Term name) {
+  const auto solves = [&](Term conclusion) {
+    return Is(conclusion, Kind::Conclusion) && !HasFailed(conclusion) &&
+           Is(StatementBody(conclusion), Kind::Equal) &&
+           TermsEqual(Child(StatementBody(conclusion), 0), name);
+  };
+  const auto isOther = [&](Term other) {
+    return other != statement && solves(other) && FirstOrigin(other) == FirstOrigin(statement) &&
+           !IsMadeFrom(other, statement) && !IsMadeFrom(statement, other) &&
+           !HaveSameValue(Child(StatementBody(other), 1), Child(StatementBody(statement), 1));
+  };
+  return solves(statement) && std::ranges::any_of(BodyStatements(Parent(statement)), isOther);
+}
+
+// Binds the statement, unless it has an error, is one solution of several, or makes the name's
+// definition circular.
 bool TryDefinition(Term statement, Term name, Role role) {
-  if (HasFailed(statement) || FollowsComputation(statement)) return false;
+  if (HasFailed(statement) || FollowsComputation(statement) ||
+      IsOneOfSeveralSolutions(statement, name))
+    return false;
   if (BindStatementRole(statement, name, role) != Message::None) return false;
   if (role != Role::Value && role != Role::Increment && role != Role::Function) return true;
   RoleBinding& binding = BindingOfRole(LookupVarRecord(name), role);

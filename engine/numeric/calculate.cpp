@@ -1,14 +1,17 @@
 #include "engine/numeric/calculate.h"
 
 #include <algorithm>
-#include <forward_list>
+#include <cfenv>
 #include <unordered_set>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/sign_class.h"
 #include "engine/algebra/simplify.h"
+#include "engine/calculus/slope.h"
+#include "engine/names/binding.h"
 #include "engine/numeric/analysis/newton.h"
 #include "engine/numeric/handlers.h"
-#include "engine/numeric/name_values.h"
+#include "engine/numeric/wide_values.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -26,20 +29,6 @@ constexpr Message kRetryErrors[] = {Message::PredefinedMisused, Message::Undefin
                                     Message::NotA3Vector,       Message::TooAbstract,
                                     Message::NotReal,           Message::NoValue};
 
-// The variables that operators bind have no value in their scope. The innermost is given back
-// first.
-class BoundVariables {
- public:
-  // `binder` is the variable, or an equation with the variable on its left.
-  void add(Term binder) {
-    Term variable = Is(binder, Kind::Equal) ? Child(binder, 0) : binder;
-    if (FindVarRecord(variable)) scopes_.emplace_front(variable).withhold();
-  }
-
- private:
-  std::forward_list<NameValueScope> scopes_;
-};
-
 // The value as a new term; null when there is none, and then the parts are calculated in place.
 Term ValueOrCalculateParts(Term term);
 
@@ -52,47 +41,55 @@ void CalculateChildrenFrom(Term term) {
   for (int i = First; i < ChildCount(term); ++i) CalculateChild(term, i);
 }
 
-void CalculateBody(Term term, int body, int binder) {
-  BoundVariables bound;
-  bound.add(Child(term, binder));
-  CalculateChild(term, body);
+void CalculateBody(Term op, int body) {
+  BoundNames names;
+  names.enter(op);
+  CalculateChild(op, body);
 }
 
 void CalculateFactors(Term product) {
-  BoundVariables bound;
+  BoundNames names;
   for (int i = 0; i < ChildCount(product); ++i) {
     // d x is not d 5.
     if (i > 0 && IsDifferentialOperator(Child(product, i - 1))) continue;
     CalculateChild(product, i);
-    Term factor = Child(product, i);
-    if (Is(factor, Kind::Summation) || Is(factor, Kind::Derivative)) bound.add(Child(factor, 0));
+    if (Term factor = Child(product, i); IsOperatorFactor(factor)) names.enter(factor);
   }
 }
 
 void CalculateInDerivative(Term derivative) {
-  if (ChildCount(derivative) > 1) CalculateBody(derivative, 1, 0);
+  if (ChildCount(derivative) > 1) CalculateBody(derivative, 1);
 }
 
 void CalculateInIteratedProduct(Term product) {
-  CalculateBody(product, 0, 1);
+  CalculateBody(product, 0);
   CalculateChildrenFrom<2>(product);
 }
 
 void CalculateInLimit(Term limit) {
   CalculateChild(limit, 1);
-  CalculateBody(limit, 2, 0);
+  CalculateBody(limit, 2);
 }
 
 void CalculateInEvaluateAt(Term term) {
-  CalculateBody(term, 0, 1);
+  CalculateBody(term, 0);
   for (Term place : Children(term).subspan(1))
     if (Is(place, Kind::Equal)) CalculateChild(place, 1);
+}
+
+// x_0 is not 3_0.
+void CalculateInSubscript(Term subscripted) {
+  Term base = Child(subscripted, 0);
+  OwnedTerm value(ValueOrCalculateParts(base));
+  if (value && !IsPartOfName(base, value)) SetChild(subscripted, 0, value.release());
+  CalculateChildrenFrom<1>(subscripted);
 }
 
 constexpr auto kCalculatePartsTable =
     KindTable<void (*)(Term)>(CalculateChildrenFrom<0>)
         .with({Kind::Application, Kind::Integral, Kind::Summation}, CalculateChildrenFrom<1>)
         .with(Kind::Product, CalculateFactors)
+        .with(Kind::Subscript, CalculateInSubscript)
         .with(Kind::Derivative, CalculateInDerivative)
         .with(Kind::IteratedProduct, CalculateInIteratedProduct)
         .with(Kind::Limit, CalculateInLimit)
@@ -111,7 +108,7 @@ Term ValueOf(Term term) {
   if (gValuelessParts.contains(term)) return nullptr;
   const EvalScope scope;
   try {
-    EvaluateTerm(term);
+    PushOperand(WithinRange(term, EvaluateOperand(term)));
     return TopValueToTerm();
   } catch (const oError& error) {
     if (std::ranges::count(kRetryErrors, error.id) == 0) throw;
@@ -128,6 +125,12 @@ Term ValueOrCalculateParts(Term term) {
   }
   kCalculatePartsTable[KindOf(term)](term);
   return nullptr;
+}
+
+// Whether an infinite value would be no surprise. Limits and integrals run into overflow on their
+// way.
+bool MayBeInfinite(Term term) {
+  return IsInfinityTerm(term) || Is(term, Kind::Limit) || Is(term, Kind::Integral);
 }
 
 // Whether the term is a whole statement "name = ..." that answers what the name is: a conclusion,
@@ -156,11 +159,25 @@ Term CalculateTerm(Term term) {
 Term CalculateStep(Term term) {
   OwnedTerm owned(term);
   const bool solves = formula::Contains(term, AsksForSolution);
+  const bool mayBeInfinite = formula::Contains(term, MayBeInfinite);
+  std::feclearexcept(FE_OVERFLOW);
+  const auto calculate = [](Term part) {
+    const OwnedTerm written(part);
+    OwnedTerm found = WithDerivativesFound(formula::Copy(written));
+    const bool isOther = !TermsEqual(found, written);
+    found.reset(CalculateTerm(WithExactZeros(std::move(found)).release()));
+    // Where 1/x has its pole, it has no slope either.
+    if (!isOther || !formula::Contains(found, IsInfinityTerm)) return found.release();
+    return CalculateTerm(CopyTerm(written));
+  };
   if (TellsWhatNameIs(term))
-    SetChild(term, 1, CalculateTerm(DetachChild(term, 1)));
+    SetChild(term, 1, calculate(DetachChild(term, 1)));
   else
-    owned.reset(CalculateTerm(owned.release()));
+    owned.reset(calculate(owned.release()));
   if (solves && formula::Contains(owned, IsPlaceholderTerm))
     RaiseErrorAtTerm(Message::NewtonFindsNothing, nullptr);
+  // 200! is not infinite.
+  if (!mayBeInfinite && std::fetestexcept(FE_OVERFLOW) && formula::Contains(owned, IsInfinityTerm))
+    RaiseErrorAtTerm(Message::NumberOutOfRange, nullptr);
   return SimplifyUntilStable(owned.release());
 }

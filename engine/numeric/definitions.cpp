@@ -45,7 +45,6 @@ bool PushNameValue(Term name) {
   if (gEvalMode != EvalMode::Names) return false;
   const NameValue found = LookupNameValue(name);
   if (const TemporaryValue& lent = found.temporary) {
-    if (lent.type == kWithheldValue) return false;
     const bool isComplex = ValueType{lent.type} == ValueType::Complex;
     isComplex ? PushComplex({lent.re, lent.im}) : PushWholeOrReal(lent.re);
     return true;
@@ -135,13 +134,16 @@ void EvalCallOfOtherFunction(Term function, Term application) {
                                                 : Message::UndefinedFunction);
 }
 
+void PushMissingValue(Term name) {
+  if (!gShapeProbe) RaiseErrorAtTerm(Message::NoValue, name);
+  PushReal(gQuietNaN);
+}
+
 }  // namespace
 
 void EvalName(Term name) {
   if (Is(name, Kind::Name) && BindNameToDeclaration(name) == Kind::Name) return PushReal(gQuietNaN);
-  if (PushNameValue(name)) return;
-  if (!gShapeProbe) RaiseErrorAtTerm(Message::NoValue, name);
-  PushReal(gQuietNaN);
+  if (!PushNameValue(name)) PushMissingValue(name);
 }
 
 StackValue LocalSlotEntry(Term wildcard) {
@@ -166,7 +168,8 @@ Term FollowDefinitions(Term term) {
 }
 
 void EvalSubscript(Term subscripted) {
-  if (IsVariableTerm(subscripted) && PushNameValue(subscripted)) return;
+  const bool isName = IsVariableTerm(subscripted);
+  if (isName && PushNameValue(subscripted)) return;
 
   // Of a matrix that is written out, only the element asked for needs a value.
   if (Term matrix = FollowDefinitions(Child(subscripted, 0)); Is(matrix, Kind::Matrix)) {
@@ -178,6 +181,11 @@ void EvalSubscript(Term subscripted) {
     if (subscript.second || rows == 1 || columns == 1) return PushReal(gQuietNaN);
   }
   EvaluateTerm(Child(subscripted, 0));
+  // Unless x is a matrix, x_0 is a name of its own.
+  if (isName && IsTopScalar()) {
+    PopRawValue();
+    return PushMissingValue(subscripted);
+  }
   EvaluateTerm(Child(subscripted, 1));
   SubscriptTopValue();
 }

@@ -11,6 +11,7 @@
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
+#include "engine/numeric/wide_values.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/special_names.h"
@@ -88,7 +89,15 @@ inline bool MayBeOperator(Term factor) {
 }
 
 Operand EvalProduct(Term product) {
-  return ChildCount(product) == 0 ? Operand::result(true, 1) : ProductFrom(product, 0);
+  if (ChildCount(product) == 0) return Operand::result(true, 1);
+  return WithinRange(product, ProductFrom(product, 0));
+}
+
+Operand EvalQuotient(Term quotient) {
+  const Operand a = Evaluate(Child(quotient, 0)), b = Evaluate(Child(quotient, 1));
+  const Operand value = QuotientOf(a, b);
+  return !b.isStacked() && std::isinf(b.number) ? ValueThroughWideParts(quotient, value)
+                                                : WithinRange(quotient, value);
 }
 
 // Most calls are of an elementary function, with a real argument and a real value.
@@ -181,7 +190,7 @@ constexpr auto kEvalKindTable =
         .with(Kind::Sum, EvalSum)
         .with(Kind::Product, EvalProduct)
         .with(Kind::Negation, EvalNegation)
-        .with(Kind::Quotient, EvalBinary<QuotientOf>)
+        .with(Kind::Quotient, EvalQuotient)
         .with(Kind::Power, EvalBinary<PowerOf>)
         .with(Kind::Root, Lifted<EvalRoot>)
         .with(Kind::SquareRoot, EvalUnary<SquareRootTopValue>)

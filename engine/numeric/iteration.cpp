@@ -1,5 +1,6 @@
 // Products, with the operators that stand in them, and the other terms that bind a variable.
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <vector>
 
@@ -11,6 +12,7 @@
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/special_names.h"
+#include "portable/runtime/transient.h"
 
 namespace {
 
@@ -33,6 +35,9 @@ void EvaluateWhere(Term variable, Term value, Body body) {
   body();
 }
 
+// How uncertain the latest difference quotient was, for one of which it is the function.
+double& gNoiseOfSlope = Transient(0.0);
+
 // f'(x) ~ (f(x + h/2) - f(x - h/2)) / h
 template <class Function>
 class CentralDifference {
@@ -42,14 +47,17 @@ class CentralDifference {
 
   void push(double h) {
     scope_.set(x_ + h / 2);
+    gNoiseOfSlope = 0;
     function_();
     size_ = Length(TopElements());
+    const double noise = std::max(gNoiseOfSlope, DBL_EPSILON * size_);
     scope_.set(x_ - h / 2);
     function_();
     NegateTopValue();
     AddTopValues();
     PushReal(h);
     DivideTopValues();
+    gNoiseOfSlope = 2 * noise / h;
   }
 
   // With the usual step or one in proportion to x, whichever half the step bears out; else "?".
@@ -88,6 +96,7 @@ class CentralDifference {
 
   Trial pushTrial(double h) {
     constexpr double kNoiseShare = 1e-10;  // the function may itself be a derivative
+    constexpr double kHarmlessNoise = 1e-6;
     push(h / 2);
     Elements change = TopElements();
     const double halved = Length(change);
@@ -97,6 +106,7 @@ class CentralDifference {
     change.resize(whole.size());
     for (std::size_t i = 0; i < whole.size(); ++i) change[i] = change[i] - whole[i];
     const double gap = Length(change), slope = Length(whole);
+    if (gNoiseOfSlope > kHarmlessNoise * size_) return {gNoiseOfSlope / slope, false};
     return {gap == 0 ? 0 : gap / slope, halved <= slope / 3 || gap <= kNoiseShare * size_ / h};
   }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/known_places.h"
 #include "engine/calculus/integrate.h"
 #include "engine/calculus/integrate_private.h"
 #include "engine/calculus/variables.h"
@@ -141,6 +142,7 @@ Term FindSelectedIntegral(std::span<const SelectedPart> parts) {
 Term IntegrateByPartsStep(std::span<const SelectedPart> parts) {
   Term integral = FindSelectedIntegral(parts);
   const ScopedSet context(gNameContextTheory, EnclosingTheory(integral));
+  const KnownPlaces outside(KnownPlaces::Around{integral}), inside(integral);
   Term x = FindDifferentialVariable(Child(integral, 0));
   std::optional<Parts> split = x ? SplitByPartsIntegrand(integral, parts) : std::nullopt;
   if (split) return PutInPlaceOf(integral, BuildByPartsResult(integral, std::move(*split), x));
@@ -156,6 +158,7 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
   if (run.empty()) RaiseErrorAtTerm(Message::BadSubstitutionSelection, part.term);
 
   const ScopedSet context(gNameContextTheory, EnclosingTheory(integral));
+  const KnownPlaces outside(KnownPlaces::Around{integral}), inside(integral);
   Term u = GroupTerms(run);
   const OwnedTerm name = ChooseSubstitutionName(integral);
   OwnedTerm equation = Binary(Kind::Equal, Copy(name), Copy(u));
@@ -175,6 +178,7 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
 Term IntegrateByUSubStep(SelectedPart u) {
   auto [integral, equation, integrand] = PrepareUSubstitution(u);
   const ScopedSet context(gNameContextTheory, EnclosingTheory(integral));
+  const KnownPlaces outside(KnownPlaces::Around{integral}), inside(integral);
   OwnedTerm atU =
       Binary(Kind::EvaluateAt, Unary(Kind::Integral, std::move(integrand)), std::move(equation));
   Term x = FindDifferentialVariable(Child(integral, 0));

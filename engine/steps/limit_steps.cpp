@@ -8,6 +8,8 @@
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/algebra/sign_class.h"
+#include "engine/calculus/singular_points.h"
+#include "engine/calculus/slope.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
@@ -27,6 +29,11 @@ namespace {
 
 Term VariableOf(Term limit) { return Child(limit, 0); }
 Term ExpressionOf(Term limit) { return Child(limit, 2); }
+
+// The same limit of another expression.
+OwnedTerm LimitOfPart(Term limit, OwnedTerm part) {
+  return Own(SetChild(CopyTerm(limit), 2, part.release()));
+}
 
 bool IsLimitOfQuotient(Term term) {
   return Is(term, Kind::Limit) && Is(ExpressionOf(term), Kind::Quotient);
@@ -127,9 +134,9 @@ std::optional<Complex> SampledLimit(Term limit) {
   const auto value = NumberOfLimit(limit);
   if (!value || !HasNaN(*value)) return value;
   const auto part = [&](Predefined which) {
-    const OwnedTerm ofPart(
-        SetChild(CopyTerm(limit), 2, Call(which, Copy(ExpressionOf(limit))).release()));
-    return NumberOfLimit(ofPart).value_or(gQuietNaN).re;
+    return NumberOfLimit(LimitOfPart(limit, Call(which, Copy(ExpressionOf(limit)))))
+        .value_or(gQuietNaN)
+        .re;
   };
   return Complex(part(Predefined::Re), part(Predefined::Im));
 }
@@ -167,7 +174,7 @@ Size SizeAtLimit(Term limit, int operand) {
 Size SizeNearLimit(Term limit, int operand) {
   const Size size = SizeAtLimit(limit, operand);
   if (size != Size::Undefined) return size;
-  const OwnedTerm own(SetChild(CopyTerm(limit), 2, CopyTerm(Child(ExpressionOf(limit), operand))));
+  const OwnedTerm own = LimitOfPart(limit, Copy(Child(ExpressionOf(limit), operand)));
   const TrialValues names(own, Trial::First);
   const auto value = NumberOfLimit(own);
   if (value == Complex()) return Size::Zero;
@@ -188,9 +195,15 @@ bool HoldsInTrials(Term limit, Test test) {
 
 // (1 + 1/x)^x comes to 1 at infinity, and 1/x to plus infinity at 0 even from below.
 bool IsValueOfLimit(Term substituted, Term limit) {
+  if (Is(substituted, Kind::Matrix) && Is(ExpressionOf(limit), Kind::Matrix))
+    return std::ranges::equal(Children(substituted), Children(ExpressionOf(limit)),
+                              [&](Term value, Term element) {
+                                return IsValueOfLimit(value, LimitOfPart(limit, Copy(element)));
+                              });
+  const OwnedTerm smooth = WithStandIns(Copy(limit)), smoothValue = WithStandIns(Copy(substituted));
   bool hasNumbers = true;
   const bool agrees = HoldsInTrials(limit, [&] {
-    const auto sought = SampledLimit(limit), value = NumberOf(substituted);
+    const auto sought = SampledLimit(smooth), value = NumberOf(smoothValue);
     hasNumbers = sought && value;
     return !hasNumbers || (!HasNaN(*sought) && !HasNaN(*value) && AreClose(*value, *sought));
   });
@@ -208,34 +221,14 @@ bool KeepsLimit(Term slopes, Term limit) {
   });
 }
 
-// The variables that stand still while x moves: all that no statement defines.
-void CollectStillVariables(Term term, Term x, Terms& found) {
-  if (!FindVarRecord(term)) {
-    for (Term child : Children(term)) CollectStillVariables(child, x, found);
-  } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x) &&
-             !LookupNameValue(term, /*guess=*/false).statement) {
-    found.push_back(Copy(term));
-  }
-}
-
-// The limit's own variable may be a Constant or have a value, so another stands in for it, and a
-// constant stands in for each of the others.
+// The limit's own variable may be a Constant or have a value, so another stands in for it.
 OwnedTerm Slope(OwnedTerm f, Term x) {
-  Terms still, declarations;
-  CollectStillVariables(f, x, still);
-  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
-  for (Term name : still) {
-    declarations.push_back(
-        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
-    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
-  }
   const OwnedTerm standIn = VariableNamed("LHRVar");
   SharePlaces(x, standIn);
-  f = Unary(Kind::Derivative, Copy(standIn)) * Substituted(f, x, standIn);
-  f = Substituted(Simplified(Expanded(Simplified(std::move(f)))), standIn, x);
-  for (std::size_t i = 0; i < still.size(); ++i)
-    f = Substituted(f, Own(NewVariableReference(declarations[i])), still[i]);
-  return f;
+  return WithOthersStill(std::move(f), x, [&](OwnedTerm held) {
+    held = Unary(Kind::Derivative, Copy(standIn)) * Substituted(held, x, standIn);
+    return Substituted(Simplified(Expanded(Simplified(std::move(held)))), standIn, x);
+  });
 }
 
 }  // namespace

@@ -52,18 +52,6 @@ void GuessDefinitions(Term term, Term x, std::vector<Term>& known) {
   }
 }
 
-// With y = x^2, the point must get into y too.
-OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x) {
-  CheckRecursionDepth(term);
-  if (!FindVarRecord(term)) {
-    ChangeChildren(term, [&](OwnedTerm part) { return WithDefinitionsOpened(std::move(part), x); });
-    return term;
-  }
-  if (TermsEqual(term, x) || IsFreeOf(term, x)) return term;
-  Term value = LookupNameValue(term, /*guess=*/false).value;
-  return value ? WithDefinitionsOpened(Copy(value), x) : std::move(term);
-}
-
 OwnedTerm SimplifiedOnce(OwnedTerm term) {
   const ScopedSet once(gRepeatSimplify, false);
   return Simplified(std::move(term));

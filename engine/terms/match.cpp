@@ -166,7 +166,7 @@ Term JoinRest(Term term, Term rest, bool before) {
 void SubstituteBelow(Term tree, Term old, Term replacement) {
   if (!tree) return;
   for (int i = FirstBodyChild(tree); i < ChildCount(tree); ++i) {
-    if (TermsEqual(Child(tree, i), old))
+    if (TermsEqual(Child(tree, i), old) && !IsPartOfName(Child(tree, i), replacement))
       SetChild(tree, i, CopyTerm(replacement));
     else
       SubstituteBelow(Child(tree, i), old, replacement);
@@ -247,4 +247,11 @@ Term SubstituteSubterm(Term tree, Term old, Term replacement) {
   Term copy = CopyTerm(replacement);
   FreeTermIfOrphan(tree);
   return copy;
+}
+
+bool IsPartOfName(Term term, Term replacement) {
+  Term subscripted = Parent(term);
+  return Is(subscripted, Kind::Subscript) && Child(subscripted, 0) == term &&
+         IsVariableTerm(subscripted) && TermClass(term) < NameClass::Matrix &&
+         TermClass(replacement) < NameClass::Matrix;
 }

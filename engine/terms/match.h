@@ -25,3 +25,5 @@ bool WildcardAccepts(Term term, Term wildcard);
 // Takes the tree over and replaces every subterm equal to `old` by a copy of the replacement. The
 // other two stay the caller's.
 Term SubstituteSubterm(Term tree, Term old, Term replacement);
+// Whether the term is the x of x_0, which is a name of its own unless a matrix stands for x.
+bool IsPartOfName(Term term, Term replacement);

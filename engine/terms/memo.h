@@ -14,18 +14,25 @@ inline std::uint32_t gMemoSession = 0;
 // outermost.
 class MemoSession {
  public:
-  MemoSession() : outermost_(gMemoSession == 0) {
-    if (outermost_) gMemoSession = ++sessions_ ? sessions_ : ++sessions_;
-  }
-  ~MemoSession() {
-    if (outermost_) gMemoSession = 0;
-  }
+  MemoSession() : MemoSession(gMemoSession == 0) {}
+  ~MemoSession() { gMemoSession = outer_; }
   MemoSession(const MemoSession&) = delete;
   MemoSession& operator=(const MemoSession&) = delete;
 
+ protected:
+  explicit MemoSession(bool isNew) : outer_(gMemoSession) {
+    if (isNew) gMemoSession = ++sessions_ ? sessions_ : ++sessions_;
+  }
+
  private:
   static inline std::uint32_t sessions_ = 0;
-  bool outermost_;
+  std::uint32_t outer_;
+};
+
+// A stretch of a computation in which a name means something else than before and after.
+class SeparateMemory : MemoSession {
+ public:
+  SeparateMemory() : MemoSession(gMemoSession != 0) {}
 };
 
 // A value that starts afresh in each computation, and at every use between computations.

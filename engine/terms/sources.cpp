@@ -15,7 +15,8 @@ Term* VacantPlace(Term dependent) {
   return nullptr;
 }
 
-// Whether the source is one of the statement's, of theirs, and so on.
+}  // namespace
+
 bool IsMadeFrom(Term statement, Term source) {
   if (!source || Sources(statement).empty()) return false;
   std::unordered_set<Term> seen;
@@ -30,8 +31,6 @@ bool IsMadeFrom(Term statement, Term source) {
   }
   return false;
 }
-
-}  // namespace
 
 bool RecordDependency(Term dependent, Term term) {
   if (!dependent) dependent = gComputingStatement;

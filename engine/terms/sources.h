@@ -17,6 +17,8 @@ inline std::vector<Term>*& gUsedSources = Transient<std::vector<Term>*>(nullptr)
 // Makes the statement that holds the term a source of the dependent (null: the computing
 // statement). False when that statement was itself made from the dependent, which must not use it.
 bool RecordDependency(Term dependent, Term term);
+// Whether the source is one of the statement's, of theirs, and so on.
+bool IsMadeFrom(Term statement, Term source);
 // Whether the statement was made from the computing one, or from what that is being made again
 // from.
 bool FollowsComputation(Term statement);

@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
@@ -46,16 +47,38 @@ NameSet NamesGivenMeaning(Term statement) {
   return IsWorkingStatement(statement) ? NamesIn(DefinedPart(statement)) : NameSet{};
 }
 
-bool Mentions(Term statement, const NameSet& names) {
-  bool found = false;
-  const auto look = [&](Term term) { found = found || names.contains(NameText(term)); };
-  if (IsGraphTerm(statement)) {
-    WalkTermTree(statement, look);
-  } else {
+// x = 3 or f(?a) = ?a + 1, but not x < 3, d x = 3 or x^3 = 0
+bool GivesValue(Term statement) {
+  constexpr KindSet kNames{Kind::Name, Kind::DeclaredName, Kind::Subscript, Kind::Application};
+  return IsWorkingStatement(statement) && kNames.contains(KindOf(DefinedPart(statement))) &&
+         (Is(statement, Kind::Table) || Is(StatementBody(statement), Kind::Equal));
+}
+
+// Whether an operator around the name has it for its variable, so that no value is looked up. But a
+// derivative may be asked for at the place where x is.
+bool IsBound(Term name) {
+  while (Is(Parent(name), Kind::Subscript) && IndexInParent(name) == 0) name = Parent(name);
+  return std::ranges::any_of(OperatorsOver(name), [&](Term op) {
+    const bool isDerivative = Is(op, Kind::Derivative) || Is(op, Kind::Power);
+    const Term variable = isDerivative ? nullptr : BoundVariableOf(op);
+    return variable && TermText(variable) == TermText(name);
+  });
+}
+
+// The names that a definition has changed, as far as formulas hold them.
+struct Mentions {
+  void addFrom(Term statement, const NameSet& names, bool onlyValue) {
+    const auto look = [&](Term term) {
+      if (const auto name = names.find(NameText(term)); name != names.end())
+        (onlyValue && IsBound(term) ? bound : free).insert(*name);
+    };
+    if (IsGraphTerm(statement)) return WalkTermTree(statement, look);
     for (Term formula : FormulasOf(statement)) WalkTermTree(formula, look);
   }
-  return found;
-}
+
+  NameSet free;
+  NameSet bound;
+};
 
 // What a declaration outside a case has bound is looked up again, now that the case has its own.
 void CatchNames(Term declaration) {
@@ -69,11 +92,13 @@ void CatchNames(Term declaration) {
   });
 }
 
-// Whether it may have looked the names up: in its own formulas or in those that it was made from.
-bool Reads(Term dependent, const NameSet& names) {
-  return Mentions(dependent, names) || std::ranges::any_of(Sources(dependent), [&](Term source) {
-           return Mentions(source, names);
-         });
+// Whether it may have looked the names up: for its own formulas or for those that it was made from.
+// Where the integral of x^2 d x has become x^3/3, x is still bound.
+bool Reads(Term dependent, const NameSet& names, bool onlyValue) {
+  Mentions own, before;
+  own.addFrom(dependent, names, onlyValue);
+  for (Term source : Sources(dependent)) before.addFrom(source, names, onlyValue);
+  return !before.free.empty() || !std::ranges::includes(before.bound, own.free);
 }
 
 // The name with its subscripts, or the whole of d x and x^3.
@@ -132,11 +157,12 @@ void NoteDefinition(Term statement) {
   if (Is(statement, Kind::Declaration)) CatchNames(statement);
   // What the statement itself was made from cannot follow it.
   const auto upstream = AllSourcesOf(statement);
+  const bool onlyValue = GivesValue(statement);
   std::vector<Term> readers;
   ForEachStatement(Parent(statement), [&](Term dependent) {
     if (HasSourceList(dependent) && !Encloses(dependent, statement) &&
         dependent != gComputingStatement && !HasSource(dependent, statement) &&
-        !upstream.contains(dependent) && Reads(dependent, names))
+        !upstream.contains(dependent) && Reads(dependent, names, onlyValue))
       readers.push_back(dependent);
   });
   std::ranges::for_each(readers, NoteFollower);

@@ -15,6 +15,7 @@
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
+#include "engine/numeric/operators.h"
 #include "engine/numeric/rounding.h"
 #include "engine/terms/numbers.h"
 #include "portable/runtime/scoped.h"
@@ -224,19 +225,25 @@ bool IsInexact(Term term) {
 
 void EvalLimit(Term limit) {
   const ScopedSet steady(gRoundingProbe, false);
-  // The same limit gets the same answer every time.
-  const ScopedSet repeatable(gShaker, std::minstd_rand());
-  Term variable = Child(limit, 0);
+  Term variable = Child(limit, 0), expression = Child(limit, 2);
   EvaluateTerm(Child(limit, 1));
   const double target = PopReal();
   if (std::isnan(target) || IsInexactNumber(Child(limit, 1)) || !IsVariableTerm(variable))
     return PushReal(gQuietNaN);
 
-  LimitSampler sampler(variable, Child(limit, 2), target);
   const LimitDirection direction = DirectionOfLimit(limit);
-  const bool isTwoSided = direction == LimitDirection::TwoSided && std::isfinite(target);
-  const double value = SupportedDigits(
-      isTwoSided ? sampler.twoSided()
-                 : sampler.oneSided(direction == LimitDirection::FromAbove ? 1 : -1));
-  PushReal(std::isfinite(target) && std::abs(value) < gNumericTolerance ? 0 : value);
+  const auto pushLimitOf = [&](Term f) {
+    // The same limit gets the same answer every time.
+    const ScopedSet repeatable(gShaker, std::minstd_rand());
+    LimitSampler sampler(variable, f, target);
+    const bool isTwoSided = direction == LimitDirection::TwoSided && std::isfinite(target);
+    const double value = SupportedDigits(
+        isTwoSided ? sampler.twoSided()
+                   : sampler.oneSided(direction == LimitDirection::FromAbove ? 1 : -1));
+    PushReal(std::isfinite(target) && std::abs(value) < gNumericTolerance ? 0 : value);
+  };
+  if (!Is(expression, Kind::Matrix)) return pushLimitOf(expression);
+  for (Term element : Children(expression)) pushLimitOf(element);
+  const auto [rows, columns] = GetMatrixDims(expression);
+  BuildMatrixFromStack(rows, columns);
 }

@@ -1,5 +1,6 @@
 #include "engine/numeric/functions/elementary.h"
 
+#include <cfloat>
 #include <cmath>
 #include <numbers>
 
@@ -15,6 +16,14 @@ Complex OverI(Complex z) { return {z.im, -z.re}; }
 
 double NaNOnOverflow(double y, double x) {
   return std::isinf(y) && std::isfinite(x) ? gQuietNaN : y;
+}
+
+// tan(90 degrees) has no value, though rounding gives it one: beyond this, y tells only how x was
+// rounded.
+template <class Number>
+Number OffPole(Number y, Number x) {
+  constexpr double kLargest = 0.25 / DBL_EPSILON;
+  return ComplexMagnitude(y) * ComplexMagnitude(x) > kLargest ? Number(gQuietNaN) : y;
 }
 
 double GammaOfReal(double x) {
@@ -109,10 +118,10 @@ double RealBuiltinByCode(Predefined function, double x) {
 
     case Sin: return std::sin(x);
     case Cos: return std::cos(x);
-    case Tan: return std::tan(x);
-    case Csc: return 1 / std::sin(x);
-    case Sec: return 1 / std::cos(x);
-    case Cot: return 1 / std::tan(x);
+    case Tan: return OffPole(std::tan(x), x);
+    case Csc: return OffPole(1 / std::sin(x), x);
+    case Sec: return OffPole(1 / std::cos(x), x);
+    case Cot: return OffPole(1 / std::tan(x), x);
     case Arcsin: return std::asin(x);
     case Arccos: return std::acos(x);
     case Arctan: return std::atan(x);
@@ -160,10 +169,10 @@ Complex ComplexBuiltinByCode(Predefined function, Complex z) {
 
     case Sin: return SinOf(z);
     case Cos: return CosOf(z);
-    case Tan: return TanOf(z);
-    case Csc: return ComplexReciprocal(SinOf(z));
-    case Sec: return ComplexReciprocal(CosOf(z));
-    case Cot: return ComplexReciprocal(TanOf(z));
+    case Tan: return OffPole(TanOf(z), z);
+    case Csc: return OffPole(ComplexReciprocal(SinOf(z)), z);
+    case Sec: return OffPole(ComplexReciprocal(CosOf(z)), z);
+    case Cot: return OffPole(ComplexReciprocal(TanOf(z)), z);
     case Arcsin: return ArcsinOf(z);
     case Arccos: return ArccosOf(z);
     case Arctan: return ArctanOf(z);

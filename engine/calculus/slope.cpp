@@ -1,0 +1,105 @@
+#include "engine/calculus/slope.h"
+
+#include <algorithm>
+
+#include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
+#include "engine/names/binding.h"
+#include "engine/names/declarations.h"
+#include "engine/names/differential.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/terms/match.h"
+#include "engine/terms/term_text.h"
+
+using namespace formula;
+
+namespace {
+
+constexpr int kHighestOrder = 20;
+
+// The variables that stand still while x moves: all that no statement defines.
+void CollectStillVariables(Term term, Term x, Terms& found) {
+  if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) CollectStillVariables(child, x, found);
+  } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x) &&
+             !LookupNameValue(term, /*guess=*/false).statement) {
+    found.push_back(Copy(term));
+  }
+}
+
+bool IsOperator(Term term) { return IsDerivativeOperator(term); }
+
+// n of (d/dx)^n; 0 for what is no such operator.
+int OrderOf(Term factor) {
+  const bool isPower = Is(factor, Kind::Power) && Is(Child(factor, 1), Kind::Integer);
+  Term d = isPower ? SkipParentheses(Child(factor, 0)) : factor;
+  const bool isBare = Is(d, Kind::Derivative) && ChildCount(d) == 1;
+  return !isBare ? 0 : isPower ? IntegerValue(Child(factor, 1)) : 1;
+}
+
+// Null when no rule finds it.
+OwnedTerm DerivativeByRules(Term f, Term x, int order) {
+  if (!FindVarRecord(x) || TermClass(x) != NameClass::Variable || order > kHighestOrder) return {};
+  const auto derive = [&](OwnedTerm held) {
+    held = WithCallsOpened(WithDefinitionsOpened(std::move(held), x));
+    for (int i = 0; i < order; ++i)
+      held = FullySimplified(Unary(Kind::Derivative, Copy(x)) * std::move(held));
+    return held;
+  };
+  OwnedTerm slope = Copy(f);
+  if (!Is(f, Kind::Matrix)) {
+    slope = WithOthersStill(std::move(slope), x, derive);
+    return Contains(slope, IsOperator) ? OwnedTerm() : std::move(slope);
+  }
+  for (int i = 0; i < ChildCount(f); ++i) {
+    OwnedTerm element = DerivativeByRules(Child(f, i), x, order);
+    if (!element) return {};
+    Put(slope, i, std::move(element));
+  }
+  return slope;
+}
+
+// a (d/dx)^n f dx -> a g dx
+OwnedTerm WithFactorsDerived(OwnedTerm product) {
+  const int count = ChildCount(product) - (EndsInDifferential(product) ? 2 : 0);
+  for (int i = count - 2; i >= 0; --i) {
+    const int order = OrderOf(Child(product, i));
+    if (order == 0) continue;
+    Term d = SkipParentheses(Is(Child(product, i), Kind::Power) ? Child(Child(product, i), 0)
+                                                                : Child(product, i));
+    const OwnedTerm f = Unwrapped(Own(CopyChildRange(product, i + 1, count)));
+    OwnedTerm slope = DerivativeByRules(f, Child(d, 0), order);
+    if (!slope) break;
+    RemoveChildRange(product, i, count);
+    InsertTermChild(product, i, slope.release());
+    return WithFactorsDerived(std::move(product));
+  }
+  return Unwrapped(std::move(product));
+}
+
+}  // namespace
+
+OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive) {
+  Terms still, declarations;
+  CollectStillVariables(f, x, still);
+  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
+  for (Term name : still) {
+    declarations.push_back(
+        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
+    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
+  }
+  f = derive(std::move(f));
+  for (std::size_t i = 0; i < still.size(); ++i)
+    f = Substituted(f, Own(NewVariableReference(declarations[i])), still[i]);
+  return f;
+}
+
+OwnedTerm WithDerivativesFound(OwnedTerm term) {
+  if (!Contains(term, IsOperator)) return term;
+  ChangeChildren(term, WithDerivativesFound);
+  if (Is(term, Kind::Product)) return WithFactorsDerived(std::move(term));
+  if (!Is(term, Kind::Derivative) || ChildCount(term) < 2) return term;
+  OwnedTerm slope = DerivativeByRules(Child(term, 1), Child(term, 0), 1);
+  return slope ? std::move(slope) : std::move(term);
+}

@@ -1,0 +1,12 @@
+// Derivatives that the rules find by themselves, while all other names stand still.
+#pragma once
+
+#include <functional>
+
+#include "engine/terms/owned.h"
+
+// derive(f), while a constant stands in for each variable but x that no statement defines.
+OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive);
+
+// Carries out each derivative in the term that the rules find. The others stay as they are.
+OwnedTerm WithDerivativesFound(OwnedTerm term);

@@ -1,0 +1,92 @@
+#include "engine/names/binding.h"
+
+#include "engine/names/dependence.h"
+#include "engine/names/differential.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/payload.h"
+
+namespace {
+
+Term BinderOf(Term term) {
+  switch (KindOf(term)) {
+    case Kind::Summation:
+    case Kind::Limit:
+    case Kind::Derivative: return ChildOrNull(term, 0);
+    case Kind::Power: return IsOperatorFactor(term) ? BinderOf(Child(term, 0)) : nullptr;
+    case Kind::IteratedProduct:
+    case Kind::EvaluateAt: return ChildOrNull(term, 1);
+    case Kind::Integral: return FindDifferentialVariable(Child(term, 0));
+    default: return nullptr;
+  }
+}
+
+// Whether the operator's variable is its own in that child.
+bool BindsIn(Term op, int child) {
+  switch (KindOf(op)) {
+    case Kind::Limit: return child != 1;
+    case Kind::IteratedProduct: return child <= 1;
+    case Kind::Summation:
+    case Kind::EvaluateAt: return child == 0;
+    case Kind::Integral:
+    case Kind::Derivative: return true;
+    default: return false;
+  }
+}
+
+// Where a message about the operator's variable is shown, and which.
+void RaiseNoVariable(Term op, Term variable) {
+  switch (KindOf(op)) {
+    case Kind::Power:
+    case Kind::Derivative: RaiseErrorAtTerm(Message::BadDerivativeVariable, op);
+    case Kind::Summation:
+    case Kind::IteratedProduct: RaiseErrorAtTerm(Message::BadIndexVariable, op);
+    case Kind::Integral: RaiseErrorAtTerm(Message::ConstantDifferential, variable);
+    default: return;
+  }
+}
+
+}  // namespace
+
+Term BoundVariableOf(Term term) {
+  Term binder = BinderOf(term);
+  return Is(binder, Kind::Equal) ? Child(binder, 0) : binder;
+}
+
+bool IsOperatorFactor(Term factor) {
+  if (Is(factor, Kind::Power)) factor = Child(factor, 0);
+  return Is(factor, Kind::Summation) || Is(factor, Kind::Derivative);
+}
+
+std::vector<Term> OperatorsOver(Term term, std::vector<Term> found) {
+  for (Term parent; (parent = Parent(term)) && !IsStatementTerm(parent); term = parent) {
+    const int index = IndexInParent(term);
+    if (BindsIn(parent, index)) found.push_back(parent);
+    if (Is(parent, Kind::Equal) && index == 0 && Is(Parent(parent), Kind::EvaluateAt))
+      found.push_back(Parent(parent));
+    if (!Is(parent, Kind::Product)) continue;
+    for (Term factor : Children(parent).first(index))
+      if (IsOperatorFactor(factor)) found.push_back(factor);
+  }
+  return found;
+}
+
+BoundNames::Withheld::Withheld(Term name) : variable(CopyTerm(name)), value(variable) {
+  const VarRecord& record = LookupVarRecord(variable);
+  if (record.value.statement || record.temporary) memory.emplace();
+  value.withhold();
+}
+
+void BoundNames::enter(Term op) {
+  Term variable = BoundVariableOf(op);
+  const bool isFunction = Is(op, Kind::Integral) && ChildCount(op) == 1;
+  if (variable &&
+      (isFunction ? IsFreeOfVariables(variable) : TermClass(variable) == NameClass::Constant))
+    RaiseNoVariable(op, variable);
+  add(op);
+}
+
+void BoundNames::add(Term op) {
+  if (Term variable = BoundVariableOf(op); FindVarRecord(variable)) names_.emplace_front(variable);
+}

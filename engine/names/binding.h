@@ -1,0 +1,52 @@
+// The names that operators bind: x in a derivative, an integral, a sum, a product, a limit or an
+// evaluation by x. Within its reach such a name means nothing that is said of it elsewhere.
+#pragma once
+
+#include <forward_list>
+#include <optional>
+#include <vector>
+
+#include "engine/numeric/name_values.h"
+#include "engine/terms/memo.h"
+#include "engine/terms/owned.h"
+#include "engine/terms/term.h"
+
+// The variable of the operator; null for any other term.
+Term BoundVariableOf(Term term);
+
+// Whether the factor acts on those after it: a sum, or a derivative or its power.
+bool IsOperatorFactor(Term factor);
+
+// The operators in whose reach the term stands, added to those around its whole tree.
+std::vector<Term> OperatorsOver(Term term, std::vector<Term> found = {});
+
+// Calls visit(op) for the term, if it is an operator, or for the operators among its factors.
+template <class Visit>
+void ForEachOperatorOf(Term term, Visit visit) {
+  if (!Is(term, Kind::Product)) {
+    if (BoundVariableOf(term)) visit(term);
+    return;
+  }
+  for (Term factor : Children(term))
+    if (IsOperatorFactor(factor)) visit(factor);
+}
+
+// While it lives, the names that it was given have no value, whatever defines them.
+class BoundNames {
+ public:
+  // For work on the operator itself. Raises when a constant stands in its variable's place. An
+  // integral without limits is a function of its variable, of which a value makes a constant, too.
+  void enter(Term op);
+  // For work on a part in the operator's reach.
+  void add(Term op);
+
+ private:
+  struct Withheld {
+    explicit Withheld(Term name);
+
+    OwnedTerm variable;
+    NameValueScope value;
+    std::optional<SeparateMemory> memory;
+  };
+  std::forward_list<Withheld> names_;  // the innermost is given back first
+};
