@@ -81,14 +81,20 @@ bool FreeName(Term name, Term x) {
   return true;
 }
 
-// Unless x is a matrix, x_0 is a name of its own: it is judged as if x had no value.
+// Unless x is a matrix, x_0 is a name of its own.
+bool IsIndexedName(Term subscripted) {
+  Term base = Child(subscripted, 0);
+  return IsVariableTerm(subscripted) && FindVarRecord(base) &&
+         TermClass(base) < NameClass::Matrix &&
+         TermClass(DefinitionOf(base).value) < NameClass::Matrix;
+}
+
+// An indexed name is judged as if the one without the index had no value.
 bool FreeSubscript(Term term, Term x) {
   if (!IsVariableTerm(term)) return AllChildren<IsFreeOf>(term, x);
   if (const Verdict verdict = IsVariableFree(term, x)) return *verdict;
-  Term base = Child(term, 0);
-  if (!FindVarRecord(base) || TermClass(DefinitionOf(base).value) >= NameClass::Matrix)
-    return AllChildren<IsFreeOf>(term, x);
-  NameValueScope alone(base);
+  if (!IsIndexedName(term)) return AllChildren<IsFreeOf>(term, x);
+  NameValueScope alone(Child(term, 0));
   alone.withhold();
   return AllChildren<IsFreeOf>(term, x);
 }
@@ -169,7 +175,7 @@ bool LinearName(Term name, Term x) {
 
 bool LinearSubscript(Term term, Term x) {
   const Verdict verdict = IsVariableTerm(term) ? IsVariableLinear(term, x) : Verdict{};
-  return verdict ? *verdict : LinearOverConstant(term, x);
+  return verdict ? *verdict : !IsIndexedName(term) && LinearOverConstant(term, x);
 }
 
 constexpr auto kLinearKindTable =

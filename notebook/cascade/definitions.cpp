@@ -8,6 +8,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
+#include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/sources.h"
@@ -38,6 +39,12 @@ Term DefinedPart(Term statement) {
   return Child(StatementBody(statement), 0);
 }
 
+// The name with its subscripts, or the whole of d x and x^3.
+Term DefinedName(Term statement) {
+  const Term part = SkipParentheses(DefinedPart(statement));
+  return Is(part, Kind::Application) ? SkipParentheses(Child(part, 0)) : part;
+}
+
 // The names whose meaning depends on the statement, which need not have been resolved.
 NameSet NamesGivenMeaning(Term statement) {
   if (Is(statement, Kind::Declaration) || Is(statement, Kind::Independence))
@@ -54,6 +61,12 @@ bool GivesValue(Term statement) {
          (Is(statement, Kind::Table) || Is(StatementBody(statement), Kind::Equal));
 }
 
+// x = 3 says nothing of x_0.
+bool IsOfOtherName(Term name, Term definition) {
+  return IsAssumptionOrConclusion(definition) && !Is(DefinedName(definition), Kind::Subscript) &&
+         IsPartOfName(name, Child(StatementBody(definition), 1));
+}
+
 // Whether an operator around the name has it for its variable, so that no value is looked up. But a
 // derivative may be asked for at the place where x is.
 bool IsBound(Term name) {
@@ -67,10 +80,12 @@ bool IsBound(Term name) {
 
 // The names that a definition has changed, as far as formulas hold them.
 struct Mentions {
-  void addFrom(Term statement, const NameSet& names, bool onlyValue) {
+  void addFrom(Term statement, const NameSet& names, Term definition) {
+    const bool onlyValue = GivesValue(definition);
     const auto look = [&](Term term) {
-      if (const auto name = names.find(NameText(term)); name != names.end())
-        (onlyValue && IsBound(term) ? bound : free).insert(*name);
+      const auto name = names.find(NameText(term));
+      if (name == names.end() || (onlyValue && IsOfOtherName(term, definition))) return;
+      (onlyValue && IsBound(term) ? bound : free).insert(*name);
     };
     if (IsGraphTerm(statement)) return WalkTermTree(statement, look);
     for (Term formula : FormulasOf(statement)) WalkTermTree(formula, look);
@@ -94,17 +109,11 @@ void CatchNames(Term declaration) {
 
 // Whether it may have looked the names up: for its own formulas or for those that it was made from.
 // Where the integral of x^2 d x has become x^3/3, x is still bound.
-bool Reads(Term dependent, const NameSet& names, bool onlyValue) {
+bool Reads(Term dependent, const NameSet& names, Term definition) {
   Mentions own, before;
-  own.addFrom(dependent, names, onlyValue);
-  for (Term source : Sources(dependent)) before.addFrom(source, names, onlyValue);
+  own.addFrom(dependent, names, definition);
+  for (Term source : Sources(dependent)) before.addFrom(source, names, definition);
   return !before.free.empty() || !std::ranges::includes(before.bound, own.free);
-}
-
-// The name with its subscripts, or the whole of d x and x^3.
-Term DefinedName(Term statement) {
-  const Term part = SkipParentheses(DefinedPart(statement));
-  return Is(part, Kind::Application) ? SkipParentheses(Child(part, 0)) : part;
 }
 
 // An equation, a table, an upper or a lower bound.
@@ -157,12 +166,11 @@ void NoteDefinition(Term statement) {
   if (Is(statement, Kind::Declaration)) CatchNames(statement);
   // What the statement itself was made from cannot follow it.
   const auto upstream = AllSourcesOf(statement);
-  const bool onlyValue = GivesValue(statement);
   std::vector<Term> readers;
   ForEachStatement(Parent(statement), [&](Term dependent) {
     if (HasSourceList(dependent) && !Encloses(dependent, statement) &&
         dependent != gComputingStatement && !HasSource(dependent, statement) &&
-        !upstream.contains(dependent) && Reads(dependent, names, onlyValue))
+        !upstream.contains(dependent) && Reads(dependent, names, statement))
       readers.push_back(dependent);
   });
   std::ranges::for_each(readers, NoteFollower);
