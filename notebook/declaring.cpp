@@ -25,17 +25,61 @@ constexpr int kNameItemHeight = 24;
 std::vector<OwnedTerm>& gUserNames = *new std::vector<OwnedTerm>;
 bool gHasLeadingEntry = false;
 
+// What the places of an undeclared name say about it. A later one outweighs those before it.
+enum class Use { Called, Plain, FunctionOfName, Value, Matrix, FunctionOfWildcard };
+
+// f(x) = ...
+bool IsDefined(Term left) {
+  const Term equation = Parent(left);
+  return Is(equation, Kind::Equal) && IndexInParent(left) == 0 &&
+         IsAssumptionOrConclusion(Parent(equation));
+}
+
+bool HoldsOnly(Term argument, bool (*test)(Term)) {
+  argument = SkipParentheses(argument);
+  return Is(argument, Kind::Matrix) ? std::ranges::all_of(Children(argument), test)
+                                    : test(argument);
+}
+
+Use UseOf(Term name) {
+  constexpr auto kIsWildcard = [](Term term) { return Is(term, Kind::Wildcard); };
+  constexpr auto kIsLetter = [](Term term) {
+    return Is(term, Kind::Name) || Is(term, Kind::DeclaredName) || Is(term, Kind::Wildcard);
+  };
+  Term whole = name;
+  while (Is(Parent(whole), Kind::Subscript) && IndexInParent(whole) == 0) whole = Parent(whole);
+  const Term parent = Parent(whole);
+  if (!parent) return Use::Plain;
+  if (Is(parent, Kind::Table)) return Use::FunctionOfWildcard;
+  if (IsDefined(whole)) {
+    const bool isMatrix = whole == name && Is(SkipParentheses(Child(parent, 1)), Kind::Matrix);
+    return isMatrix ? Use::Matrix : Use::Value;
+  }
+
+  const int index = IndexInParent(whole);
+  if (Is(parent, Kind::Application) && index == 0) {
+    if (!IsDefined(parent)) return Use::Called;
+    if (HoldsOnly(Child(parent, 1), kIsWildcard)) return Use::FunctionOfWildcard;
+    return HoldsOnly(Child(parent, 1), kIsLetter) ? Use::FunctionOfName : Use::Called;
+  }
+  // "f (x)" is meant as f(x), but "m*(a + 1)" is not.
+  const Term next = Is(parent, Kind::Product) && index + 1 < ChildCount(parent)
+                        ? Child(parent, index + 1)
+                        : nullptr;
+  return Is(next, Kind::Parentheses) && HoldsOnly(next, kIsLetter) ? Use::Called : Use::Plain;
+}
+
 NameClass ProposedClass(Term name) {
-  const Term parent = Parent(name);
-  if (!parent) return NameClass::Variable;
-  if (Is(parent, Kind::Table)) return NameClass::Function;
-  const int index = IndexInParent(name);
-  const Term next = index + 1 < ChildCount(parent) ? Child(parent, index + 1) : nullptr;
-  if ((Is(parent, Kind::Application) && index == 0) ||
-      (Is(parent, Kind::Product) && Is(next, Kind::Parentheses)))
-    return NameClass::Function;
-  if (Is(parent, Kind::Equal) && Is(SkipParentheses(next), Kind::Matrix)) return NameClass::Matrix;
-  return NameClass::Variable;
+  Use use = UseOf(name);
+  WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
+    if (Is(term, Kind::Name) && LeafText(term) == LeafText(name)) use = std::max(use, UseOf(term));
+  });
+  switch (use) {
+    case Use::Plain:
+    case Use::Value: return NameClass::Variable;
+    case Use::Matrix: return NameClass::Matrix;
+    default: return NameClass::Function;
+  }
 }
 
 void CollectSubscripted(Term name, const VarRecord& record) {

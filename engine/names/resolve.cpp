@@ -1,7 +1,10 @@
 // Name resolution: the walk that turns what was typed into what it means.
+#include <vector>
+
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/names/undeclared_functions.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
@@ -58,7 +61,8 @@ Term WalkNumeral(Term numeral) {
 }
 
 Term WalkParentheses(Term term) {
-  return gFullResolution ? RemoveParentheses(WalkChildren(term)) : term;
+  if (!gFullResolution || MayComeApart(Child(WalkChildren(term), 0))) return term;
+  return RemoveParentheses(term);
 }
 
 Term WalkDeclaration(Term declaration) {
@@ -85,26 +89,67 @@ Term WalkTable(Term table) {
 Term WalkApplication(Term term) {
   WalkChildren(term);
   // A name that is still undeclared may yet turn out to be a function.
-  if (Is(Child(term, 0), Kind::Name) || CanApply(Child(term, 0), Child(term, 1))) return term;
+  if (HasUndeclaredFunction(term) || CanApply(Child(term, 0), Child(term, 1))) return term;
   SetKind(term, Kind::Product);
+  // g(h(x)) -> g (h(x))    h still undeclared
+  if (Term argument = Child(term, 1); MayComeApart(argument))
+    SetChild(term, 1, NewUnaryTerm(Kind::Parentheses, DetachChild(term, 1)));
   return Reshaped(term);
 }
 
+// Whether the resolution has made factors of what was typed as one operand.
+bool HasComeApart(Kind typed, Term operand) {
+  return typed != Kind::Product && typed != Kind::Parentheses && Is(operand, Kind::Product) &&
+         TermClass(Child(operand, 0)) != NameClass::Function;
+}
+
+// Takes the factors out of a product, which is freed, and leaves the one at `kept` in its place.
+std::vector<Term> TakeOtherFactors(Term product, int kept) {
+  std::vector<Term> others;
+  for (int i = 0; i < ChildCount(product); ++i)
+    if (i != kept) others.push_back(DetachChild(product, i));
+  ReplaceTermInParent(product, DetachChild(product, kept));
+  return others;
+}
+
+// g(x)^n -> g x^n    a/g(x) -> a/g x    Sqrt[g(x)] -> Sqrt[g] x    g no function
+Term WalkOperation(Term operation) {
+  std::vector<Term> before, after;
+  for (int i = 0; i < ChildCount(operation); ++i) {
+    const Kind typed = KindOf(Child(operation, i));
+    const Term operand = ResolveNamesInTerm(Child(operation, i));
+    if (!HasComeApart(typed, operand) || !TakesNearestFactor(operation, i, typed)) continue;
+    gEngineHost.termReplaced(operand, operation);
+    const bool takesLast = i == 0 && !IsPrefix(operation);
+    (takesLast ? before : after) =
+        TakeOtherFactors(operand, takesLast ? ChildCount(operand) - 1 : 0);
+  }
+  if (before.empty() && after.empty()) return operation;
+
+  const Term product = operation;
+  const Term rest = NewNaryTerm(Kind::Product, int(before.size() + 1 + after.size()));
+  SwapTermBodies(product, rest);
+  before.push_back(rest);
+  before.insert(before.end(), after.begin(), after.end());
+  for (int i = 0; i < ChildCount(product); ++i) SetChild(product, i, before[i]);
+  return Reshaped(product);
+}
+
 // a (g x) b -> a g x b
-void SpliceFactors(Term product, int index) {
-  Term inner = Child(product, index);
+int SpliceFactors(Term product, int index) {
+  const Term inner = Child(product, index);
   gEngineHost.termReplaced(inner, product);
-  InsertTermChild(product, index + 1, DetachChild(inner, 1));
-  ReplaceTermInParent(inner, DetachChild(inner, 0));
+  const std::vector<Term> others = TakeOtherFactors(inner, 0);
+  for (const Term factor : others) InsertTermChild(product, ++index, factor);
   Reshaped(product);
+  return index;
 }
 
 // a f x b -> a f(x) b    f a function
 Term WalkProduct(Term product) {
   for (int i = 0; i < ChildCount(product); ++i) {
-    const bool wasApplication = Is(Child(product, i), Kind::Application);
-    if (Is(ResolveNamesInTerm(Child(product, i)), Kind::Product) && wasApplication)
-      SpliceFactors(product, i++);
+    const Kind typed = KindOf(Child(product, i));
+    if (HasComeApart(typed, ResolveNamesInTerm(Child(product, i)))) i = SpliceFactors(product, i);
   }
   for (int i = ChildCount(product) - 2; i >= 0; --i) {
     if (!CanApply(Child(product, i), Child(product, i + 1))) continue;
@@ -120,14 +165,18 @@ Term WalkProduct(Term product) {
   return product;
 }
 
-constexpr auto kNameWalkKindTable = KindTable<Term (*)(Term)>(WalkChildren)
-                                        .with(Kind::Name, WalkName)
-                                        .with(Kind::Numeral, WalkNumeral)
-                                        .with(Kind::Parentheses, WalkParentheses)
-                                        .with(Kind::Declaration, WalkDeclaration)
-                                        .with(Kind::Table, WalkTable)
-                                        .with(Kind::Application, WalkApplication)
-                                        .with(Kind::Product, WalkProduct);
+constexpr auto kNameWalkKindTable =
+    KindTable<Term (*)(Term)>(WalkChildren)
+        .with(Kind::Name, WalkName)
+        .with(Kind::Numeral, WalkNumeral)
+        .with(Kind::Parentheses, WalkParentheses)
+        .with(Kind::Declaration, WalkDeclaration)
+        .with(Kind::Table, WalkTable)
+        .with(Kind::Application, WalkApplication)
+        .with({Kind::Power, Kind::Quotient, Kind::Subscript, Kind::Factorial, Kind::Adjoint,
+               Kind::SquareRoot, Kind::Negation},
+              WalkOperation)
+        .with(Kind::Product, WalkProduct);
 
 void CheckDeclaration(Term declaration) {
   Term name = DeclaredNameOf(declaration);

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
@@ -105,6 +107,51 @@ TEST_F(TypingTest, BracketsApplyFunctionsAndMultiplyAllElse) {
       {"f(t,t^2)", "f(t, t^2)"},
       {"1,2=v", "[1, 2] = v"},
   });
+}
+
+// The same keys mean the same, whether m and n are declared before them, after them, or in a file
+// that holds what was typed.
+TEST_F(TypingTest, ANameThatIsNoFunctionIsAFactorWhateverWasDeclaredFirst) {
+  const std::string declarations = "~V (2 0) : m\n~V (2 0) : n\n";
+  const auto resolved = [] {
+    MarkDeclarationsChanged();
+    ResolvePendingNames();
+    return Formula(2);
+  };
+  const std::pair<const char*, const char*> cases[] = {
+      {"1/2m(3+1)^2", "1/2*m*(3 + 1)^2"},
+      {"12/m(3+1)", "12/m*(3 + 1)"},
+      {"\\m(8)+1", "Sqrt[m]*8 + 1"},
+      {"m(1+5/100)^n", "m*(1 + 5/100)^n"},
+      {"m(5-n)^2/2", "m*(5 - n)^2/2"},
+      {"2^-m(3)!", "2^(-m)*3!"},
+      {"m_1(3)^n(4)^2", "m_1*3^n*4^2"},
+      {"m(n(3))^2", "m*(n*3)^2"},
+      {"(m(3+1))^2", "(m*(3 + 1))^2"},
+      {"m(3)«All»^2", "(m*3)^2"},
+      {"sqrt(m(8))+1", "Sqrt[m*8] + 1"},
+      {"2^5«Left»«Left»«Back»m(3)", "(m*3)^5"},
+  };
+  for (const auto& [keys, formula] : cases) {
+    SCOPED_TRACE(keys);
+    Open(declarations);
+    Keys(keys);
+    EXPECT_EQ(resolved(), formula);
+
+    Open("");
+    Keys(keys);
+    const std::string typed = Formula(0);
+    for (const char* name : {"n", "m"})
+      InsertNewDeclarationNamed(name, NameClass::Variable, gCurrentNotebookRoot);
+    EXPECT_EQ(resolved(), formula);
+
+    Open(declarations + "~A : " + typed + "\n");
+    EXPECT_EQ(resolved(), formula);
+  }
+
+  Open("~V (5 0) : m\n~V (5 0) : n\n");
+  Keys("2m(3)^2/n(4)");
+  EXPECT_EQ(resolved(), "2*m(3)^2/n(4)");
 }
 
 TEST_F(TypingTest, NamesNumbersAndSpecialCharacters) {

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engine/names/declarations.h"
+#include "engine/names/undeclared_functions.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/payload.h"
 
@@ -130,8 +131,11 @@ bool NeedsBrackets(Term parent, int index, Term child) {
              !(index == 0 && Is(child, Kind::Negation));
     case Kind::Power:
     case Kind::Factorial:
-    case Kind::Adjoint: return index == 0 && (isNoStrongerThan(Kind::Power) || IsRadical(child));
-    case Kind::Subscript: return index == 0 && isWeakerThan(Kind::Subscript);
+    case Kind::Adjoint:
+      return index == 0 && (isNoStrongerThan(Kind::Power) || IsRadical(child)) &&
+             !HasUndeclaredFunction(child);
+    case Kind::Subscript:
+      return index == 0 && isWeakerThan(Kind::Subscript) && !HasUndeclaredFunction(child);
     case Kind::Application:
       return index == 0 && isWeakerThan(Kind::Subscript) && !IsPowerOfName(child);
     case Kind::CrossProduct:

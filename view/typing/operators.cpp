@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/names/undeclared_functions.h"
 #include "engine/terms/build.h"
 #include "engine/terms/term_text.h"
 #include "portable/runtime/error.h"
@@ -271,7 +272,12 @@ SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
 
 SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) {
   if (IsTypedPlaceholder(entry)) return PlaceAfterCaret(edit, entry.term, op);
-  if (!IsCaret(entry)) return PlaceWithBlank(edit, FirstOperand(edit, entry, op), op, Side::After);
+  if (!IsCaret(entry)) {
+    const Term operand = FirstOperand(edit, entry, op);
+    const SelectionEntry blank = PlaceWithBlank(edit, operand, op, Side::After);
+    KeepTogether(edit, operand);
+    return blank;
+  }
   if (IsInsideText(entry))
     return PlaceBeforeCaret(edit, NextSibling(CutAtCaret(edit, entry).term), op);
   return IsCaretBefore(entry) ? PlaceBeforeCaret(edit, entry.term, op)
@@ -282,7 +288,9 @@ SelectionEntry PlacePostfix(Edit& edit, const SelectionEntry& entry, Operator op
   const Term operand = !IsCaret(entry)        ? FirstOperand(edit, entry, op)
                        : IsCaretBefore(entry) ? OperandPlace(edit, entry)
                                               : Climb(CutAtCaret(edit, entry).term, op);
-  return EntryOfInserted(edit.wrap(operand, [&](Term t) { return NewUnaryTerm(op.kind, t); }));
+  const Term made = edit.wrap(operand, [&](Term t) { return NewUnaryTerm(op.kind, t); });
+  if (!IsCaret(entry)) KeepTogether(edit, operand);
+  return EntryOfInserted(made);
 }
 
 char CharacterOf(Operator op) {
@@ -315,6 +323,17 @@ SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry) {
   PlaceBinary(edit, OutOfBases(entry.term), Kind::Product, OwnedTerm(first), Side::Before);
   edit.replace(entry.term, SplitOff(edit, first, EntryRange(entry).first).release());
   return CaretAfter(first);
+}
+
+Term MultipliedTerm(Term atCaret) { return Climb(atCaret, {Kind::Product}); }
+
+void KeepTogether(Edit& edit, Term operand) {
+  const int index = IndexInParent(operand);
+  if (!TakesNearestFactor(Parent(operand), index, KindOf(operand)) || !MayComeApart(operand))
+    return;
+  const Term brackets =
+      edit.wrap(operand, [](Term t) { return NewUnaryTerm(Kind::Parentheses, t); });
+  TypingRun::current().openFences.push_back(brackets);
 }
 
 SelectionEntry PlaceOperator(Edit& edit, const SelectionEntry& entry, Operator op) {

@@ -26,5 +26,11 @@ Term OperandPlace(Edit& edit, const SelectionEntry& entry);
 // A caret inside a text makes two factors of it; returns the caret after the first.
 SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry);
 
+// The term that a factor typed behind this one would multiply.
+Term MultipliedTerm(Term atCaret);
+// Puts brackets around an operand that was made one by other means than typing it in a row, if it
+// may come apart (engine/names/undeclared_functions.h).
+void KeepTogether(Edit& edit, Term operand);
+
 // Its first placeholder, else the caret after it.
 SelectionEntry EntryOfInserted(Term inserted);

@@ -125,7 +125,7 @@ TypingRun::Entries TypingRun::takeBackLastKey(Edit& edit) {
 }
 
 bool IsOpenFence(Term term) {
-  const bool canBeOne =
-      Is(term, Kind::AbsoluteValue) || Is(term, Kind::SquareRoot) || Is(term, Kind::Root);
+  const bool canBeOne = Is(term, Kind::AbsoluteValue) || Is(term, Kind::SquareRoot) ||
+                        Is(term, Kind::Root) || Is(term, Kind::Parentheses);
   return canBeOne && std::ranges::count(TypingRun::current().openFences, term) > 0;
 }

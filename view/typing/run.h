@@ -53,7 +53,8 @@ class TypingRun {
   Entries takeBackLastKey(Edit& edit);
 
   // Bars and roots that were opened by a key or a word and are not yet closed. Like brackets they
-  // keep operators in, so that |x - 1| can be typed as it reads. The terms are only ever compared.
+  // keep operators in, so that |x - 1| can be typed as it reads. Brackets are among them when no
+  // key has opened them, so that none closes them. The terms are only ever compared.
   std::vector<Term> openFences;
   // Whether the selected placeholders are factors that a blank has begun.
   bool endsInBlank = false;

@@ -123,6 +123,7 @@ SelectionEntry Enclose(Edit& edit, const SelectionEntry& entry,
   const Term place = OperandPlace(edit, entry);
   const bool wasBlank = IsPlaceholderTerm(place);
   const Term made = edit.wrap(place, build);
+  KeepTogether(edit, place);
   const SelectionEntry result = EntryOfInserted(made);
   if (Is(made, Kind::SquareRoot) || Is(made, Kind::Root) || Is(made, Kind::Negation))
     gLastTypedOperator = static_cast<char>(KindOf(made));

@@ -178,9 +178,10 @@ SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
       code && !declaration && name == function)
     return Opened(TypeCode(edit, {edit.replace(name, NewPlaceholderTerm())}, *code));
 
-  const Term argument = LastChild(
-      edit.wrap(function, [](Term f) { return MakeFunctionReference(f, NewPlaceholderTerm()); }));
-  return {argument};
+  const Term application =
+      edit.wrap(function, [](Term f) { return MakeFunctionReference(f, NewPlaceholderTerm()); });
+  KeepTogether(edit, MultipliedTerm(application));
+  return {LastChild(application)};
 }
 
 // The nearest ancestor for which `closes` holds, given the child through which it is entered.
@@ -193,7 +194,7 @@ Term EnclosingFence(Term term, Test closes) {
 
 SelectionEntry CloseBracket(const SelectionEntry& entry) {
   const Term fence = EnclosingFence(entry.term, [](Term parent, Term child) {
-    return Is(parent, Kind::Parentheses) || IsOpenFence(parent) ||
+    return Is(parent, Kind::Parentheses) != IsOpenFence(parent) ||
            (Is(parent, Kind::Application) && IndexInParent(child) == 1);
   });
   return fence ? Closed(fence) : entry;
