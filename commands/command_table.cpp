@@ -16,6 +16,7 @@
 #include "commands/solving/substitute.h"
 #include "commands/solving/term_drag.h"
 #include "commands/tables/fourier_commands.h"
+#include "commands/unused_values.h"
 #include "engine/algebra/collect.h"
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
@@ -167,12 +168,12 @@ void RegisterComputeCommands() {
       function(Command::Conjugate, Predefined::Conjugate),
       {Command::NewtonSeed, DoNewtonSeedCommand},
       {Command::IntegrateByPartsAlias, DoIntegrateByPartsCommand},
-      {Command::GetInfo, DoGetInfoCommand},
   };
   for (const ComputeCommand& command : kComputeCommands)
     if (command.menuId != kNoMenuItem)
       actions.push_back({CodeOf(command), [&command] { RunComputeCommand(command); }});
-  RegisterCommands(WorksOn::Statements, actions);
+  RegisterComputations(std::move(actions));
+  RegisterCommands(WorksOn::Statements, {{Command::GetInfo, DoGetInfoCommand}});
   RegisterCommands(WorksOn::Notebook, {{Command::InsertIndex, DoInsertIndexCommand}});
 }
 

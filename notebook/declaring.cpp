@@ -26,7 +26,7 @@ std::vector<OwnedTerm>& gUserNames = *new std::vector<OwnedTerm>;
 bool gHasLeadingEntry = false;
 
 // What the places of an undeclared name say about it. A later one outweighs those before it.
-enum class Use { Called, Plain, FunctionOfName, Value, Matrix, FunctionOfWildcard };
+enum class Use { BeforeSum, Called, Plain, FunctionOfName, Value, Matrix, FunctionOfWildcard };
 
 // f(x) = ...
 bool IsDefined(Term left) {
@@ -58,7 +58,8 @@ Use UseOf(Term name) {
 
   const int index = IndexInParent(whole);
   if (Is(parent, Kind::Application) && index == 0) {
-    if (!IsDefined(parent)) return Use::Called;
+    // Mostly it is a sum that a factor needs the bracket for: P(1 + r).
+    if (!IsDefined(parent)) return Is(Child(parent, 1), Kind::Sum) ? Use::BeforeSum : Use::Called;
     if (HoldsOnly(Child(parent, 1), kIsWildcard)) return Use::FunctionOfWildcard;
     return HoldsOnly(Child(parent, 1), kIsLetter) ? Use::FunctionOfName : Use::Called;
   }
@@ -75,6 +76,7 @@ NameClass ProposedClass(Term name) {
     if (Is(term, Kind::Name) && LeafText(term) == LeafText(name)) use = std::max(use, UseOf(term));
   });
   switch (use) {
+    case Use::BeforeSum:
     case Use::Plain:
     case Use::Value: return NameClass::Variable;
     case Use::Matrix: return NameClass::Matrix;

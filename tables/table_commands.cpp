@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "boxes/command_codes.h"
+#include "commands/unused_values.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
@@ -23,7 +24,6 @@
 #include "portable/ui/dialogs/message_box.h"
 #include "tables/table_dialogs.h"
 #include "tables/table_display.h"
-#include "view/command_actions.h"
 #include "view/menu_commands.h"
 #include "view/typing/entries.h"
 #include "view/view_calls.h"
@@ -234,5 +234,5 @@ void InstallTables() {
           },
       .press = [](Term table, BoxPoint point, bool) { return HitTestTableStatement(table, point); },
       .describe = DescribeTablePart};
-  RegisterCommands(WorksOn::Statements, {{Command::GenerateTable, DoGenerateTableCommand}});
+  RegisterComputations({{Command::GenerateTable, DoGenerateTableCommand}});
 }

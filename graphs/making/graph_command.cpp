@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "commands/unused_values.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "graphs/graph_display.h"
@@ -18,7 +19,6 @@
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
-#include "view/command_actions.h"
 #include "view/executor.h"
 #include "view/layout/metrics.h"
 #include "view/refresh.h"
@@ -233,8 +233,7 @@ Term InsertGraphUnder(OwnedTerm graph, Term anchor) {
 
 void InstallGraphMaking() {
   for (const auto& [code, mode, type] : kGraphCommands)
-    RegisterCommands(
-        WorksOn::Statements,
+    RegisterComputations(
         {{code, [mode = mode, type = type] { GraphSelectedExpressions(mode, type); }}});
   InstallGraphDialogs();
 }

@@ -195,6 +195,7 @@ enum class Message : int {
   FileOfOtherNotebook = 908,
   ConfirmReplaceFile = 909,
   ClipboardSilent = 918,
+  ValueNotUsed = 925,
 
   // In a test run; these have no text.
   UnknownGraph = 1234,

@@ -1,0 +1,131 @@
+#include "commands/unused_values.h"
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+
+#include "engine/names/declarations.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/owned.h"
+#include "engine/terms/special_names.h"
+#include "engine/terms/term_text.h"
+#include "notebook/notebook.h"
+#include "notebook/selection.h"
+#include "notebook/tree.h"
+#include "portable/runtime/resources.h"
+#include "portable/ui/application.h"
+#include "view/layout/notation.h"
+#include "view/typing/entries.h"
+
+namespace {
+
+// With all its indices.
+Term WholeName(Term name) {
+  while (Is(Parent(name), Kind::Subscript) && IndexInParent(name) == 0) name = Parent(name);
+  return name;
+}
+
+bool CanHaveValue(Term name) {
+  const Term declaration = Is(name, Kind::DeclaredName)
+                               ? DeclarationOf(name)
+                               : FindDeclarationOfName(EnclosingTheory(name), name);
+  return !declaration || (NumberOfDeclaration(declaration) == Predefined::None &&
+                          ClassOfDeclaration(declaration) != NameClass::Function);
+}
+
+// d x, or dx as one word
+bool IsDifferential(Term term) {
+  if (IsAnyName(term)) return ShownText(term).starts_with('d') && ShownText(term).size() > 1;
+  return Is(term, Kind::Product) && ChildCount(term) == 2 && IsDifferentialName(Child(term, 0)) &&
+         IsAnyName(Child(term, 1));
+}
+
+// The d of an integral, of d/dx and dy/dx, and of the increment "dx = 0.1".
+bool IsDifferentialSign(Term name) {
+  if (!IsDifferentialName(name)) return false;
+  const Term parent = Parent(name);
+  if (Is(parent, Kind::Product) && Is(Parent(parent), Kind::Integral))
+    return IndexInParent(name) == ChildCount(parent) - 2;
+  const Term whole = IsDifferential(parent) ? parent : name;
+  if (Is(Parent(whole), Kind::Quotient)) return IsDifferential(Child(Parent(whole), 1));
+  return whole == parent && Is(Parent(whole), Kind::Equal) && IndexInParent(whole) == 0;
+}
+
+// Finds names that stand for a value which they cannot have, also in the definitions of others.
+class UseSearch {
+ public:
+  UseSearch() {
+    ForEachStatement(gCurrentNotebook->root, [&](Term statement) {
+      if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
+        return;
+      Term left = Child(StatementBody(statement), 0);
+      const bool isFunction = Is(left, Kind::Application);
+      if (isFunction) left = Child(left, 0);
+      Term name = left;
+      while (Is(name, Kind::Subscript)) name = Child(name, 0);
+      if (!IsAnyName(name)) return;
+      if (isFunction || CanHaveValue(name))
+        addDefinition(statement, TermText(left));
+      else if (Is(statement, Kind::Assumption))
+        unused_.insert(TermText(left));
+    });
+  }
+
+  // Copies of the names, each once.
+  std::vector<OwnedTerm> found;
+
+  void search(Term formula) {
+    WalkTermTree(formula, [&](Term term) {
+      if (!IsAnyName(term)) return;
+      const Term name = WholeName(term);
+      const std::string text = TermText(name);
+      if (const auto definition = definitions_.extract(text)) return search(definition.mapped());
+      const bool isApplied = Is(Parent(name), Kind::Application) && IndexInParent(name) == 0;
+      const bool isDefined = Is(Parent(name), Kind::Equal) && IndexInParent(name) == 0 &&
+                             Is(Parent(Parent(name)), Kind::Assumption);
+      if (!isApplied && !isDefined && !IsDifferentialSign(name) && unused_.erase(text) > 0)
+        found.emplace_back(CopyTerm(name));
+    });
+  }
+
+ private:
+  // Of several, the first counts until one is working.
+  void addDefinition(Term statement, const std::string& name) {
+    const Term value = Child(StatementBody(statement), 1);
+    if (IsWorkingStatement(statement))
+      definitions_.insert_or_assign(name, value);
+    else
+      definitions_.try_emplace(name, value);
+  }
+
+  std::set<std::string> unused_;
+  std::map<std::string, Term> definitions_;
+};
+
+void Mention(Term name) {
+  if (gCurrentNotebook->unusedValues.insert(TermText(name)).second)
+    return ReportErrorAtTerm(Message::ValueNotUsed, name);
+  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
+}
+
+// The names are resolved when the command runs, which makes f(2) of "f*2".
+void RunAndMention(const std::function<void()>& run) {
+  UseSearch uses;
+  for (const SelectionEntry& entry : SelectedEntries()) {
+    const std::vector<Term> parts = CoveredChildren(entry);
+    if (parts.empty()) uses.search(entry.term);
+    for (const Term part : parts) uses.search(part);
+  }
+  run();
+  for (const Term name : uses.found) Mention(name);
+}
+
+}  // namespace
+
+void RegisterComputations(std::vector<CommandAction> actions) {
+  for (CommandAction& action : actions)
+    action.run = [run = std::move(action.run)] { RunAndMention(run); };
+  RegisterCommands(WorksOn::Statements, actions);
+}
