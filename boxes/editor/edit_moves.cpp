@@ -5,6 +5,7 @@
 #include "boxes/editor/edit_session.h"
 #include "boxes/layout/arrangement.h"
 #include "boxes/layout/draw.h"
+#include "portable/ui/application.h"
 
 namespace {
 
@@ -34,12 +35,32 @@ ExprPlace OneStopOn(ExprPlace place, int direction) {
   return direction == kForward ? EndOf(RangeOfBox(holder)) : StartOf(RangeOfBox(holder));
 }
 
+// With Shift, the end of the selection that moves.
 ExprPlace Edge(const EditSession& session, int direction) {
+  if (gShiftDown) return session.focus();
   return direction == kForward ? session.end() : session.start();
+}
+
+void GoTo(EditSession& session, ExprPlace place) {
+  if (gShiftDown)
+    session.extendTo(place);
+  else
+    session.setCaret(place);
+}
+
+// A box that is selected whole has stops inside, at which nothing would change.
+void ExtendAcross(EditSession& session, int direction) {
+  const std::vector<ExprRange> before(session.ranges().begin(), session.ranges().end());
+  ExprPlace from;
+  do {
+    from = session.focus();
+    session.extendTo(OneStopOn(from, direction));
+  } while (session.focus() != from && std::ranges::equal(session.ranges(), before));
 }
 
 template <int kDirection>
 void MoveAcross(EditSession& session) {
+  if (gShiftDown) return ExtendAcross(session, kDirection);
   const ExprPlace edge = Edge(session, kDirection);
   session.setCaret(session.hasCaret() ? OneStopOn(edge, kDirection) : edge);
 }
@@ -64,14 +85,14 @@ void MoveUpOrDown(EditSession& session) {
     y += step;
     to = StartOf(HitTestExpr(*session.document, x, y));
   }
-  session.setCaret(to);
+  GoTo(session, to);
 }
 
 template <int kDirection>
 void MoveToLineEnd(EditSession& session) {
   const auto [row, position] = Edge(session, kDirection);
   const ExprRange line = LineAround(CaretAt(*row, position));
-  session.setCaret(kDirection == kForward ? EndOf(line) : StartOf(line));
+  GoTo(session, kDirection == kForward ? EndOf(line) : StartOf(line));
 }
 
 void MoveToEmptySlot(EditSession& session) {

@@ -59,6 +59,7 @@ eExpr* EditSession::selectedBox() const {
 void EditSession::select(ExprPlace anchor, ExprPlace focus) {
   setRanges(RangesBetween(anchor, focus));
   anchor_ = anchor;
+  focus_ = focus;
 }
 
 void EditSession::setRanges(std::vector<ExprRange> ranges) {
@@ -66,6 +67,7 @@ void EditSession::setRanges(std::vector<ExprRange> ranges) {
   list_.emplace_back();
   gExprSelectionList = list_.data();
   anchor_ = start();
+  focus_ = end();
 }
 
 void EditSession::setBackground(const PortColor& colour) {

@@ -38,6 +38,8 @@ class EditSession : public ExprEditor {
   // Ends in different rows widen to whole boxes of the row or the paragraphs that hold both.
   void select(ExprPlace anchor, ExprPlace focus);
   void extendTo(ExprPlace focus) { select(anchor_, focus); }
+  // The end that extendTo moves.
+  ExprPlace focus() const { return focus_; }
 
   std::vector<ExprRangePath> rangePaths() const;
   void selectPaths(const std::vector<ExprRangePath>& paths);
@@ -71,7 +73,7 @@ class EditSession : public ExprEditor {
   void tellHost(bool documentChanged);
 
   std::vector<ExprRange> list_;  // ends in an entry without box
-  ExprPlace anchor_;
+  ExprPlace anchor_, focus_;
   std::optional<Snapshot> beforeStep_;
   bool typingGoesOn_ = false;
   bool typingStyleHeld_ = false;

@@ -9,6 +9,8 @@
 #include "boxes/layout/draw.h"
 #include "boxes/layout/layout.h"
 #include "code_of.h"
+#include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
 #include "portable/ui/ports/pixmap.h"
 
 namespace {
@@ -102,6 +104,30 @@ TEST_F(Editor, KeysBuildTextAndTemplates) {
   }
   EXPECT_FALSE(TypeKeyAtCarets(Simplify));
   EXPECT_FALSE(TypeKeyAtCarets('\t'));
+}
+
+TEST_F(Editor, WithShiftTheCaretKeysExtendTheSelection) {
+  const struct {
+    const char* text;
+    std::vector<int> codes, shifted;
+    std::string expected;
+  } cases[] = {
+      {"one two", {}, {CaretLeft, CaretLeft, CaretLeft}, "(wone;pswx;)"},
+      {"one two", {SelectFirst}, {SelectLast, CaretLeft}, "(wxo;)"},
+      {"one two", {}, {SelectFirst}, "(wx;)"},
+      {"ab\ncd", {}, {CaretUp}, "(wabx;)"},
+      {"a", {SquareRoot, 'y', 'z', CaretRight, 'b'}, {CaretLeft, CaretLeft, CaretLeft}, "(wx;)"},
+  };
+  for (const auto& [start, codes, shifted, expected] : cases) {
+    open(start);
+    press(codes);
+    {
+      const ScopedSet shift(gShiftDown, true);
+      press(shifted);
+    }
+    press({'x'});
+    EXPECT_EQ(paragraphs(), expected);
+  }
 }
 
 TEST_F(Editor, UndoExchangesTheLastStep) {
