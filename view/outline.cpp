@@ -188,8 +188,11 @@ std::optional<BoxRect> HitTestGroupHandles(BoxPoint point, bool drop) {
   const DrawScope scope(ScreenLayoutPort(), gCurrentNotebook);
   const BoxRect box = *PlacedBox(upper);
   const BoxRect container = *PlacedBox(Parent(upper));
-  if (point.y > container.bottom + box.height()) return std::nullopt;
-  const bool oneDeeper = point.x >= box.left + gIconSize;
+  // Statements stay in their theory: what holds in a case may be false outside.
+  const bool isCase = Is(upper, Kind::CaseTheory);
+  if (point.y > container.bottom + box.height() || (isCase && point.y <= box.bottom))
+    return std::nullopt;
+  const bool oneDeeper = !isCase && point.x >= box.left + gIconSize;
   const int right =
       std::max(container.right, gCurrentFileView ? gCurrentFileView->bounds.right : 0);
   const BoxRect line{box.left + (oneDeeper ? IndentStep() : 0), box.bottom + gLineWeight, right,

@@ -203,6 +203,13 @@ TEST_F(MouseTest, GroupsAreDroppedIntoTheGapsOfOthers) {
   EXPECT_EQ(Outline(), "A0:c A1:a A2:b A0:d");
   EXPECT_TRUE(HitTestGroupHandles({0, BoxOf(At(3)).bottom}, true));
   EXPECT_EQ(Outline(), "A0:c A0:d A0:a A1:b");
+
+  // Not into a case, nor under it as if it were inside.
+  Open("~A : a\n~T\n~A : b\n~A : c\n~@\n");
+  Click(IconOf(0));
+  EXPECT_FALSE(HitTestGroupHandles({200, BoxOf(At(1)).bottom - 2}, true));
+  EXPECT_TRUE(HitTestGroupHandles({200, BoxOf(At(1)).bottom + 2}, true));
+  EXPECT_EQ(Outline(), "T0 A0:a");
 }
 
 }  // namespace

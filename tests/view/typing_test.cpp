@@ -154,6 +154,25 @@ TEST_F(TypingTest, ANameThatIsNoFunctionIsAFactorWhateverWasDeclaredFirst) {
   EXPECT_EQ(resolved(), "2*m(3)^2/n(4)");
 }
 
+TEST_F(TypingTest, AMinusOverASelectionNegatesItOrWhatReplacesIt) {
+  Check({
+      {"5«All»-", "-5"},
+      {"5«All»-2", "-2"},
+      {"3+5«Left»«Out»-x+1", "3 - x + 1"},
+      {"5«All»-(x", "-Group[x]"},
+      {"5«All»-2«Back»3", "-3"},
+      {"5«All»-*2", "(-5)*2"},
+  });
+}
+
+TEST_F(TypingTest, WhatWaitsIsFilledBeforeRoomIsMade) {
+  Check({
+      {"«4801»1«Tab»x>0;2", "Cases[[1, x > 0; 2, ?]]"},
+      {"«4801»1«Tab»x>0;2«Tab»0<x<1«6603»3", "Cases[[1, x > 0; 2, (0 < x) < 1; 3, ?]]"},
+      {"0:«Left»:1", "0 ... 1"},
+  });
+}
+
 TEST_F(TypingTest, NamesNumbersAndSpecialCharacters) {
   Check({
       {"'p-e+30'o", "\\B9 - e + 30*\\A1"},

@@ -61,6 +61,23 @@ bool CompletesExponent(const TypingRun& run, int code) {
   });
 }
 
+bool BeginsOperand(int code) {
+  const char key = CharacterOfCode(code);
+  return IsNameCharacter(key) || IsNumberCharacter(key) ||
+         std::string_view("'([{|\\?").find(key) != std::string_view::npos;
+}
+
+// "-2" over a selected 5: the minus has negated the 5, but means what is typed next in its place.
+bool ReplacesNegated(const TypingRun& run, int code) {
+  return BeginsOperand(code) && run.keyCount() > 0 && run.lastKey().code == '-' &&
+         std::ranges::none_of(run.lastKey().entries, IsCaret);
+}
+
+SelectionEntry EmptiedNegation(Edit& edit, const SelectionEntry& entry) {
+  if (!Is(entry.term, Kind::Negation) || entry.code != kCaretAfter) return entry;
+  return {edit.replace(Child(entry.term, 0), NewPlaceholderTerm())};
+}
+
 // "x²³y": superscript characters in a row are one exponent, and whatever is typed next leaves it.
 SelectionEntry AfterSuperscripts(const SelectionEntry& entry) {
   for (Term term = entry.term; !IsStatementTerm(term); term = Parent(term))
@@ -263,6 +280,7 @@ struct Outcome {
 Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isExponent = CompletesExponent(run, code);
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
+  const bool replacesNegated = ReplacesNegated(run, code);
   if (isExponent) entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();
@@ -271,6 +289,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
     for (; next != entries.end(); ++next) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
+      if (replacesNegated) *next = EmptiedNegation(edit, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
         *next = AfterSuperscripts(*next);
       if (run.endsInBlank && TakesBlankBack(code) && IsBlankFactor(next->term))

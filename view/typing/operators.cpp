@@ -92,6 +92,13 @@ int HoldingPrecedence(Term term) {
   return KindPrecedence(KindOf(isSign && gFortranish ? around : term));
 }
 
+// A semicolon behind "x > 0" in a piecewise formula begins the next case.
+bool IsCondition(Term relation) {
+  while (IsRelationTerm(Parent(relation))) relation = Parent(relation);
+  return IsRelationTerm(relation) && Is(Parent(relation), Kind::Matrix) &&
+         Is(Parent(Parent(relation)), Kind::Conditional);
+}
+
 // Whether an operator typed at the end of a child stays inside the parent.
 bool Holds(Term parent, Term child, Operator op) {
   constexpr std::string_view kHoldingUnlessFortranish = "^_/!%$ajsxp|m)";
@@ -104,6 +111,7 @@ bool Holds(Term parent, Term child, Operator op) {
       (op.kind == Kind::Matrix || !IsRowMatrix(parent) || Is(Parent(parent), Kind::Conditional)))
     return true;
   if (child != LastChild(parent)) return true;
+  if (op.form == Form::Row && IsCondition(parent)) return false;
   if (!gFortranish &&
       kHoldingUnlessFortranish.find(static_cast<char>(kind)) != std::string_view::npos)
     return true;
@@ -176,9 +184,11 @@ Term FirstOperand(Edit& edit, const SelectionEntry& entry, Operator op) {
   return SelectedAsTerm(edit, entry);
 }
 
-// The placeholder that a comma or a semicolon moves on to; null when it must make room.
+// The placeholder that a comma, a semicolon or a colon moves on to; null when it must make room.
 Term WaitingElement(Term element, Operator op) {
   const Term matrix = Parent(element);
+  if (op.kind == Kind::Range && Is(matrix, Kind::Range) && IndexInParent(element) == 0)
+    return IsPlaceholderTerm(Child(matrix, 1)) ? Child(matrix, 1) : nullptr;
   if (op.kind != Kind::Matrix || !Is(matrix, Kind::Matrix)) return nullptr;
   const int columns = GetMatrixDims(matrix).columns;
   const int nextRow = (IndexInParent(element) / columns + 1) * columns;
