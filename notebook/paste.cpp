@@ -166,16 +166,42 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
   return yielding;
 }
 
+// Where statements were cut. The container is only compared.
+struct CutPlace {
+  std::uint64_t undoList = 0;  // which the cut has begun; any other command begins another
+  StatementPlace place;
+};
+CutPlace gCutPlace;
+
+bool IsAtCutPlace() {
+  if (FirstSelectedTerm() || gCutPlace.undoList != UndoListNumber()) return false;
+  bool isHere = false;
+  ForEachStatement(gCurrentNotebookRoot,
+                   [&](Term statement) { isHere |= statement == gCutPlace.place.container; });
+  return isHere;
+}
+
+// Behind the last of several selected statements.
+StatementPlace PlaceForStatements() {
+  if (IsAtCutPlace()) return gCutPlace.place;
+  const std::vector<Term> selected = SelectedStatements();
+  return selected.size() > 1
+             ? SelectionPlace(*std::ranges::max_element(selected, ComesBeforeInNotebook))
+             : NewStatementPlace();
+}
+
 void PasteStatements(std::string_view text) {
   const OwnedTerm theory = ReadTheoryText(text);
-  const Term container = NewStatementPlace().container;
+  StatementPlace place = PlaceForStatements();
+  const Term container = place.container;
   for (Term statement : BodyStatements(theory)) RequireNestingRoom(container, statement);
 
   ResetUndoList();
+  const int childrenBefore = ChildCount(container);
   const std::vector<Term> different = PasteDeclarations(theory, container);
+  place.index += ChildCount(container) - childrenBefore;
   const std::vector<Term> statements(BodyStatements(theory).begin(), BodyStatements(theory).end());
   const std::vector<Term> yielding = YieldToRivals(statements, container);
-  StatementPlace place = NewStatementPlace();
   ClearSelection();
   for (Term statement : statements) {
     const int level = Node(statement).level;
@@ -252,6 +278,14 @@ void PasteTable(std::string_view data) {
   AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(text))));
 }
 
+// Null when the text is none. It is what `MathTextOf` makes of the clipboard's.
+OwnedTerm FormulaIn(std::string_view math) {
+  const std::string oneLine = WithoutContinuations(math);
+  OwnedTerm formula(ParseTermText(LinearNotationOf(oneLine)).term);
+  const bool isOther = IsProse(math) || HasForeignNumber(math) || PartsOperands(oneLine);
+  return isOther ? OwnedTerm() : std::move(formula);
+}
+
 void PasteText(std::string_view utf8) {
   const std::string text = platform::FromUtf8(utf8);
   const std::string mathText = MathTextOf(utf8);  // empty when it cannot be mathematics
@@ -262,10 +296,7 @@ void PasteText(std::string_view utf8) {
   if (IsTableData(math)) return PasteTable(mathText);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(text);
-  const std::string oneLine = WithoutContinuations(math);
-  OwnedTerm formula(ParseTermText(LinearNotationOf(oneLine)).term);
-  if (formula && !IsProse(math) && !HasForeignNumber(math) && !PartsOperands(oneLine))
-    return PasteFormula(std::move(formula));
+  if (OwnedTerm formula = FormulaIn(math)) return PasteFormula(std::move(formula));
   PasteIntoComment(utf8);
 }
 
@@ -280,6 +311,25 @@ void PasteClipboard() {
   else
     PasteText(utf8);
   ShowSelection();
+}
+
+void CutSelection(const std::function<void()>& remove) {
+  const std::vector<Term> statements = SelectedStatements();
+  const bool areWhole =
+      !statements.empty() &&
+      std::ranges::all_of(SelectedEntries(), IsStatementTerm, &SelectionEntry::term);
+  const Term first =
+      areWhole ? *std::ranges::min_element(statements, ComesBeforeInNotebook) : nullptr;
+  const StatementPlace place =
+      first ? StatementPlace{Parent(first), IndexInParent(first), Node(first).level}
+            : StatementPlace{};
+  remove();
+  gCutPlace = {UndoListNumber(), place};
+}
+
+bool ReadsAsFormula(std::string_view utf8) {
+  const std::string math = MathTextOf(utf8);
+  return !Trimmed(math).empty() && FormulaIn(Trimmed(math));
 }
 
 // It takes the place of a formula that has only just been begun.

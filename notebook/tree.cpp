@@ -445,4 +445,10 @@ void InsertPageBreak() {
   ResetUndoList();
   PlaceStatement(pageBreak, place.container, place.index, 0);
   RecordUndoInsert(pageBreak);
+  // What is begun next comes behind it.
+  const ScopedHiliteOff hiliteOff;
+  EndCommentEdit();
+  ClearSelection();
+  AddToSelection(pageBreak);
+  ShowSelection();
 }

@@ -67,7 +67,10 @@ void RunCommandCode(int given) {
     EndTypingRun();
   if (RunRegisteredCommand(code) || !gCurrentNotebook) return;
 
-  if (!gExprEditor && !FirstSelectedTerm()) {
+  // Nothing can be typed into a page break.
+  const Term selected = gExprEditor ? nullptr : FirstSelectedTerm();
+  const bool atPageBreak = Is(selected, Kind::PageBreak) && Command::Types(code);
+  if (!gExprEditor && (!selected || atPageBreak)) {
     if (!Command::Types(code) || gReplayingDerivation) return;
     // As the Return key would.
     const bool comment = gCurrentPrefs->returnCommand == Command::NewComment;

@@ -130,8 +130,8 @@ bool CopySelection(CommentCopy purpose) {
   return gExprEditor ? CopySelectionAsCatalogText(purpose) : CopySelectionAsNotebookText();
 }
 
-void CutSelection() {
-  if (CopySelection(CommentCopy::Cut)) RunCommandCode(Command::Clear);
+void CopyAndCut() {
+  if (CopySelection(CommentCopy::Cut)) CutSelection([] { RunCommandCode(Command::Clear); });
 }
 
 void CopySelectionAsPicture() {
@@ -175,7 +175,7 @@ void InstallClipboard() {
   RegisterCommands(WorksOn::Notebook,
                    {
                        {Command::Copy, [] { CopySelection(CommentCopy::Copy); }},
-                       {Command::Cut, CutSelection},
+                       {Command::Cut, CopyAndCut},
                        {Command::CopyAsPicture, CopySelectionAsPicture},
                        {Command::CopyAsExpressionCode, CopySelectionAsExpressionCode},
                    });

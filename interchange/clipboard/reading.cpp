@@ -1,11 +1,17 @@
 #include "interchange/clipboard/reading.h"
 
 #include "boxes/code/code.h"
+#include "boxes/document.h"
+#include "interchange/catalogs/catalog.h"
+#include "interchange/catalogs/catalog_writer.h"
 #include "interchange/clipboard/clipboard.h"
 #include "interchange/clipboard/clipboard_object.h"
 #include "interchange/clipboard/desktop_formats.h"
 #include "interchange/com/bytes.h"
+#include "notebook/comments.h"
 #include "notebook/format/record_text.h"
+#include "notebook/notebook.h"
+#include "notebook/paste.h"
 #include "platform/desktop/clipboard_owner.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/error.h"
@@ -39,6 +45,19 @@ std::optional<std::string> FirstText(std::initializer_list<CLIPFORMAT> formats) 
   return std::nullopt;
 }
 
+bool IsFormulaSelected() {
+  const Term selected = gCurrentNotebook && !gEditedComment ? FirstSelectedTerm() : nullptr;
+  return selected && FormulaOfStatement(EnclosingStatement(selected));
+}
+
+std::string PlainTextOfCode(std::string_view utf8) {
+  ExprPtr expression = ReadExprCodeFromBytes(platform::FromUtf8(utf8));
+  if (!expression) return {};
+  LoadCatalogFile("VeriText.cat");
+  return WithLineFeeds(
+      platform::ToUtf8(WriteCatalogText(*DocumentFromExpr(std::move(expression)), kNoBackground)));
+}
+
 }  // namespace
 
 ClipboardContents QueryClipboardContents() {
@@ -60,7 +79,10 @@ std::optional<std::string> GetClipboardText() {
 std::optional<std::string> TextToPaste() {
   if (!platform::ClipboardOwnerAnswers()) oRaiseError(Message::ClipboardSilent);
   const std::optional<std::string> utf8 = FirstText({cfExpression, CF_UNICODETEXT, CF_TEXT});
-  return utf8 ? std::optional(WithLineFeeds(*utf8)) : std::nullopt;
+  if (!utf8) return std::nullopt;
+  if (HasExprCode(*utf8) && IsFormulaSelected())
+    if (const std::string formula = PlainTextOfCode(*utf8); ReadsAsFormula(formula)) return formula;
+  return WithLineFeeds(*utf8);
 }
 
 ExprPtr ExprObjectFromClipboard(IDataObject& data, std::string* code) {

@@ -23,7 +23,8 @@ ClipboardContents QueryClipboardContents();
 
 // In the program's own characters: an expression object's code, else text, else our private format.
 std::optional<std::string> GetClipboardText();
-// In UTF-8 with line feeds. Expression code comes before the text that stands for it elsewhere.
+// In UTF-8 with line feeds. Expression code comes before the text that stands for it elsewhere,
+// unless a formula is selected and the text can be one.
 std::optional<std::string> TextToPaste();
 
 // Null unless the data are an object of the equation editor; only then is `code` set.
