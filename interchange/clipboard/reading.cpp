@@ -80,8 +80,11 @@ std::optional<std::string> TextToPaste() {
   if (!platform::ClipboardOwnerAnswers()) oRaiseError(Message::ClipboardSilent);
   const std::optional<std::string> utf8 = FirstText({cfExpression, CF_UNICODETEXT, CF_TEXT});
   if (!utf8) return std::nullopt;
-  if (HasExprCode(*utf8) && IsFormulaSelected())
-    if (const std::string formula = PlainTextOfCode(*utf8); ReadsAsFormula(formula)) return formula;
+  // Only a comment copies expressions in a format of their own.
+  if (Offers(*OleGetClipboard(), cfExpression) && HasExprCode(*utf8) && IsFormulaSelected()) {
+    const std::string formula = PlainTextOfCode(*utf8);
+    if (ReadsAsFormula(formula)) return formula;
+  }
   return WithLineFeeds(*utf8);
 }
 
