@@ -106,7 +106,8 @@ class Notebook {
   std::optional<std::size_t> fileHash;  // of the bytes last read from or written to `path`
   NotebookLock lock;
 
-  std::unordered_set<std::string> unusedValues;  // that the user knows of (commands/unused_values.h)
+  // Names that the user knows to have no use for their values (commands/unused_values.h).
+  std::unordered_set<std::string> unusedValues;
   std::unordered_set<Term> pendingRecompute;
   std::unordered_map<Term, int> recomputedInWave;
   TermStack pendingGraphs;
