@@ -155,6 +155,13 @@ Number ArbitraryValueOf(Term term) {
   return NumberFrom([&] { return EvaluateToComplex(numbers); });
 }
 
+std::vector<double> ZerosBetween(Term term, Term x, double low, double high) {
+  std::vector<double> zeros;
+  const SampledTerm curve(term, x);
+  AddZerosBetween(std::cref(curve), low, high, zeros);
+  return zeros;
+}
+
 SingularPoints::SingularPoints(Term term, Term x) : x_(x) { collect(term); }
 
 void SingularPoints::collect(Term term) {

@@ -30,6 +30,9 @@ class SampledTerm {
 // The value of a term in which each open name stands for some positive number; NaN for none.
 std::complex<double> ArbitraryValueOf(Term term);
 
+// Where the term is zero while x runs between the ends. Of very many places, only some are found.
+std::vector<double> ZerosBetween(Term term, Term x, double low, double high);
+
 class SingularPoints {
  public:
   // Both terms are lent; x must outlive this. Parts with a name that has no value are passed over.

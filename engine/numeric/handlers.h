@@ -34,6 +34,8 @@ void EvalOperatorAlone(Term term);
 
 // While set, d x has a value even where no statement gives it one.
 inline bool gAllowDefaultIncrement = false;
+// While set, a derivative or sum may run over a name that is declared as a constant.
+inline bool gConstantsMayMove = false;
 // While set, names without a value count as undefined scalars.
 inline bool gShapeProbe = false;
 

@@ -11,6 +11,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/rounding.h"
@@ -48,6 +49,10 @@ bool HasSeveralDifferentials(Term term) {
   return Is(term, Kind::Integral) && DifferentialCount(Child(term, 0)) > 1;
 }
 
+bool IsIntegralOfNothing(Term term) {
+  return Is(term, Kind::Integral) && !FindDifferentialVariable(Child(term, 0));
+}
+
 // Random numbers, and names whose higher powers are dropped, also behind definitions.
 bool IsBeyondJudgement(Term term, int definitionsLeft = 12) {
   if (PredefinedNumberOfTerm(term) == Predefined::Random || HasSeveralDifferentials(term))
@@ -73,14 +78,43 @@ bool IsOpenCall(Term term) {
 }
 
 // f(u) -> u + u^3/n      a smooth function, and another one for each name
-OwnedTerm WithStandIns(OwnedTerm term) {
-  ChangeChildren(term, WithStandIns);
-  if (!IsOpenCall(term)) return term;
-  const int n = 5 + TermText(Child(term, 0)).front() % 8;
-  OwnedTerm u = Take(term, 1);
+OwnedTerm StandInFor(OwnedTerm call) {
+  const int n = 5 + TermText(Child(call, 0)).front() % 8;
+  OwnedTerm u = Take(call, 1);
   if (Is(u, Kind::Matrix)) u = Joined(Kind::Sum, TakeChildren(u));
   OwnedTerm cube = Pow(Copy(u), 3) / Int(n);
   return std::move(u) + std::move(cube);
+}
+
+// The evaluator has no powers of an operator.
+bool IsRepeatedOperator(Term term) {
+  constexpr int kMostTimes = 4;
+  return Is(term, Kind::Power) && Is(Child(term, 0), Kind::Derivative) &&
+         Is(Child(term, 1), Kind::Integer) && IntegerValue(Child(term, 1)) <= kMostTimes;
+}
+
+// (d/dx)^2 f -> d/dx d/dx f
+OwnedTerm WithOperatorsWrittenOut(OwnedTerm product) {
+  Terms factors;
+  for (OwnedTerm& factor : TakeChildren(product)) {
+    if (!IsRepeatedOperator(factor)) {
+      factors.push_back(std::move(factor));
+      continue;
+    }
+    for (int n = IntegerValue(Child(factor, 1)); n > 0; --n)
+      factors.push_back(Copy(Child(factor, 0)));
+  }
+  return Joined(Kind::Product, std::move(factors));
+}
+
+bool NeedsAnotherForm(Term term) { return IsOpenCall(term) || IsRepeatedOperator(term); }
+
+OwnedTerm InEvaluableForm(OwnedTerm term) {
+  ChangeChildren(term, InEvaluableForm);
+  if (IsOpenCall(term)) return StandInFor(std::move(term));
+  const bool repeats =
+      Is(term, Kind::Product) && std::ranges::any_of(Children(term), IsRepeatedOperator);
+  return repeats ? WithOperatorsWrittenOut(std::move(term)) : std::move(term);
 }
 
 // ---- Values
@@ -311,8 +345,8 @@ std::vector<double> PlacesOf(Term relation, Term x) {
   constexpr double kSpacing = 0.237;
   std::vector<double> places;
   if (Is(relation, Kind::Equal)) {
-    const OwnedTerm reciprocal = Int(1) / (Copy(Child(relation, 0)) - Copy(Child(relation, 1)));
-    places = SingularPoints(reciprocal, x).between(-kFarthestRoot, kFarthestRoot);
+    const OwnedTerm gap = Copy(Child(relation, 0)) - Copy(Child(relation, 1));
+    places = ZerosBetween(gap, x, -kFarthestRoot, kFarthestRoot);
   } else {
     for (int i = -kPoints; i <= kPoints; ++i) places.push_back(std::sinh(kSpacing * i + 0.01));
   }
@@ -323,7 +357,7 @@ std::vector<double> PlacesOf(Term relation, Term x) {
 void CollectUnknowns(Term term, std::vector<Term>& found) {
   if (!FindVarRecord(term)) {
     for (Term child : Children(term)) CollectUnknowns(child, found);
-  } else if (LookupNameValue(term, /*guess=*/false).temporary &&
+  } else if (TermClass(term) <= NameClass::Variable &&
              std::ranges::none_of(found, [&](Term name) { return TermsEqual(name, term); })) {
     found.push_back(term);
   }
@@ -399,6 +433,7 @@ class Comparison {
     TrialValues names(trial);
     for (Term name : around_.boundNames) names.lendAnyway(name);
     if (x_) names.lendAnyway(x_);
+    names.lendToBounds(before_);
     names.lendTo(before_);
     names.lendTo(after_);
     hasNames_ = names.areNeeded();
@@ -448,8 +483,8 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
 }
 
 Verdict JudgeFormulas(Term before, Term after, const Surroundings& around) {
-  if (!Contains(before, IsOpenCall)) return Judged({before, after, around});
-  const OwnedTerm source = WithStandIns(Copy(before)), result = WithStandIns(Copy(after));
+  if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
+  const OwnedTerm source = InEvaluableForm(Copy(before)), result = InEvaluableForm(Copy(after));
   return Judged({source, result, around});
 }
 
@@ -464,6 +499,7 @@ std::optional<int> ChangedSide(Term before, Term after) {
 bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around) {
   if (TermsEqual(before, after)) return false;
   if (Contains(after, IsPlaceholderTerm)) return false;  // "?" makes no claim
+  if (Contains(after, IsIntegralOfNothing) && !Contains(before, IsIntegralOfNothing)) return true;
   if (IsRelationTerm(before) != IsRelationTerm(after)) return false;
   if (!IsRelationTerm(before)) return JudgeFormulas(before, after, around) == Verdict::Differ;
 
@@ -485,8 +521,10 @@ void AddBinder(Term binding, std::vector<OwnedTerm>& found) {
 
 // The operators among the factors before the child act on it.
 void AddOperatorsBefore(Term product, int index, std::vector<OwnedTerm>& found) {
-  for (Term factor : Children(product).first(index))
+  for (Term factor : Children(product).first(index)) {
+    if (Is(factor, Kind::Power)) factor = Child(factor, 0);
     if (Is(factor, Kind::Summation) || Is(factor, Kind::Derivative)) AddBinder(factor, found);
+  }
 }
 
 std::vector<OwnedTerm> NamesBoundAround(SelectedPart part) {
@@ -520,6 +558,7 @@ void StepProof::require(Term result, std::span<const Term> conditions) const {
   options.guessWorkingStatements = false;
   options.tolerance2 = options.tolerance3 = kNestedTolerance;
   const ScopedSet unguessed(gEngineOptions, &options);
+  const ScopedSet moving(gConstantsMayMove, true);
   const PollAllowance allowance(kMostPolls);
   bool isRefuted = false;
   try {

@@ -10,6 +10,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
+#include "portable/runtime/scoped.h"
 
 using namespace formula;
 
@@ -49,10 +50,19 @@ void TrialValues::lendTo(Term term, int definitionsLeft) {
   }
 }
 
+void TrialValues::lendToBounds(Term term) {
+  const int first = Is(term, Kind::Summation) ? 1 : Is(term, Kind::IteratedProduct) ? 2 : 0;
+  const ScopedSet whole(inBounds_, first > 0);
+  for (int i = first; first > 0 && i < ChildCount(term); ++i) lendTo(Child(term, i));
+  for (Term child : Children(term)) lendToBounds(child);
+}
+
 void TrialValues::lendAnyway(Term name) {
   const double value = nextValueWithin(LookupNameBounds(name));
   Lent& lent = lent_.emplace_front(name);
-  lent.value = IsArbitraryInteger(name) ? std::ceil(value) : value;
+  lent.value = inBounds_                  ? std::ceil(value) + 2
+               : IsArbitraryInteger(name) ? std::ceil(value)
+                                          : value;
   lent.scope.set(lent.value);
 }
 

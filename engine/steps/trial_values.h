@@ -21,6 +21,8 @@ class TrialValues {
   TrialValues(Term term, Trial trial) : trial_(trial) { lendTo(term); }
 
   void lendTo(Term term) { lendTo(term, kMostDefinitionsInARow); }
+  // Whole numbers, to those in the bounds of sums and products.
+  void lendToBounds(Term term);
   // Also to a name that has a value, as one that an operator binds.
   void lendAnyway(Term name);
   // Changes numbers until all the relations hold; false when none were found that do.
@@ -44,6 +46,7 @@ class TrialValues {
   double nextUnboundValue();
 
   Trial trial_;
+  bool inBounds_ = false;
   int count_ = 0;
   double share_ = 0;
   std::forward_list<Lent> lent_;
