@@ -153,6 +153,8 @@ std::vector<IsolatedCase> IsolateRun::run(TheoryServices& theories) {
 
 // Each case must follow where its conditions hold.
 void IsolateRun::requireAll(const StepProof& proof) const {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(relation_));
+  if (branches_.size() == 1) return proof.require(branches_.front().relation);
   std::vector<std::vector<Term>> conditions(1);
   for (const Split& split : splits_) {
     const std::vector<Term> before = conditions[split.branch];
@@ -161,9 +163,8 @@ void IsolateRun::requireAll(const StepProof& proof) const {
       if (split.conditions[i]) own.push_back(split.conditions[i]);
     }
   }
-  const ScopedSet context(gNameContextTheory, EnclosingTheory(relation_));
   for (std::size_t i = 0; i < branches_.size(); ++i)
-    proof.require(branches_[i].relation, conditions[i]);
+    proof.requireInCase(branches_[i].relation, conditions[i]);
 }
 
 Term IsolateRun::replay(std::span<const std::int32_t> choices) {

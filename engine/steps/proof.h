@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/steps/comparison.h"
 #include "engine/steps/selected_part.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/owned.h"
@@ -15,11 +16,14 @@ class StepProof {
   // The source is what the step is about to change; the place is where it stands in a statement.
   StepProof(DerivationCode code, Term source, SelectedPart place);
 
-  // Raises `StepDisproved` when the result has lost what the step should keep. Conditions are those
-  // of a case that is still to be made.
-  void require(Term result, std::span<const Term> conditions = {}) const;
+  // Raises `StepDisproved` when the result has lost what the step should keep.
+  void require(Term result) const;
+  // For one of several cases that are still to be made, each under its conditions.
+  void requireInCase(Term result, std::span<const Term> conditions) const;
 
  private:
+  void require(Term result, Assumed assumed) const;
+
   Keeps keeps_;
   OwnedTerm source_;
   std::vector<OwnedTerm> boundAround_;
