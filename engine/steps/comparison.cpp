@@ -71,14 +71,15 @@ Tolerance ToleranceFor(Term term) {
 
 bool IsFinite(Complex z) { return std::isfinite(z.re) && std::isfinite(z.im); }
 
+// What both sides come to where they vanish tells little: far out, e^-x is 0 as well.
 Verdict Compare(Complex before, Complex after, Tolerance tolerance) {
-  if (before == after) return Verdict::Agree;
   // An infinite value may be an overflow.
-  if (!IsFinite(before)) return Verdict::Silent;
+  if (!IsFinite(before) || (before == Complex() && after == Complex())) return Verdict::Silent;
+  if (!IsFinite(after)) return Verdict::Differ;
   const double size = std::max(ComplexMagnitude(before), ComplexMagnitude(after));
-  const bool isClose = IsFinite(after) && ComplexMagnitude(before - after) <=
-                                              std::max(tolerance.share * size, tolerance.least);
-  return isClose ? Verdict::Agree : Verdict::Differ;
+  const double gap = ComplexMagnitude(before - after);
+  if (gap <= tolerance.share * size) return Verdict::Agree;
+  return gap <= tolerance.least ? Verdict::Silent : Verdict::Differ;
 }
 
 Verdict Compare(const Value& before, const Value& after, Tolerance tolerance) {
@@ -88,12 +89,12 @@ Verdict Compare(const Value& before, const Value& after, Tolerance tolerance) {
   if (!before.isScalar() && !after.isScalar() &&
       (before.rows != after.rows || before.columns != after.columns))
     return Verdict::Differ;
-  Verdict verdict = Verdict::Agree;
+  Verdict verdict = Verdict::Silent;
   for (int row = 0; row < larger.rows; ++row) {
     for (int column = 0; column < larger.columns; ++column) {
       const Verdict next = Compare(before.at(row, column), after.at(row, column), tolerance);
       if (next == Verdict::Differ) return next;
-      if (next == Verdict::Silent) verdict = next;
+      if (next == Verdict::Agree) verdict = next;
     }
   }
   return verdict;
@@ -142,6 +143,22 @@ std::optional<Complex> IntegrandValue(Term integrand, Term x) {
   return *value / *increment;
 }
 
+std::optional<Complex> SlopeOf(Term term, Term x);
+
+// (integral of f d u) at u = g(x)      has the slope f(g(x)) g'(x)
+std::optional<Complex> SlopeOfSubstitution(Term term, Term x) {
+  const Term integral = Child(term, 0), equation = Child(term, 1);
+  if (ChildCount(term) != 2 || !IsIntegralWithoutLimits(integral) || !Is(equation, Kind::Equal))
+    return std::nullopt;
+  const Term u = Child(equation, 0);
+  const auto place = NumberOf(Child(equation, 1)), speed = NumericSlope(Child(equation, 1), x);
+  if (!place || place->im != 0 || !speed || !FindVarRecord(u)) return std::nullopt;
+  NameValueScope moved(u);
+  moved.set(place->re);
+  const auto slope = SlopeOf(integral, u);
+  return slope ? std::optional(*slope * *speed) : std::nullopt;
+}
+
 // The slope by x, of which integrals without limits may only be summands with constant factors.
 std::optional<Complex> SlopeOf(Term term, Term x) {
   if (!Contains(term, IsIntegralWithoutLimits)) return NumericSlope(term, x);
@@ -151,6 +168,7 @@ std::optional<Complex> SlopeOf(Term term, Term x) {
         return std::nullopt;
       return IntegrandValue(Child(term, 0), x);
     case Kind::Parentheses: return SlopeOf(Child(term, 0), x);
+    case Kind::EvaluateAt: return SlopeOfSubstitution(term, x);
     case Kind::Negation: {
       const auto slope = SlopeOf(Child(term, 0), x);
       return slope ? std::optional(-*slope) : std::nullopt;
@@ -333,10 +351,12 @@ Verdict CompareSlopes(Term before, Term after, Term x) {
 }
 
 Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
-  if (KindOf(source) == KindOf(claim) &&
-      CompareValues(Child(source, 0), Child(claim, 0)) == Verdict::Agree &&
-      CompareValues(Child(source, 1), Child(claim, 1)) == Verdict::Agree)
-    return Verdict::Agree;
+  if (KindOf(source) == KindOf(claim)) {
+    const Verdict left = CompareValues(Child(source, 0), Child(claim, 0));
+    const Verdict right = CompareValues(Child(source, 1), Child(claim, 1));
+    const bool agree = left == Verdict::Agree || right == Verdict::Agree;
+    if (agree && left != Verdict::Differ && right != Verdict::Differ) return Verdict::Agree;
+  }
   Verdict verdict = Verdict::Silent;
   for (Term x : Unknowns(source, claim)) {
     const Verdict next = CompareSolutions(source, claim, assumed, x);

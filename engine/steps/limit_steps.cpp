@@ -152,15 +152,6 @@ bool IsValueOfLimit(Term substituted, Term limit) {
          (hasNumbers || !IsLimitOfQuotient(limit) || SizeAtLimit(limit, 1) == Size::Ordinary);
 }
 
-// (x + sin x)/x has a limit at infinity, (1 + cos x)/1 has none.
-bool KeepsLimit(Term slopes, Term limit) {
-  return HoldsInTrials(limit, [&] {
-    const auto before = SampledLimit(limit), after = SampledLimit(slopes);
-    if (!before || !after || HasNaN(*before)) return true;
-    return !HasNaN(*after) && AreClose(*before, *after);
-  });
-}
-
 // The variables that stand still while x moves: all that no statement defines.
 void CollectStillVariables(Term term, Term x, Terms& found) {
   if (!FindVarRecord(term)) {
@@ -223,7 +214,6 @@ Term LHopitalStep(Term part) {
   OwnedTerm slopes = Copy(limit);
   ChangeChildren(ExpressionOf(slopes),
                  [&](OwnedTerm f) { return Slope(std::move(f), VariableOf(limit)); });
-  if (!KeepsLimit(slopes, limit)) RaiseErrorAtTerm(Message::LimitNotReached, limit);
   return slopes.release();
 }
 

@@ -101,9 +101,24 @@ OwnedTerm WithOperatorsWrittenOut(OwnedTerm product) {
   return Joined(Kind::Product, std::move(factors));
 }
 
-bool NeedsAnotherForm(Term term) { return IsOpenCall(term) || IsRepeatedOperator(term); }
+bool IsOpenMatrix(Term term) {
+  return FindVarRecord(term) && TermClass(term) == NameClass::Matrix &&
+         !LookupNameValue(term, /*guess=*/false).statement;
+}
+
+// A -> [[n, 1], [2, 3]]      another one for each name
+OwnedTerm MatrixFor(Term name) {
+  const int n = 5 + TermText(name).front() % 8;
+  return Own(NewMatrixTerm(
+      2, 2, {NewIntegerTerm(n), NewIntegerTerm(1), NewIntegerTerm(2), NewIntegerTerm(3)}));
+}
+
+bool NeedsAnotherForm(Term term) {
+  return IsOpenCall(term) || IsRepeatedOperator(term) || IsOpenMatrix(term);
+}
 
 OwnedTerm InEvaluableForm(OwnedTerm term) {
+  if (IsOpenMatrix(term)) return MatrixFor(term);
   ChangeChildren(term, InEvaluableForm);
   if (IsOpenCall(term)) return StandInFor(std::move(term));
   const bool repeats =
@@ -240,8 +255,8 @@ std::vector<OwnedTerm> NamesBoundAround(SelectedPart part) {
 }  // namespace
 
 StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
-    : keeps_(WhatStepKeeps(code)), rules_(gRuleWasUsed, false) {
-  if (keeps_ == Keeps::Nothing) return;
+    : code_(code), rules_(gRuleWasUsed, false) {
+  if (WhatStepKeeps(code) == Keeps::Nothing) return;
   source_ = Copy(source);
   boundAround_ = NamesBoundAround(place);
 }
@@ -267,13 +282,17 @@ void StepProof::require(Term result, Assumed assumed) const {
   const PollAllowance allowance(kMostPolls);
   bool isRefuted = false;
   try {
-    isRefuted = IsRefuted(keeps_, source_, result, {boundAround_, std::move(assumed)}) &&
-                !IsBeyondJudgement(source_) && !IsBeyondJudgement(result);
+    isRefuted =
+        IsRefuted(WhatStepKeeps(code_), source_, result, {boundAround_, std::move(assumed)}) &&
+        !IsBeyondJudgement(source_) && !IsBeyondJudgement(result);
   } catch (const oError& error) {
     if (error.id == Message::OutOfMemory ||
         (error.id == Message::UserBreak && !allowance.isUsedUp()))
       throw;
     ClearErrorTerm();
   }
-  if (isRefuted) RaiseErrorAtTerm(Message::StepDisproved, source_);
+  if (!isRefuted) return;
+  const bool isOfLimits =
+      code_ == DerivationCode::LimitViaSubstitution || code_ == DerivationCode::LimitViaLHopital;
+  RaiseErrorAtTerm(isOfLimits ? Message::LimitNotReached : Message::StepDisproved, source_);
 }

@@ -16,7 +16,8 @@ class StepProof {
   // The source is what the step is about to change; the place is where it stands in a statement.
   StepProof(DerivationCode code, Term source, SelectedPart place);
 
-  // Raises `StepDisproved` when the result has lost what the step should keep.
+  // Raises `StepDisproved`, or `LimitNotReached`, when the result has lost what the step should
+  // keep.
   void require(Term result) const;
   // For one of several cases that are still to be made, each under its conditions.
   void requireInCase(Term result, std::span<const Term> conditions) const;
@@ -24,7 +25,7 @@ class StepProof {
  private:
   void require(Term result, Assumed assumed) const;
 
-  Keeps keeps_;
+  DerivationCode code_;
   OwnedTerm source_;
   std::vector<OwnedTerm> boundAround_;
   const ScopedSet<bool> rules_;
