@@ -282,6 +282,18 @@ std::vector<Term> Unknowns(Term source, Term claim) {
   return unknowns;
 }
 
+// Whether a number was lent to a name in the term.
+bool HasOpenName(Term term) {
+  if (FindVarRecord(term)) return bool(LookupNameValue(term, /*guess=*/false).temporary);
+  return std::ranges::any_of(Children(term), HasOpenName);
+}
+
+bool HoldsNow(Term relation) {
+  if (Is(relation, Kind::Equal))
+    return CompareValues(Child(relation, 0), Child(relation, 1)) == Verdict::Agree;
+  return Attempt([&] { return EvaluateToReal(relation); }) == 1;
+}
+
 // c of x = c
 std::optional<Complex> ClaimedSolution(Term claim, Term x) {
   for (const int side : {0, 1})
@@ -351,6 +363,7 @@ Verdict CompareSlopes(Term before, Term after, Term x) {
 }
 
 Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
+  if (!HasOpenName(source) && HoldsNow(source) && HoldsNow(claim)) return Verdict::Agree;
   if (KindOf(source) == KindOf(claim)) {
     const Verdict left = CompareValues(Child(source, 0), Child(claim, 0));
     const Verdict right = CompareValues(Child(source, 1), Child(claim, 1));

@@ -12,6 +12,7 @@
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/numeric/functions/builtins.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/rounding.h"
@@ -279,6 +280,7 @@ void StepProof::require(Term result, Assumed assumed) const {
   options.tolerance2 = options.tolerance3 = kNestedTolerance;
   const ScopedSet unguessed(gEngineOptions, &options);
   const ScopedSet moving(gConstantsMayMove, true);
+  const ScopedSet unrolled(gRandomSeed);
   const PollAllowance allowance(kMostPolls);
   bool isRefuted = false;
   try {

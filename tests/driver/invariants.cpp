@@ -126,9 +126,10 @@ void CheckLinks(const Notebook& notebook) {
     Require(terms.contains(gEditedComment), "a comment outside the notebook is being edited");
 }
 
+// In a graph, an animation may have lent a name another value.
 void CheckClaims(const Notebook& notebook) {
   ForEachStatement(notebook.root, [](Term statement) {
-    if (Is(statement, Kind::Conclusion)) CheckClaim(statement);
+    if (Is(statement, Kind::Conclusion) && !IsGraphTerm(Parent(statement))) CheckClaim(statement);
   });
 }
 
