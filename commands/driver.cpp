@@ -5,6 +5,7 @@
 #include "commands/solving/apply_mode.h"
 #include "engine/algebra/known_places.h"
 #include "engine/names/names.h"
+#include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/owned.h"
@@ -131,8 +132,11 @@ void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& 
   OwnedTerm part(CopySelectedPart(entry, true));
   if (!part) oRaiseError(Message::OnlyCaretSelected);
   const KnownPlaces places(KnownPlaces::Around{entry.term});
+  const StepProof proof(code, part, {entry.term, entry.code});
   RecordSelectionPath(statement, entry.term, entry.code);
-  entry = ReplaceSelectedPartInPlace(entry, step(part.release()));
+  OwnedTerm result(step(part.release()));
+  proof.require(result);
+  entry = ReplaceSelectedPartInPlace(entry, result.release());
   AttachDerivationStep(code, statement);
   TermChanged(statement);
 }

@@ -2,6 +2,7 @@
 
 #include "commands/driver.h"
 #include "engine/steps/by_parts.h"
+#include "engine/steps/proof.h"
 #include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
 #include "portable/runtime/error.h"
@@ -21,7 +22,9 @@ void RewriteIntegral(const std::vector<SelectionEntry>& entries, Term (*step)(Pa
     const std::vector<SelectedPart> parts = PartsOfEntries(copied);
     for (const auto [term, range] : parts) RecordSelectionPath(statement, term, range);
     AppendPathWord(kEndOfSelections);
+    const StepProof proof(code, StatementBody(statement), {StatementBody(statement)});
     const Term result = step(parts);
+    proof.require(StatementBody(statement));
     AttachDerivationStep(code, statement);
     TermChanged(result);
     AddToSelection(result);

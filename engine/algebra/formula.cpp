@@ -70,6 +70,7 @@ bool Contains(Term term, bool (*test)(Term)) {
 bool ApplyRules(OwnedTerm& term, RuleSet rules) {
   Term result = gEngineHost.applyNotebookRules(term, rules);
   if (!result) return false;
+  gRuleWasUsed = true;
   static_cast<void>(term.release());  // the rule has freed it
   term.reset(result);
   return true;

@@ -17,6 +17,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
+#include "portable/runtime/transient.h"
 
 namespace formula {
 
@@ -105,6 +106,8 @@ std::optional<Fraction> AsFraction(Term term);
 std::size_t NodeCount(Term term);
 bool Contains(Term term, bool (*test)(Term));
 
+// Set when a rule of the notebook was used, which may say anything.
+inline bool& gRuleWasUsed = Transient(false);
 // Replaces the term by what the notebook's rules make of it; false when none applies.
 bool ApplyRules(OwnedTerm& term, RuleSet rules);
 

@@ -203,6 +203,13 @@ bool HoldsOpenNames(Term term, Term x) {
   return isOpen(isOpen, term, kMostDefinitionsInARow);
 }
 
+std::vector<double> ZerosBetween(Term term, Term x, double low, double high) {
+  std::vector<double> zeros;
+  const SampledTerm curve(term, {x});
+  AddZerosBetween(std::cref(curve), low, high, zeros);
+  return zeros;
+}
+
 SingularPoints::SingularPoints(Term term, SampledVariable x) : x_(x) { collect(term); }
 
 void SingularPoints::collect(Term term) {

@@ -45,6 +45,9 @@ OwnedTerm WithStandIns(OwnedTerm term);
 // Whether the term holds a name that has no value, other than x.
 bool HoldsOpenNames(Term term, Term x);
 
+// Where the term is zero while x runs between the ends. Of very many places, only some are found.
+std::vector<double> ZerosBetween(Term term, Term x, double low, double high);
+
 class SingularPoints {
  public:
   // Both terms are lent; x must outlive this. Parts without a value are passed over.

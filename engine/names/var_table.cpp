@@ -10,6 +10,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
+#include "engine/terms/options.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 
@@ -90,7 +91,8 @@ VarRecord* RecordOfVariable(Term variable) {
 }
 
 void GuessOnce(RoleBinding& binding, Term variable, std::initializer_list<Role> roles) {
-  if (binding.statement || std::exchange(binding.searched, true)) return;
+  if (binding.statement || !gEngineOptions->guessWorkingStatements) return;
+  if (std::exchange(binding.searched, true)) return;
   FindDefiningStatement(gNameContextTheory, variable, roles);
 }
 

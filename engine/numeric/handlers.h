@@ -5,6 +5,7 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/operand.h"
 #include "engine/terms/error_term.h"
+#include "portable/runtime/transient.h"
 
 Operand EvaluateOperand(Term term);
 // The value of the factors from the given one on.
@@ -34,6 +35,8 @@ void EvalOperatorAlone(Term term);
 
 // While set, d x has a value even where no statement gives it one.
 inline bool gAllowDefaultIncrement = false;
+// While set, a derivative or sum may run over a name that is declared as a constant.
+inline bool& gConstantsMayMove = Transient(false);
 // While set, names without a value count as undefined scalars.
 inline bool gShapeProbe = false;
 

@@ -17,7 +17,7 @@
 namespace {
 
 bool IsOfClassVariable(Term term) {
-  return IsVariableTerm(term) && TermClass(term) == NameClass::Variable;
+  return IsVariableTerm(term) && (gConstantsMayMove || TermClass(term) == NameClass::Variable);
 }
 
 // dy/dx as one node, which acts on nothing after it.

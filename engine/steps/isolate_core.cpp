@@ -10,6 +10,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/steps/move_over.h"
+#include "engine/steps/proof.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -130,7 +131,9 @@ IsolateRun::IsolateRun(const IsolateSelection& selection, IsolateGoal goal)
 }
 
 std::vector<IsolatedCase> IsolateRun::run(TheoryServices& theories) {
+  const StepProof proof(DerivationCode::Isolate, relation_, {relation_});
   solve();
+  requireAll(proof);
   // Only an assumption or a conclusion can move into a case theory.
   if (!splits_.empty() && !IsAssumptionOrConclusion(statement_)) return {{relation_, {0, 1}}};
 
@@ -146,6 +149,22 @@ std::vector<IsolatedCase> IsolateRun::run(TheoryServices& theories) {
     cases.push_back({relation, std::move(words)});
   }
   return cases;
+}
+
+// Each case must follow where its conditions hold.
+void IsolateRun::requireAll(const StepProof& proof) const {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(relation_));
+  if (branches_.size() == 1) return proof.require(branches_.front().relation);
+  std::vector<std::vector<Term>> conditions(1);
+  for (const Split& split : splits_) {
+    const std::vector<Term> before = conditions[split.branch];
+    for (std::size_t i = 0; i < split.conditions.size(); ++i) {
+      std::vector<Term>& own = i == 0 ? conditions[split.branch] : conditions.emplace_back(before);
+      if (split.conditions[i]) own.push_back(split.conditions[i]);
+    }
+  }
+  for (std::size_t i = 0; i < branches_.size(); ++i)
+    proof.requireInCase(branches_[i].relation, conditions[i]);
 }
 
 Term IsolateRun::replay(std::span<const std::int32_t> choices) {

@@ -16,6 +16,8 @@
 // As many as a derivation step has room for. Fewer are followed by the pair "first of one".
 inline constexpr std::size_t kMostNestedSplits = 5;
 
+class StepProof;
+
 enum class IsolateGoal { Isolate, MoveOver };
 
 // A step records the path of the first selected part, this word, for the two special forms one more
@@ -97,6 +99,7 @@ class IsolateRun {
 
   Term theoryOfSplits() const;
   void solve();
+  void requireAll(const StepProof& proof) const;
   void isolate();
   void moveOver();
   void peel(Term part);

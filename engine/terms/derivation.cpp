@@ -15,42 +15,43 @@
 
 namespace {
 
-struct StepName {
+struct StepRow {
   DerivationCode code;
-  int stringId;
+  int nameId;
+  Keeps keeps = Keeps::Nothing;
 };
 
-constexpr StepName kStepNameIds[] = {
-    {DerivationCode::Simplify, 152},
-    {DerivationCode::Expand, 153},
+constexpr StepRow kSteps[] = {
+    {DerivationCode::Simplify, 152, Keeps::Value},
+    {DerivationCode::Expand, 153, Keeps::Value},
     {DerivationCode::Transform, 154},
-    {DerivationCode::Calculate, 155},
-    {DerivationCode::MiniExpand, 156},
-    {DerivationCode::Collect, 157},
-    {DerivationCode::Factor, 158},
-    {DerivationCode::Isolate, 159},
-    {DerivationCode::MoveOver, 160},
-    {DerivationCode::Commute, 161},
+    {DerivationCode::Calculate, 155, Keeps::Value},
+    {DerivationCode::MiniExpand, 156, Keeps::Value},
+    {DerivationCode::Collect, 157, Keeps::Value},
+    {DerivationCode::Factor, 158, Keeps::Value},
+    {DerivationCode::Isolate, 159, Keeps::Truth},
+    {DerivationCode::MoveOver, 160, Keeps::Truth},
+    {DerivationCode::Commute, 161, Keeps::Value},
     {DerivationCode::TaylorSeries, 162},
-    {DerivationCode::Apply, 163},
-    {DerivationCode::UnCalculate, 164},
-    {DerivationCode::IntegrateByParts, 196},
+    {DerivationCode::Apply, 163, Keeps::Truth},
+    {DerivationCode::UnCalculate, 164, Keeps::Value},
+    {DerivationCode::IntegrateByParts, 196, Keeps::Value},
     {DerivationCode::Substitute, 201},
     {DerivationCode::Take, 202},
-    {DerivationCode::FactorNice, 167},
-    {DerivationCode::FactorRootBase, 165},
-    {DerivationCode::MultiplyByOne, 166},
-    {DerivationCode::FactorOverReals, 168},
+    {DerivationCode::FactorNice, 167, Keeps::Value},
+    {DerivationCode::FactorRootBase, 165, Keeps::Value},
+    {DerivationCode::MultiplyByOne, 166, Keeps::Value},
+    {DerivationCode::FactorOverReals, 168, Keeps::Value},
     {DerivationCode::Round, 169},
     {DerivationCode::RoundUp, 170},
     {DerivationCode::RoundDown, 171},
     {DerivationCode::RealPart, 172},
     {DerivationCode::ImaginaryPart, 173},
-    {DerivationCode::CompleteSquare, 174},
-    {DerivationCode::IsolateEachFactor, 176},
-    {DerivationCode::SolveByNewton, 178},
-    {DerivationCode::LimitViaSubstitution, 180},
-    {DerivationCode::LimitViaLHopital, 181},
+    {DerivationCode::CompleteSquare, 174, Keeps::Truth},
+    {DerivationCode::IsolateEachFactor, 176, Keeps::Truth},
+    {DerivationCode::SolveByNewton, 178, Keeps::Truth},
+    {DerivationCode::LimitViaSubstitution, 180, Keeps::Value},
+    {DerivationCode::LimitViaLHopital, 181, Keeps::Value},
     {DerivationCode::GrabLeftSide, 182},
     {DerivationCode::GrabRightSide, 183},
     {DerivationCode::GrabExpression, 184},
@@ -65,7 +66,7 @@ constexpr StepName kStepNameIds[] = {
     {DerivationCode::Eigenvectors, 191},
     {DerivationCode::MatrixDiagonalization, 192},
     {DerivationCode::MatrixExponential, 193},
-    {DerivationCode::IntegrateBySubstitution, 197},
+    {DerivationCode::IntegrateBySubstitution, 197, Keeps::Value},
     {DerivationCode::UnionList, 198},
     {DerivationCode::SortList, 199},
     {DerivationCode::TableToList, 200},
@@ -73,10 +74,15 @@ constexpr StepName kStepNameIds[] = {
 constexpr std::size_t kLongestStepNames = 44;
 constexpr int kCodeMask = 0x3FF;
 
+const StepRow* RowOfStep(DerivationCode code) {
+  const DerivationCode undragged{static_cast<int>(code) & kCodeMask};
+  const auto row = std::ranges::find(kSteps, undragged, &StepRow::code);
+  return row != std::end(kSteps) ? row : nullptr;
+}
+
 const char* NameOfStep(const DerivationStep& step) {
-  const DerivationCode code{static_cast<int>(step.code) & kCodeMask};
-  const auto row = std::ranges::find(kStepNameIds, code, &StepName::code);
-  const char* name = row != std::end(kStepNameIds) ? oLoadResString(row->stringId) : "";
+  const StepRow* row = RowOfStep(step.code);
+  const char* name = row ? oLoadResString(row->nameId) : nullptr;
   return name ? name : "";
 }
 
@@ -155,6 +161,11 @@ DerivationStep ReadStep(int code, oIStream& stream, int fileVersion) {
 }
 
 }  // namespace
+
+Keeps WhatStepKeeps(DerivationCode code) {
+  const StepRow* row = RowOfStep(code);
+  return row ? row->keeps : Keeps::Nothing;
+}
 
 std::span<DerivationStep> DerivationSteps(Term conclusion) {
   if (!Is(conclusion, Kind::Conclusion) || !DerivationChainOf(conclusion)) return {};

@@ -69,6 +69,14 @@ enum class DerivationCode : std::int32_t {
   CopyAsIs = 1023,
 };
 
+// What is the same after a step as before it.
+enum class Keeps : std::uint8_t {
+  Nothing,
+  Value,  // of an integral without limits, the slope
+  Truth,  // where the source holds, the result does, or one of several results
+};
+Keeps WhatStepKeeps(DerivationCode code);
+
 using PathWords = std::vector<std::int32_t>;
 using StepWords = std::span<const std::int32_t>;
 

@@ -6,6 +6,7 @@
 #include "engine/algebra/known_places.h"
 #include "engine/names/names.h"
 #include "engine/numeric/analysis/recognize.h"
+#include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
@@ -74,7 +75,10 @@ void ReapplyToRecordedPart(Term conclusion, const DerivationStep& step) {
   const Term part = CopySelectedPart(entry, true);
   if (!part) oRaiseError(Message::SelectionGone);
   const KnownPlaces places(KnownPlaces::Around{entry.term});
-  ReplaceSelectedPartInPlace(entry, RunDerivationStep(step.code, part, rest, conclusion));
+  const StepProof proof(step.code, part, {entry.term, entry.code});
+  OwnedTerm result(RunDerivationStep(step.code, part, rest, conclusion));
+  proof.require(result);
+  ReplaceSelectedPartInPlace(entry, result.release());
 }
 
 }  // namespace
@@ -141,7 +145,10 @@ void ReapplyConclusionSteps(Term conclusion) {
     SetNameContext(Parent(conclusion));
     SetComputingStatement(conclusion);
     if (step.code == DerivationCode::Apply) CheckApplyWords(step.words);
-    if (!gNotebookCalls.reapplySpecialStep(step.code, step.words, conclusion))
+    const StepProof proof(step.code, StatementBody(conclusion), {StatementBody(conclusion)});
+    if (gNotebookCalls.reapplySpecialStep(step.code, step.words, conclusion))
+      proof.require(StatementBody(conclusion));
+    else
       ReapplyToRecordedPart(conclusion, step);
   }
 }

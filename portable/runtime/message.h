@@ -185,6 +185,7 @@ enum class Message : int {
   NewtonFindsNothing = 880,
   MoreSolutions = 881,
   IntegralNotReached = 882,
+  StepDisproved = 883,
   SaveFailed = 900,
   ConfirmRevert = 901,
   WrongPassword = 903,

@@ -32,6 +32,7 @@ std::uint32_t oTickCount() {
 }
 
 void oPollUserBreakNow() {
+  if (gPollCount > gLastPoll) oRaiseError(Message::UserBreak);
   const std::uint32_t now = oTickCount();
   if (gPollCount == 1) {
     gPollStartTick = now;

@@ -1,8 +1,10 @@
 // The poll that every long loop calls, so that Esc can end it and the busy cursor appears.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
+#include "portable/runtime/scoped.h"
 #include "portable/runtime/upcall.h"
 
 enum class WaitingKey { None, Escape, Other };
@@ -24,6 +26,21 @@ extern bool gUserBreakSeen;   // a key other than Esc was waiting
 
 // Set where memory is taken and raising would not be safe; the next look raises OutOfMemory.
 inline bool gMemoryCeilingHit = false;
+
+// The count at which the poll ends the work as if by Esc.
+inline std::uint32_t gLastPoll = UINT32_MAX;
+
+// Gives the work in it so many calls of the poll: a bound in time that is the same everywhere.
+class [[nodiscard]] PollAllowance {
+ public:
+  explicit PollAllowance(std::uint32_t calls)
+      : last_(gLastPoll, std::min(gLastPoll, gPollCount + calls)) {}
+
+  bool isUsedUp() const { return gPollCount > gLastPoll; }
+
+ private:
+  const ScopedSet<std::uint32_t> last_;
+};
 
 // Milliseconds of a steady clock.
 std::uint32_t oTickCount();

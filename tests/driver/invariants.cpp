@@ -5,6 +5,9 @@
 #include <unordered_set>
 #include <vector>
 
+#include "engine/steps/proof.h"
+#include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
 #include "notebook/comments.h"
@@ -77,6 +80,41 @@ bool LookAlike(const platform::Bitmap& a, const platform::Bitmap& b) {
   return a.size() == b.size();
 }
 
+// The steps of a conclusion taken together keep what the least careful of them keeps.
+DerivationCode LoosestStep(std::span<const DerivationStep> steps) {
+  return std::ranges::max(steps, {},
+                          [](const DerivationStep& step) {
+                            const Keeps keeps = WhatStepKeeps(step.code);
+                            return keeps == Keeps::Nothing ? 2 : keeps == Keeps::Truth;
+                          })
+      .code;
+}
+
+void CheckClaim(Term conclusion) {
+  const std::span<const DerivationStep> steps = DerivationSteps(conclusion);
+  const std::span<const Term> sources = Sources(conclusion);
+  const auto isRule = [](Term source) { return Is(source, Kind::Rule); };
+  if (steps.size() < 2 || sources.empty() || HasFailed(conclusion) ||
+      std::ranges::any_of(sources, isRule) || HasStatementBit(conclusion, StatementBit::Stale) ||
+      !IsAssumptionOrConclusion(sources.front()))
+    return;
+  const bool isEquation = steps.front().code == DerivationCode::CopyAsEquation;
+  if (!isEquation && steps.front().code != DerivationCode::CopyAsIs) return;
+  const Term body = StatementBody(sources.front());
+  const OwnedTerm source(isEquation ? MakeEquation(CopyTerm(body), CopyTerm(body))
+                                    : CopyTerm(body));
+
+  const Term claim = StatementBody(conclusion);
+  const Message error = oCatchError([&] {
+    const StepProof proof(LoosestStep(steps.subspan(1)), source, {claim});
+    proof.require(claim);
+  });
+  ClearErrorTerm();
+  if (error == Message::StepDisproved)
+    throw std::runtime_error(StatementText(conclusion) + " does not follow from " +
+                             StatementText(sources.front()));
+}
+
 }  // namespace
 
 std::string RecordsOf(const Notebook& notebook) { return RecordsOf(notebook.root); }
@@ -102,6 +140,13 @@ void CheckLinks(const Notebook& notebook) {
             "something that is no conclusion of the notebook waits to be recomputed");
   if (gEditedComment && &notebook == gCurrentNotebook)
     Require(terms.contains(gEditedComment), "a comment outside the notebook is being edited");
+}
+
+// In a graph, an animation may have lent a name another value.
+void CheckClaims(const Notebook& notebook) {
+  ForEachStatement(notebook.root, [](Term statement) {
+    if (Is(statement, Kind::Conclusion) && !IsGraphTerm(Parent(statement))) CheckClaim(statement);
+  });
 }
 
 void CheckRoundTrip(const Notebook& notebook) {

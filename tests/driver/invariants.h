@@ -10,6 +10,8 @@ class Notebook;
 void CheckLinks(const Notebook& notebook);
 // Its text can be read again, and then gives the same text.
 void CheckRoundTrip(const Notebook& notebook);
+// What its conclusions claim without a mark follows from their sources.
+void CheckClaims(const Notebook& notebook);
 // Laying out everything anew moves nothing, and its window shows what painting it anew shows.
 void CheckScreen(Notebook& notebook);
 

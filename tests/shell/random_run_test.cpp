@@ -694,6 +694,7 @@ void RunAtRandom(unsigned seed) {
       if (std::getenv("QUORVANE_TRACE")) Trace(step, user.done());
       if (!gCurrentNotebook || step % kStepsBetweenLongChecks != 0) continue;
       CheckRoundTrip(*gCurrentNotebook);
+      CheckClaims(*gCurrentNotebook);
       CheckScreen(*gCurrentNotebook);
     } catch (const oError& error) {
       FAIL() << "step " << step << ": " << user.done() << "\nerror " << int(error.id);

@@ -10,6 +10,7 @@
 #include "engine/steps/commute.h"
 #include "engine/steps/isolate_core.h"
 #include "engine/steps/macro_steps.h"
+#include "engine/steps/proof.h"
 #include "engine/steps/taylor.h"
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
@@ -25,6 +26,14 @@ namespace {
 template <Term (*step)(Term)>
 Outcome Step(OwnedTerm input) {
   return OwnedTerm(step(input.release()));
+}
+
+// As the command does it.
+Outcome LHopital(OwnedTerm limit) {
+  const StepProof proof(DerivationCode::LimitViaLHopital, limit, {limit});
+  OwnedTerm slopes(LHopitalStep(limit.release()));
+  proof.require(slopes);
+  return slopes;
 }
 
 Term Named(std::string_view name) { return ReadCaseTerm(name).release(); }
@@ -138,7 +147,7 @@ constexpr std::pair<std::string_view, Operation> kOperations[] = {
     {"CS", Step<CompleteSquareStep>},
     {"NEWTON", Step<NewtonSolveStep>},
     {"LS", Step<LimitSubstituteStep>},
-    {"LH", Step<LHopitalStep>},
+    {"LH", LHopital},
 };
 
 }  // namespace

@@ -1,0 +1,380 @@
+#include "engine/steps/comparison.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "engine/algebra/formula.h"
+#include "engine/calculus/singular_points.h"
+#include "engine/calculus/variables.h"
+#include "engine/names/differential.h"
+#include "engine/names/names.h"
+#include "engine/names/term_class.h"
+#include "engine/numeric/handlers.h"
+#include "engine/numeric/name_values.h"
+#include "engine/numeric/rounding.h"
+#include "engine/terms/match.h"
+
+using namespace formula;
+
+namespace {
+
+bool IsIntegralWithoutLimits(Term term) {
+  return Is(term, Kind::Integral) && ChildCount(term) == 1;
+}
+
+// ---- Values
+
+struct Value {
+  int rows = 0;  // none for a scalar
+  int columns = 0;
+  std::vector<Complex> elements;
+
+  bool isScalar() const { return rows == 0; }
+  // A scalar stands for that multiple of the unit matrix.
+  Complex at(int row, int column) const {
+    if (!isScalar()) return elements[row * columns + column];
+    return row == column ? elements[0] : Complex();
+  }
+};
+
+std::optional<Value> ValueOf(Term term) {
+  return Attempt([&] {
+    const EvalScope scope;
+    const ScopedSet current(gTermInEvaluation, term);
+    EvaluateTerm(term);
+    const StackValue top = TopEntry();
+    Value value{top.shape().rows, top.shape().columns};
+    for (int i = 0; i < top.shape().elementCount(); ++i) value.elements.push_back(top.element(i));
+    return value;
+  });
+}
+
+// How far the evaluator's values of a term may lie from the truth, beyond mere rounding.
+struct Tolerance {
+  double share = 1e-6;
+  double least = 0;
+};
+
+Tolerance ToleranceFor(Term term) {
+  Tolerance tolerance;
+  if (Is(term, Kind::Limit))
+    tolerance = {1e-3, 1e-3};
+  else if (Is(term, Kind::Integral) || Is(term, Kind::Derivative))
+    tolerance = {1e-4, 1e-5};
+  for (Term child : Children(term)) {
+    const Tolerance inner = ToleranceFor(child);
+    tolerance = {std::max(tolerance.share, inner.share), std::max(tolerance.least, inner.least)};
+  }
+  return tolerance;
+}
+
+bool IsFinite(Complex z) { return std::isfinite(z.re) && std::isfinite(z.im); }
+
+// What both sides come to where they vanish tells little: far out, e^-x is 0 as well.
+Verdict Compare(Complex before, Complex after, Tolerance tolerance) {
+  // An infinite value may be an overflow.
+  if (!IsFinite(before) || (before == Complex() && after == Complex())) return Verdict::Silent;
+  if (!IsFinite(after)) return Verdict::Differ;
+  const double size = std::max(ComplexMagnitude(before), ComplexMagnitude(after));
+  const double gap = ComplexMagnitude(before - after);
+  if (gap <= tolerance.share * size) return Verdict::Agree;
+  return gap <= tolerance.least ? Verdict::Silent : Verdict::Differ;
+}
+
+Verdict Compare(const Value& before, const Value& after, Tolerance tolerance) {
+  if (before.isScalar() && after.isScalar())
+    return Compare(before.elements[0], after.elements[0], tolerance);
+  const Value& larger = before.isScalar() ? after : before;
+  if (!before.isScalar() && !after.isScalar() &&
+      (before.rows != after.rows || before.columns != after.columns))
+    return Verdict::Differ;
+  Verdict verdict = Verdict::Silent;
+  for (int row = 0; row < larger.rows; ++row) {
+    for (int column = 0; column < larger.columns; ++column) {
+      const Verdict next = Compare(before.at(row, column), after.at(row, column), tolerance);
+      if (next == Verdict::Differ) return next;
+      if (next == Verdict::Agree) verdict = next;
+    }
+  }
+  return verdict;
+}
+
+// Rounding counts by the largest value on the way: 20! + 1 - 20!
+bool LiesWithinRounding(Term before, Term after, const Value& a, const Value& b) {
+  constexpr double kMargin = 1000;
+  if (!a.isScalar() || !b.isScalar()) return false;
+  const double gap = ComplexMagnitude(a.elements[0] - b.elements[0]);
+  return gap <= kMargin * (RoundingNoiseOf(before) + RoundingNoiseOf(after));
+}
+
+// ---- Slopes
+
+std::optional<Complex> NumberOf(Term term) {
+  const auto value = Attempt([&] { return EvaluateToComplex(term); });
+  return value && IsFinite(*value) ? value : std::nullopt;
+}
+
+// (8 (f(x + h) - f(x - h)) - (f(x + 2h) - f(x - 2h))) / 12h
+std::optional<Complex> NumericSlope(Term f, Term x) {
+  constexpr double kStep = 1e-3;
+  const auto middle = NumberOf(x);
+  if (!middle) return std::nullopt;
+  const double h = kStep * std::max(std::abs(middle->re), kStep);
+  NameValueScope moving(x);
+  const auto at = [&](int steps) {
+    moving.set(middle->re + steps * h);
+    return NumberOf(f).value_or(gQuietNaN);
+  };
+  const Complex slope = (8 * (at(1) - at(-1)) - (at(2) - at(-2))) / (12 * h);
+  return HasNaN(slope) ? std::nullopt : std::optional(slope);
+}
+
+// f d x, with the increment divided out again
+std::optional<Complex> IntegrandValue(Term integrand, Term x) {
+  const ScopedSet increments(gAllowDefaultIncrement, true);
+  const auto increment = Attempt([&] {
+    const EvalScope scope;
+    PushNameIncrement(x, DefaultIncrement::Allowed);
+    return PopReal();
+  });
+  const auto value = NumberOf(integrand);
+  if (!value || !increment) return std::nullopt;
+  return *value / *increment;
+}
+
+std::optional<Complex> SlopeOf(Term term, Term x);
+
+// (integral of f d u) at u = g(x)      has the slope f(g(x)) g'(x)
+std::optional<Complex> SlopeOfSubstitution(Term term, Term x) {
+  const Term integral = Child(term, 0), equation = Child(term, 1);
+  if (ChildCount(term) != 2 || !IsIntegralWithoutLimits(integral) || !Is(equation, Kind::Equal))
+    return std::nullopt;
+  const Term u = Child(equation, 0);
+  const auto place = NumberOf(Child(equation, 1)), speed = NumericSlope(Child(equation, 1), x);
+  if (!place || place->im != 0 || !speed || !FindVarRecord(u)) return std::nullopt;
+  NameValueScope moved(u);
+  moved.set(place->re);
+  const auto slope = SlopeOf(integral, u);
+  return slope ? std::optional(*slope * *speed) : std::nullopt;
+}
+
+// The slope by x, of which integrals without limits may only be summands with constant factors.
+std::optional<Complex> SlopeOf(Term term, Term x) {
+  if (!Contains(term, IsIntegralWithoutLimits)) return NumericSlope(term, x);
+  switch (KindOf(term)) {
+    case Kind::Integral:
+      if (!IsIntegralWithoutLimits(term) || Contains(Child(term, 0), IsIntegralWithoutLimits))
+        return std::nullopt;
+      return IntegrandValue(Child(term, 0), x);
+    case Kind::Parentheses: return SlopeOf(Child(term, 0), x);
+    case Kind::EvaluateAt: return SlopeOfSubstitution(term, x);
+    case Kind::Negation: {
+      const auto slope = SlopeOf(Child(term, 0), x);
+      return slope ? std::optional(-*slope) : std::nullopt;
+    }
+    case Kind::Sum: {
+      Complex sum;
+      for (Term summand : Children(term)) {
+        const auto slope = SlopeOf(summand, x);
+        if (!slope) return std::nullopt;
+        sum = sum + *slope;
+      }
+      return sum;
+    }
+    case Kind::Quotient: {
+      if (Occurs(x, Child(term, 1))) return std::nullopt;
+      const auto above = SlopeOf(Child(term, 0), x), below = NumberOf(Child(term, 1));
+      return above && below ? std::optional(*above / *below) : std::nullopt;
+    }
+    case Kind::Product: {
+      Complex product = 1;
+      int integrals = 0;
+      for (Term factor : Children(term)) {
+        const bool isIntegral = Contains(factor, IsIntegralWithoutLimits);
+        if (isIntegral ? ++integrals > 1 : Occurs(x, factor)) return std::nullopt;
+        const auto value = isIntegral ? SlopeOf(factor, x) : NumberOf(factor);
+        if (!value) return std::nullopt;
+        product = product * *value;
+      }
+      return product;
+    }
+    default: return std::nullopt;
+  }
+}
+
+// ---- Truth
+
+// Whether the relation holds while x has that value; nothing where that cannot be told.
+std::optional<bool> HoldsAt(Term relation, Term x, Complex place) {
+  constexpr double kNearby = 1e-3, kNegligible = 1e-4, kRounding = 1e-9;
+  NameValueScope moving(x);
+  const auto moveTo = [&](Complex z) {
+    const EvalScope scope;
+    PushComplex(z);
+    moving.setFromStack();
+  };
+  moveTo(place);
+  if (!Is(relation, Kind::Equal)) {
+    const auto truth = Attempt([&] { return EvaluateToReal(relation); });
+    return truth && !std::isnan(*truth) ? std::optional(*truth == 1) : std::nullopt;
+  }
+  const auto left = NumberOf(Child(relation, 0)), right = NumberOf(Child(relation, 1));
+  if (!left || !right) return std::nullopt;
+  const double gap = ComplexMagnitude(*left - *right);
+  if (gap <= kRounding * ComplexMagnitude(*left)) return true;
+  // The place of a root may be off in its last digits.
+  const double aside = kNearby * std::max(1.0, ComplexMagnitude(place));
+  for (const double offset : {-aside, aside}) {
+    moveTo(place + offset);
+    const auto l = NumberOf(Child(relation, 0)), r = NumberOf(Child(relation, 1));
+    if (l && r && gap <= kNegligible * ComplexMagnitude(*l - *r)) return true;
+  }
+  return false;
+}
+
+constexpr double kFarthestRoot = 1e4;
+
+// Where the relation holds while x runs through the numbers: of an inequality, here and there, and
+// close to the ends of each range.
+std::vector<double> PlacesOf(Term relation, Term x) {
+  constexpr int kPoints = 40;
+  constexpr double kSpacing = 0.237, kBeside = 0.01, kLeast = 1e-5;
+  const OwnedTerm gap = Copy(Child(relation, 0)) - Copy(Child(relation, 1));
+  std::vector<double> places = ZerosBetween(gap, x, -kFarthestRoot, kFarthestRoot);
+  if (!Is(relation, Kind::Equal)) {
+    for (const double end : std::exchange(places, {})) {
+      const double aside = std::max(kBeside * std::abs(end), kLeast);
+      places.insert(places.end(), {end - aside, end + aside});
+    }
+    for (int i = -kPoints; i <= kPoints; ++i) places.push_back(std::sinh(kSpacing * i + kBeside));
+  }
+  std::erase_if(places, [&](double at) { return !HoldsAt(relation, x, at).value_or(false); });
+  return places;
+}
+
+// The name that stands alone on a side; null when there is none.
+Term IsolatedName(Term relation) {
+  for (const int side : {0, 1})
+    if (Term name = Child(relation, side);
+        FindVarRecord(name) && !Occurs(name, Child(relation, 1 - side)))
+      return name;
+  return nullptr;
+}
+
+void CollectUnknowns(Term term, std::vector<Term>& found) {
+  if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) CollectUnknowns(child, found);
+  } else if (TermClass(term) <= NameClass::Variable &&
+             std::ranges::none_of(found, [&](Term name) { return TermsEqual(name, term); })) {
+    found.push_back(term);
+  }
+}
+
+// The name that was solved for, or else all. In sqrt(x) + 1 > y the name y is taken to be a value
+// that the left side can have.
+std::vector<Term> Unknowns(Term source, Term claim) {
+  if (Term solved = IsolatedName(claim); solved && Occurs(solved, source)) return {solved};
+  std::vector<Term> unknowns;
+  CollectUnknowns(source, unknowns);
+  if (Term value = IsolatedName(source); value && unknowns.size() > 1)
+    std::erase_if(unknowns, [&](Term name) { return TermsEqual(name, value); });
+  return unknowns;
+}
+
+// Whether a number was lent to a name in the term.
+bool HasOpenName(Term term) {
+  if (FindVarRecord(term)) return bool(LookupNameValue(term, /*guess=*/false).temporary);
+  return std::ranges::any_of(Children(term), HasOpenName);
+}
+
+bool HoldsNow(Term relation) {
+  if (Is(relation, Kind::Equal))
+    return CompareValues(Child(relation, 0), Child(relation, 1)) == Verdict::Agree;
+  return Attempt([&] { return EvaluateToReal(relation); }) == 1;
+}
+
+// c of x = c
+std::optional<Complex> ClaimedSolution(Term claim, Term x) {
+  for (const int side : {0, 1})
+    if (Is(claim, Kind::Equal) && TermsEqual(Child(claim, side), x))
+      return NumberOf(Child(claim, 1 - side));
+  return std::nullopt;
+}
+
+// One branch is enough: one solution of an equation, or one of the ranges of an inequality.
+Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x) {
+  if (const auto c = ClaimedSolution(claim, x)) {
+    if (HoldsAt(source, x, *c).value_or(false)) return Verdict::Agree;
+    // Squaring brings in solutions that are none; beside the others they may stand.
+    if (c->im != 0 && assumed.isOneOfSeveral) return Verdict::Silent;
+  }
+  const auto isInCase = [&](double place) {
+    return std::ranges::all_of(assumed.conditions, [&](Term condition) {
+      return HoldsAt(condition, x, place).value_or(false);
+    });
+  };
+  int hits = 0, misses = 0, open = 0;
+  for (const double place : PlacesOf(source, x)) {
+    if (!isInCase(place)) continue;
+    const auto holds = HoldsAt(claim, x, place);
+    ++(!holds ? open : *holds ? hits : misses);
+  }
+  if (misses == 0) return hits > 0 ? Verdict::Agree : Verdict::Silent;
+  if (hits > 0 && Is(source, Kind::Equal)) return Verdict::Agree;
+  const std::vector<double> claimed = PlacesOf(claim, x);
+  const bool isEmptyCase =
+      hits == 0 && assumed.isOneOfSeveral && std::ranges::none_of(claimed, isInCase);
+  if (open > 0 || isEmptyCase) return Verdict::Silent;
+  const bool isRange = std::ranges::all_of(claimed, [&](double place) {
+    return !isInCase(place) || HoldsAt(source, x, place).value_or(true);
+  });
+  return hits > 0 && isRange ? Verdict::Agree : Verdict::Differ;
+}
+
+}  // namespace
+
+Verdict CompareValues(Term before, Term after) {
+  const auto a = ValueOf(before);
+  if (!a || std::ranges::all_of(a->elements, [](Complex z) { return HasNaN(z); }))
+    return Verdict::Silent;
+  const auto b = ValueOf(after);
+  if (!b) return Verdict::Differ;
+  const Tolerance ofBefore = ToleranceFor(before), ofAfter = ToleranceFor(after);
+  const Verdict verdict = Compare(
+      *a, *b, {std::max(ofBefore.share, ofAfter.share), std::max(ofBefore.least, ofAfter.least)});
+  const bool isRounding = verdict == Verdict::Differ && LiesWithinRounding(before, after, *a, *b);
+  return isRounding ? Verdict::Agree : verdict;
+}
+
+Term VariableOfOpenIntegral(Term term) {
+  if (IsIntegralWithoutLimits(term)) return FindDifferentialVariable(Child(term, 0));
+  for (Term child : Children(term))
+    if (Term variable = VariableOfOpenIntegral(child)) return variable;
+  return nullptr;
+}
+
+Verdict CompareSlopes(Term before, Term after, Term x) {
+  constexpr Tolerance kOfSlopes{1e-4, 1e-6};
+  const auto a = SlopeOf(before, x);
+  if (!a) return Verdict::Silent;
+  const auto b = SlopeOf(after, x);
+  return b ? Compare(*a, *b, kOfSlopes) : Verdict::Silent;
+}
+
+Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
+  if (!HasOpenName(source) && HoldsNow(source) && HoldsNow(claim)) return Verdict::Agree;
+  if (KindOf(source) == KindOf(claim)) {
+    const Verdict left = CompareValues(Child(source, 0), Child(claim, 0));
+    const Verdict right = CompareValues(Child(source, 1), Child(claim, 1));
+    const bool agree = left == Verdict::Agree || right == Verdict::Agree;
+    if (agree && left != Verdict::Differ && right != Verdict::Differ) return Verdict::Agree;
+  }
+  Verdict verdict = Verdict::Silent;
+  for (Term x : Unknowns(source, claim)) {
+    const Verdict next = CompareSolutions(source, claim, assumed, x);
+    if (next == Verdict::Agree) return next;
+    if (next == Verdict::Differ) verdict = next;
+  }
+  return verdict;
+}

@@ -1,0 +1,32 @@
+// The last word on every step: what it makes of a formula is tried in numbers before it counts.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/steps/comparison.h"
+#include "engine/steps/selected_part.h"
+#include "engine/terms/derivation.h"
+#include "engine/terms/owned.h"
+#include "portable/runtime/scoped.h"
+
+// Made before a step, and asked once its result is there. What cannot be judged, passes.
+class StepProof {
+ public:
+  // The source is what the step is about to change; the place is where it stands in a statement.
+  StepProof(DerivationCode code, Term source, SelectedPart place);
+
+  // Raises `StepDisproved`, or `LimitNotReached`, when the result has lost what the step should
+  // keep.
+  void require(Term result) const;
+  // For one of several cases that are still to be made, each under its conditions.
+  void requireInCase(Term result, std::span<const Term> conditions) const;
+
+ private:
+  void require(Term result, Assumed assumed) const;
+
+  DerivationCode code_;
+  OwnedTerm source_;
+  std::vector<OwnedTerm> boundAround_;
+  const ScopedSet<bool> rules_;
+};

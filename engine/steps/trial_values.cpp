@@ -1,0 +1,111 @@
+#include "engine/steps/trial_values.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
+#include "engine/names/declarations.h"
+#include "engine/names/term_class.h"
+#include "engine/numeric/evaluator.h"
+#include "portable/runtime/scoped.h"
+
+using namespace formula;
+
+namespace {
+
+// The constants k_1, k_2, ... of a solution that repeats itself.
+bool IsArbitraryInteger(Term name) {
+  return Is(name, Kind::Subscript) && Is(Child(name, 0), Kind::DeclaredName) &&
+         NameText(Child(name, 0)) == gEngineOptions->integerName;
+}
+
+// v_2 is a name of its own, unless v is a list or a table with such an element.
+bool IsElement(Term name) {
+  if (!Is(name, Kind::Subscript) || !FindVarRecord(Child(name, 0))) return false;
+  const NameValue list = LookupNameValue(Child(name, 0), /*guess=*/false);
+  return list.isTable() || TermClass(list.value) >= NameClass::Matrix;
+}
+
+bool Holds(Term relation) {
+  const auto truth = Attempt([&] { return EvaluateToReal(relation); });
+  return truth && *truth == 1;
+}
+
+}  // namespace
+
+void TrialValues::lendTo(Term term, int definitionsLeft) {
+  if (!FindVarRecord(term) || IsElement(term)) {
+    for (Term child : Children(term)) lendTo(child, definitionsLeft);
+    return;
+  }
+  const NameValue definition = LookupNameValue(term, /*guess=*/false);
+  if (definition.temporary || definition.isTable()) return;
+  if (definition.value) {
+    if (definitionsLeft > 0) lendTo(definition.value, definitionsLeft - 1);
+  } else if (TermClass(term) <= NameClass::Variable) {
+    lendAnyway(term);
+  }
+}
+
+void TrialValues::lendToBounds(Term term) {
+  const int first = Is(term, Kind::Summation) ? 1 : Is(term, Kind::IteratedProduct) ? 2 : 0;
+  const ScopedSet whole(inBounds_, first > 0);
+  for (int i = first; first > 0 && i < ChildCount(term); ++i) lendTo(Child(term, i));
+  for (Term child : Children(term)) lendToBounds(child);
+}
+
+void TrialValues::lendAnyway(Term name) {
+  const double value = nextValueWithin(LookupNameBounds(name));
+  Lent& lent = lent_.emplace_front(name);
+  lent.value = inBounds_                  ? std::ceil(value) + 2
+               : IsArbitraryInteger(name) ? std::ceil(value)
+                                          : value;
+  lent.scope.set(lent.value);
+}
+
+bool TrialValues::adaptTo(std::span<const Term> relations) {
+  constexpr double kFactors[] = {1, -1, 0, 20, -20};
+  constexpr std::size_t kMostNames = 3;
+  if (std::ranges::all_of(relations, Holds)) return true;
+
+  std::vector<Lent*> names;
+  for (Lent& lent : lent_)
+    if (names.size() < kMostNames &&
+        std::ranges::any_of(relations, [&](Term relation) { return Occurs(lent.name, relation); }))
+      names.push_back(&lent);
+  const auto tryFrom = [&](auto next, std::size_t first) -> bool {
+    if (first == names.size()) return std::ranges::all_of(relations, Holds);
+    return std::ranges::any_of(kFactors, [&](double factor) {
+      names[first]->scope.set(factor * names[first]->value);
+      return next(next, first + 1);
+    });
+  };
+  return tryFrom(tryFrom, 0);
+}
+
+// Names count as positive, unless their bounds say otherwise.
+double TrialValues::nextValueWithin(const NameBounds& bounds) {
+  share_ = std::fmod(share_ + std::numbers::phi, 1);
+  const double unbound = nextUnboundValue();
+  const auto valueOf = [](Term bound) { return bound ? FiniteValueOf(bound) : std::nullopt; };
+  const auto low = valueOf(bounds.lower), high = valueOf(bounds.upper);
+  if (low && high)
+    return std::lerp(low->re, high->re, trial_ == Trial::First ? share_ : 1 - share_);
+  if (low) return std::max(low->re, 0.0) + unbound;
+  return high ? std::min(high->re, 0.0) - unbound : unbound;
+}
+
+double TrialValues::nextUnboundValue() {
+  ++count_;
+  switch (trial_) {
+    case Trial::First: return (1 + share_) / 2;
+    case Trial::Second: return 3 / (1 + share_);
+    case Trial::Small: return (2 - share_) / 20;
+    case Trial::Whole: return 5 + 4 * count_ % 11;
+    case Trial::Large: return 40 + 23 * count_ % 61;
+  }
+  return 0;
+}

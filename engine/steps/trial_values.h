@@ -1,0 +1,53 @@
+// Numbers for the names that have none, so that formulas can be compared by what they come to.
+#pragma once
+
+#include <forward_list>
+#include <span>
+
+#include "engine/names/names.h"
+#include "engine/numeric/name_values.h"
+#include "engine/terms/term.h"
+
+// Which numbers. Between them the first two tell names that are small from large ones, and rank any
+// two names both ways. The others have room for a condition that only small, whole or large numbers
+// fulfil.
+enum class Trial { First, Second, Small, Whole, Large };
+
+// Lends a number to every name of a term that has no value. No statement becomes working by it, and
+// the terms must outlive this.
+class TrialValues {
+ public:
+  explicit TrialValues(Trial trial) : trial_(trial) {}
+  TrialValues(Term term, Trial trial) : trial_(trial) { lendTo(term); }
+
+  void lendTo(Term term) { lendTo(term, kMostDefinitionsInARow); }
+  // Whole numbers, to those in the bounds of sums and products.
+  void lendToBounds(Term term);
+  // Also to a name that has a value, as one that an operator binds.
+  void lendAnyway(Term name);
+  // Changes numbers until all the relations hold; false when none were found that do.
+  bool adaptTo(std::span<const Term> relations);
+
+  bool areNeeded() const { return !lent_.empty(); }
+
+ private:
+  static constexpr int kMostDefinitionsInARow = 12;
+
+  struct Lent {
+    explicit Lent(Term term) : name(term), scope(term) {}
+
+    Term name;
+    NameValueScope scope;
+    double value = 0;
+  };
+
+  void lendTo(Term term, int definitionsLeft);
+  double nextValueWithin(const NameBounds& bounds);
+  double nextUnboundValue();
+
+  Trial trial_;
+  bool inBounds_ = false;
+  int count_ = 0;
+  double share_ = 0;
+  std::forward_list<Lent> lent_;
+};
