@@ -144,7 +144,7 @@ bool AsksForSolution(Term term) {
 }
 
 void EvalSolveNewton(Term application) {
-  const ScopedSet exact(gRoundingProbe, false);
+  const ScopedSet exact(gRoundingProbe, 0);
   const ScopedSet increments(gAllowDefaultIncrement, true);
   Term arguments = NewtonArguments(application);
   if (!arguments) RaiseEvaluationError(Message::WrongArgumentCount);
