@@ -30,23 +30,33 @@ void CalculateChainOfNames(benchmark::State& state) {
 }
 BENCHMARK(CalculateChainOfNames)->Arg(6)->Arg(24)->Unit(benchmark::kMillisecond);
 
-std::string MatrixOfNames(int side) {
-  std::string text = "m" + std::to_string(side) + "x" + std::to_string(side) + "(";
-  for (int i = 0; i < side * side; ++i)
-    text += (i ? ",_(a," : "_(a,") + std::to_string(10 * (i / side + 1) + i % side) + ")";
+// Of names, the result has as many terms as there are orders of the rows.
+template <class Element>
+std::string SquareMatrix(int side, Element element) {
+  std::string text = "m" + std::to_string(side) + "x" + std::to_string(side) + "(" + element(0, 0);
+  for (int i = 1; i < side * side; ++i) text += "," + element(i / side, i % side);
   return text + ")";
 }
-void MatrixOfSide(benchmark::State& state, Term (*step)(Term)) {
-  const TestRoot root;
-  Measure(state, step, MatrixOfNames(state.range()));
+std::string Name(int row, int column) { return "_(a," + std::to_string(100 * row + column) + ")"; }
+std::string Digit(int row, int column) {
+  return std::to_string(1 + (row * row * 7 + column * column * 3 + row * column) % 9);
 }
-BENCHMARK_CAPTURE(MatrixOfSide, determinant, MatrixDeterminant)
+
+void OfMatrix(benchmark::State& state, Term (*step)(Term), std::string (*element)(int, int)) {
+  const TestRoot root;
+  Measure(state, step, SquareMatrix(state.range(), element));
+}
+BENCHMARK_CAPTURE(OfMatrix, determinant_of_names, MatrixDeterminant, Name)
     ->Arg(4)
     ->Arg(8)
     ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(MatrixOfSide, inverse, MatrixInverse)
-    ->Arg(4)
-    ->Arg(7)
+BENCHMARK_CAPTURE(OfMatrix, determinant_of_numbers, MatrixDeterminant, Digit)
+    ->Arg(5)
+    ->Arg(10)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OfMatrix, inverse_of_numbers, MatrixInverse, Digit)
+    ->Arg(5)
+    ->Arg(9)
     ->Unit(benchmark::kMillisecond);
 
 void DifferentiateQuotientTimes(benchmark::State& state) {
