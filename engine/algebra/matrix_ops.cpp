@@ -116,7 +116,7 @@ class Minors {
  private:
   OwnedTerm compute(const Lines& rows, const Lines& columns) {
     constexpr int kSmallestEliminated = 3;
-    oPollUserBreak();
+    CheckRecursionDepth(matrix_);
     const int side = std::ssize(rows);
     const auto element = [&](int row, int column) {
       return Copy(MatrixElement(matrix_, rows[row], columns[column]));
