@@ -62,11 +62,11 @@ OwnedTerm SlopeOf(Term function, Term unknown) {
 
 class NewtonIteration {
  public:
-  NewtonIteration(Term f, Term unknown, double start)
-      : x_(start),
-        value_(unknown),
-        function_((value_.withhold(), CalculateTerm(CopyTerm(f)))),
-        slope_(SlopeOf(function_, unknown)) {}
+  NewtonIteration(Term f, Term unknown, double start) : x_(start), value_(unknown) {
+    value_.withhold();
+    function_.reset(CalculateTerm(CopyTerm(f)));
+    slope_ = SlopeOf(function_, unknown);
+  }
 
   double place() const { return x_; }
 
