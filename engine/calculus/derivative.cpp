@@ -111,8 +111,7 @@ OwnedTerm DifferentiateQuotient(Term d, OwnedTerm u) {
   // The square of a power would be squared again by the next derivative, and so on.
   const std::vector<WholePower> powers = PowersIn(q);
   const auto isHigher = [](const WholePower& power) { return power.exponent > 1; };
-  if (std::ranges::any_of(powers, isHigher))
-    return DifferentiateOverPowers(d, p, powers);
+  if (std::ranges::any_of(powers, isHigher)) return DifferentiateOverPowers(d, p, powers);
   return Simplified((-(Copy(p) * D(d, q)) + Copy(q) * D(d, p)) / Pow(Copy(q), 2));
 }
 
