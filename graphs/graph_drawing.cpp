@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/names/names.h"
+#include "engine/terms/memo.h"
 #include "engine/terms/sources.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_progress.h"
@@ -82,6 +83,7 @@ const std::vector<PlotItem>& PlotItemList::sorted() {
 
 void DrawGraphContents(Term graph) {
   if (!VarTableOf(graph)) return;
+  const MemoSession session;
   const std::uint32_t start = oTickCount();
   const auto blackOnWhite = [] { gDrawPort->setColors(&kPortBlack, &kPortWhite); };
   const ScopeExit restoreColours(blackOnWhite);
@@ -97,6 +99,7 @@ void DrawGraphContents(Term graph) {
 void SampleSurfaces(Term graph) {
   // A later drawing finds the points there, and so would not learn what they follow.
   const ScopedSet computing(gComputingStatement, graph);
+  const MemoSession session;
   PlotItemList undrawn;
   ForEachPlot(graph, [&](Term plot) {
     if (Is(plot, Kind::SurfacePlot) || Is(plot, Kind::ContourPlot))

@@ -1,5 +1,8 @@
 #include "notebook/plot_settings.h"
 
+#include <algorithm>
+#include <tuple>
+
 #include "notebook/notebook_calls.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/ports/port.h"
@@ -37,6 +40,12 @@ constexpr PlotField kSurfaceButtons[] = {
     {Optical, 5}, {Mesh, 2}, {ColorMapping, 1}, {Color, kWhite}, {Color, kBlack}};
 constexpr PlotField kScatterButtons[] = {{MarkerType, 4}, {Color, kBlue}};
 constexpr PlotField kTagButtons[] = {{Alignment, 22}, {Stem, 0}, {Color, kBlack}};
+
+static_assert(std::max({std::size(kCurveButtons), std::size(kAxisButtons), std::size(kGridButtons),
+                        std::size(kContourButtons), std::size(kFieldButtons),
+                        std::size(kSurfaceButtons), std::size(kScatterButtons),
+                        std::size(kTagButtons)}) <=
+              std::tuple_size_v<decltype(PlotSettings::buttonCodes)>);
 
 constexpr auto kPlotFields = KindTable<PlotFields>({})
                                  .with(Kind::CurvePlot, {2, 1, kCurveButtons})

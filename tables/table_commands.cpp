@@ -12,6 +12,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
+#include "engine/terms/memo.h"
 #include "engine/terms/options.h"
 #include "graphs/graph_node.h"
 #include "graphs/plots/sample_buffer.h"
@@ -143,6 +144,7 @@ OwnedTerm ComputeTable(const TableSource& source, const NewTableDialogRecord& re
   const Term expression = source.expression;
   const Term variable = record.variable;
   bool holdsWhole = true;
+  const MemoSession session;
   std::optional<NameValueScope> value;
   if (variable) value.emplace(variable);
   double* cell = TableCells(table).data();

@@ -57,6 +57,13 @@ void ClearLayoutsOfReferences(Term declaration) {
   });
 }
 
+// Whoever names a whole statement may have changed anything in it, and its place too.
+bool ClearWholeStatement(Term term) {
+  if (term != EnclosingStatement(term) || term == gEditedComment) return false;
+  if (!Is(term, Kind::MainTheory)) ClearTermLayouts(term);
+  return true;
+}
+
 }  // namespace
 
 Notebook* NotebookShowing(Term term) {
@@ -73,9 +80,7 @@ void RelayoutTerm(Term term) {
   Notebook* notebook = NotebookShowing(term);
   const Term statement = EnclosingStatement(term);
   ClearLayoutsOfReferences(statement);
-  // Whoever names a whole statement may have changed anything in it, and its place too.
-  const bool anythingChanged = term == statement && term != gEditedComment;
-  if (anythingChanged && !Is(term, Kind::MainTheory)) ClearTermLayouts(term);
+  const bool anythingChanged = ClearWholeStatement(term);
   if (notebook && !anythingChanged && RelayoutInPlace(*notebook, statement, term)) return;
   ClearTermLayoutUpward(term);
   EnsureNotebookLayout(notebook);
@@ -84,6 +89,7 @@ void RelayoutTerm(Term term) {
 void RelayoutTermLater(Term term) {
   Notebook* notebook = NotebookShowing(term);
   if (notebook && HasFlag(notebook->root, TermFlag::LayoutValid)) InvalidateNotebookViews(notebook);
+  ClearWholeStatement(term);
   ClearTermLayoutUpward(term);
 }
 

@@ -1,5 +1,7 @@
 #include <benchmark/benchmark.h>
 
+#include <vector>
+
 #include "boxes/code/code.h"
 #include "boxes/command_codes.h"
 #include "boxes/document.h"
@@ -25,8 +27,16 @@ struct Host : ExprHost {
   void setWidth(int) override {}
 };
 
+// As in the program, where the pictures of windows come and go: the C library then keeps what is
+// freed, instead of asking the system for it anew.
+void WarmUpHeap() {
+  constexpr std::size_t kPictureBytes = 30'000'000;
+  benchmark::DoNotOptimize(std::vector<char>(kPictureBytes));
+}
+
 // Both keys begin a step of Undo, which is the dearest that a key can be.
 void TypeAndDelete(benchmark::State& state) {
+  WarmUpHeap();
   Host host;
   host.text = Essay(state.range(0));
   BeginExprEdit(host.text, host);
@@ -36,6 +46,23 @@ void TypeAndDelete(benchmark::State& state) {
   }
   EndExprEdit();
 }
+// What a person waits for after a click into the comment.
+void TypeFirstLetter(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    Host host;
+    host.text = Essay(state.range(0));
+    host.changed();
+    BeginExprEdit(host.text, host);
+    state.ResumeTiming();
+    TypeKeyAtCarets('x');
+    state.PauseTiming();
+    EndExprEdit();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(TypeFirstLetter)->Arg(50)->Arg(25000)->Unit(benchmark::kMillisecond);
+
 BENCHMARK(TypeAndDelete)->Arg(50)->Arg(5000)->Unit(benchmark::kMillisecond);
 
 void ReadAndLayOut(benchmark::State& state) {

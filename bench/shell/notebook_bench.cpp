@@ -2,6 +2,10 @@
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
+#include <fstream>
+
+#include "engine/terms/payload.h"
+#include "engine/terms/term_text.h"
 #include "notebook/files/files.h"
 #include "notebook/notebook.h"
 #include "tests/driver/program.h"
@@ -83,6 +87,34 @@ void SelectAndSimplify(benchmark::State& state) {
       state, [](Program& program) { program.key("Ctrl+a"), program.key("Ctrl+2"); }, Undo);
 }
 
+// All results of one number, from the key in it until the window is up to date.
+void RecomputeResultsOfOneNumber(benchmark::State& state) {
+  setenv("QT_QPA_PLATFORM", "offscreen", true);
+  const TemporaryFolder folder;
+  const std::string path = folder / "results.vdn";
+  std::ofstream file(path);
+  file << "~v 300 200 \"\" \"\"\n~w 0 0 0 0 0 0 0 0\n~f\n~M\n~V (2 0) : x\n~A : x + 1\n";
+  for (int i = 0; i < state.range(); ++i) file << "~C1 <2> : x + 1\n%d\nb/_ !   }\n^ _\n";
+  file << "~@\n";
+  file.close();
+
+  Program program({path});
+  program.idle();
+  program.select(2, {0, 1});
+  program.key("Right");
+  for (auto _ : state) {
+    program.type("7");
+    program.idle();
+    state.PauseTiming();
+    if (TermText(StatementBody(ShownStatementAt(state.range() + 2))) != "x + 17")
+      state.SkipWithError("not made again");
+    program.key("Backspace");
+    program.idle();
+    state.ResumeTiming();
+  }
+  if (!program.takeMessages().empty()) state.SkipWithError("a message was shown");
+}
+
 void ShortAndLong(benchmark::internal::Benchmark* benchmark) {
   benchmark->Arg(20)->Arg(2000)->Iterations(100)->Unit(benchmark::kMillisecond);
 }
@@ -95,6 +127,11 @@ void Open(benchmark::State& state) {
   state.counters["peak MB"] = usage.ru_maxrss / 1024.0;
 }
 
+BENCHMARK(RecomputeResultsOfOneNumber)
+    ->Arg(50)
+    ->Arg(5000)
+    ->Iterations(3)
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK(Open)->Arg(2000)->Iterations(5)->Unit(benchmark::kMillisecond);
 BENCHMARK(Key)->Apply(ShortAndLong);
 BENCHMARK(KeyThatGrowsTheLine)->Apply(ShortAndLong);

@@ -110,9 +110,14 @@ void EditSession::move(const std::function<void()>& action) {
 }
 
 void EditSession::change(Step step, const std::function<void()>& action) {
-  const bool sameStep = beforeStep_ && (changeUntold_ || (typingGoesOn_ && step != Step::Other));
+  const bool isTyping = step != Step::Other;
+  const bool sameStep = beforeStep_ && ((changeUntold_ && (isTyping || beforeStep_->document)) ||
+                                        (typingGoesOn_ && isTyping));
   std::optional<Snapshot> before;
-  if (!sameStep) before = snapshot();
+  if (!sameStep) {
+    const bool onlyAdds = isTyping && hasCaret() && !IsEditSuppressed();
+    before = snapshot(onlyAdds ? nullptr : document->clone());
+  }
 
   const auto takeBack = [&] {
     restore(*std::exchange(sameStep ? beforeStep_ : before, {}));
@@ -139,7 +144,7 @@ void EditSession::change(Step step, const std::function<void()>& action) {
 
 bool EditSession::undo() {
   if (!beforeStep_) return false;
-  restore(*std::exchange(beforeStep_, snapshot()));
+  restore(*std::exchange(beforeStep_, snapshot(document->clone())));
   followCaret();
   tellHost(true);
   return true;
@@ -169,13 +174,21 @@ void EditSession::selectPaths(const std::vector<ExprRangePath>& paths) {
   if (!ranges.empty()) setRanges(std::move(ranges));
 }
 
-EditSession::Snapshot EditSession::snapshot() const { return {document->clone(), rangePaths()}; }
+EditSession::Snapshot EditSession::snapshot(ExprPtr copy) const {
+  return {std::move(copy), rangePaths(), StopCount(*start().row)};
+}
 
 void EditSession::restore(Snapshot state) {
-  document->spliceChildren(0, document->childCount(),
-                           state.document->spliceChildren(0, state.document->childCount()));
-  setBackground(state.document->background);
+  if (state.document) {
+    document->spliceChildren(0, document->childCount(),
+                             state.document->spliceChildren(0, state.document->childCount()));
+    setBackground(state.document->background);
+  }
   selectPaths(state.ranges);
+  if (state.document) return;
+  const auto [row, caret] = start();
+  TakeStops(*row, caret, caret + StopCount(*row) - state.stopsInRow);
+  JoinWords(*row);
 }
 
 void EditSession::tellHost(bool documentChanged) {

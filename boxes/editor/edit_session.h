@@ -61,14 +61,16 @@ class EditSession : public ExprEditor {
   std::optional<int> gripOffset;  // while the ruler's grip is held: from the pointer to the edge
 
  private:
+  // Typing at a caret only adds to its row, so a document of any length need not be copied.
   struct Snapshot {
-    ExprPtr document;
+    ExprPtr document;  // null before such typing
     std::vector<ExprRangePath> ranges;
+    int stopsInRow = 0;  // of the caret
   };
 
   void setRanges(std::vector<ExprRange> ranges);
   void followCaret();
-  Snapshot snapshot() const;
+  Snapshot snapshot(ExprPtr copy) const;
   void restore(Snapshot state);
   void tellHost(bool documentChanged);
 

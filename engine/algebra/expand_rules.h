@@ -15,8 +15,10 @@ OwnedTerm ExpandQuotient(OwnedTerm quotient);
 OwnedTerm ExpandOverIndex(Term body, Term iterator);
 
 // sum^n written down at once by the multinomial theorem; null unless every summand is a number
-// times whole powers of names. The sum is only lent.
+// times whole powers of names and function calls. The sum is only lent.
 OwnedTerm MultinomialExpansion(Term sum, int n);
 // The product of such sums, multiplied out and collected; null unless every coefficient stays
 // exact.
 OwnedTerm ProductOfPolynomials(std::span<const Term> sums);
+// A polynomial multiplied out, if that is shorter; any other term as it is.
+OwnedTerm ShorterPolynomial(OwnedTerm term);

@@ -1,11 +1,15 @@
 #include "engine/algebra/matrix_ops.h"
 
 #include <algorithm>
+#include <map>
+#include <numeric>
+#include <vector>
 
 #include "engine/algebra/collect.h"
 #include "engine/algebra/formula.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/memo.h"
 #include "engine/terms/options.h"
 #include "portable/runtime/modifiers.h"
 #include "portable/runtime/poll.h"
@@ -79,30 +83,64 @@ int SideOfSquare(Term matrix) {
   return dims.rows;
 }
 
-// (-1)^(row + column) times the determinant without that row and column is its cofactor.
-OwnedTerm MinorOf(Term matrix, int row, int column) {
-  const int side = GetMatrixDims(matrix).rows - 1;
-  if (side == 0) return Int(1);
-  OwnedTerm rest = Tabulate({side, side}, [&](int i, int j) {
-    return Copy(MatrixElement(matrix, i + (i >= row), j + (j >= column)));
-  });
-  return Own(MatrixDeterminant(rest.release()));
+using Lines = std::vector<int>;
+
+Lines AllLines(int count) {
+  Lines lines(count);
+  std::iota(lines.begin(), lines.end(), 0);
+  return lines;
 }
 
-OwnedTerm DeterminantByCofactors(Term matrix, int side) {
-  const auto element = [&](int row, int column) {
-    return Copy(MatrixElement(matrix, row, column));
-  };
-  if (side == 1) return element(0, 0);
-  if (side == 2) return element(0, 0) * element(1, 1) - element(1, 0) * element(0, 1);
-  Terms summands;
-  for (int row = 0; row < side; ++row) {
-    // Simplify would drop the summand, after all the work on its minor.
-    if (gRepeatSimplify && IsZeroTerm(MatrixElement(matrix, row, 0))) continue;
-    summands.push_back(NegatedIf(IsOdd(row), element(row, 0) * MinorOf(matrix, row, 0)));
-  }
-  return Joined(Kind::Sum, std::move(summands));
+Lines Without(Lines lines, int position) {
+  lines.erase(lines.begin() + position);
+  return lines;
 }
+
+// The determinants of a matrix and of what is left of it without some rows and columns. Cofactors
+// meet the same ones again and again, so each is worked out once.
+class Minors {
+ public:
+  // The matrix must outlive it.
+  explicit Minors(Term matrix) : matrix_(matrix) {}
+
+  // With the rows and columns that are left.
+  OwnedTerm of(const Lines& rows, const Lines& columns) {
+    // The largest take the most memory, and are hardly met again.
+    if (std::ssize(rows) >= GetMatrixDims(matrix_).rows - 1)
+      return SimplifiedIfAuto(compute(rows, columns));
+    OwnedTerm& known = known_[{rows, columns}];
+    if (!known) known = SimplifiedIfAuto(compute(rows, columns));
+    return Copy(known);
+  }
+
+ private:
+  OwnedTerm compute(const Lines& rows, const Lines& columns) {
+    constexpr int kSmallestEliminated = 3;
+    CheckRecursionDepth(matrix_);
+    const int side = std::ssize(rows);
+    const auto element = [&](int row, int column) {
+      return Copy(MatrixElement(matrix_, rows[row], columns[column]));
+    };
+    if (side == 0) return Int(1);
+    if (side == 1) return element(0, 0);
+    if (side == 2) return element(0, 0) * element(1, 1) - element(1, 0) * element(0, 1);
+    if (gOptionCommandDown && side >= kSmallestEliminated)
+      return Own(DeterminantByElimination(Tabulate({side, side}, element).release()));
+
+    Terms summands;
+    for (int row = 0; row < side; ++row) {
+      // Simplify would drop the summand, after all the work on its minor.
+      if (gRepeatSimplify && IsZeroTerm(MatrixElement(matrix_, rows[row], columns[0]))) continue;
+      OwnedTerm minor = of(Without(rows, row), Without(columns, 0));
+      summands.push_back(NegatedIf(IsOdd(row), element(row, 0) * std::move(minor)));
+    }
+    return Joined(Kind::Sum, std::move(summands));
+  }
+
+  Term matrix_;
+  std::map<std::pair<Lines, Lines>, OwnedTerm> known_;
+  const MemoSession session_;  // what is simplified stays so in the larger ones
+};
 
 std::optional<int> FindPivotRow(Term matrix, int firstRow, int column) {
   for (int row = firstRow; row < GetMatrixDims(matrix).rows; ++row)
@@ -273,14 +311,9 @@ Term ScaleMatrix(Term matrix, Term factor, FactorSide side) {
 }
 
 Term MatrixDeterminant(Term matrix) {
-  constexpr int kSmallestEliminated = 3;
-  OwnedTerm owned(matrix);
-  CheckRecursionDepth(matrix);
-  const int side = SideOfSquare(matrix);
-  const bool eliminate = gOptionCommandDown && side >= kSmallestEliminated;
-  return SimplifiedIfAuto(eliminate ? Own(DeterminantByElimination(owned.release()))
-                                    : DeterminantByCofactors(matrix, side))
-      .release();
+  const OwnedTerm consumed(matrix);
+  const Lines lines = AllLines(SideOfSquare(matrix));
+  return Minors(matrix).of(lines, lines).release();
 }
 
 // The product of the pivots; each exchange of rows changes its sign.
@@ -296,15 +329,18 @@ Term DeterminantByElimination(Term matrix) {
 
 // A^-1 -> (1/det A) times the transposed matrix of cofactors
 Term MatrixInverse(Term matrix) {
-  OwnedTerm owned(matrix);
+  const OwnedTerm consumed(matrix);
   const int side = SideOfSquare(matrix);
+  const Lines lines = AllLines(side);
+  Minors minors(matrix);
+  // (-1)^(row + column) times the determinant without that row and column is its cofactor.
   OwnedTerm adjugate = Tabulate({side, side}, [&](int row, int column) {
-    return NegatedIf(IsOdd(row + column), MinorOf(matrix, column, row));
+    return NegatedIf(IsOdd(row + column), minors.of(Without(lines, column), Without(lines, row)));
   });
   // In decimals, rounding leaves a singular matrix a small determinant.
   const bool isSingular = std::ranges::all_of(Children(matrix), IsNumericLiteral) &&
                           FiniteValueOf(Abs(Copy(matrix))) == Complex();
-  OwnedTerm determinant(MatrixDeterminant(owned.release()));
+  OwnedTerm determinant = minors.of(lines, lines);
   if (isSingular || ExpandsToZero(determinant)) return NewPlaceholderTerm();
   return (Int(1) / std::move(determinant) * std::move(adjugate)).release();
 }

@@ -31,10 +31,15 @@ struct Monomial {
       powers.insert(place, power);
   }
 
-  // False when the number leaves the range of the reals, or would be rounded.
-  bool multiply(const Monomial& other) {
+  // False when the number leaves the range of the reals, or would be rounded and may not be.
+  bool multiply(const Monomial& other, bool mayRound = false) {
     for (const PowerOfName power : other.powers) multiply(power);
-    return number.multiply(other.number);
+    return multiply(other.number, mayRound);
+  }
+  bool multiply(const Coefficient& factor, bool mayRound) {
+    if (number.multiply(factor)) return true;
+    number = Coefficient(number.value() * factor.value());
+    return mayRound && std::isnormal(number.value());
   }
 
   Coefficient number{Fraction{1, 1}};
@@ -87,6 +92,11 @@ class MonomialReader {
     return monomials;
   }
 
+  std::optional<Monomials> readMonomial(Term term) const {
+    Monomials monomials(1);
+    return readFactor(term, monomials.front()) ? std::optional(std::move(monomials)) : std::nullopt;
+  }
+
   OwnedTerm write(const Monomials& monomials) const {
     Terms summands;
     summands.reserve(monomials.size());
@@ -98,13 +108,15 @@ class MonomialReader {
   }
 
  private:
+  // Also x_1 and sin x, whose powers are no simpler than those of a name.
   static bool IsScalarName(Term term) {
-    return Is(term, Kind::DeclaredName) && Is(term, Predefined::None) &&
+    const bool isName = Is(term, Kind::DeclaredName) && Is(term, Predefined::None);
+    return (isName || Is(term, Kind::Subscript) || Is(term, Kind::Application)) &&
            TermClass(term) <= NameClass::Variable;
   }
 
   std::size_t positionOf(Term name) const {
-    return std::ranges::find(names_, DeclarationOf(name), [](Term n) { return DeclarationOf(n); }) -
+    return std::ranges::find_if(names_, [&](Term n) { return TermsEqual(n, name); }) -
            names_.begin();
   }
 
@@ -163,7 +175,8 @@ Coefficient WholeNumber(double n) {
 
 // (a + b + ...)^n = the sum of n!/(j! k! ...) a^j b^k ... over all j + k + ... = n
 // Appends each of these, times the factor. False when a coefficient cannot be held.
-bool AppendPower(Monomials& result, std::span<const Monomial> summands, int n, Monomial factor) {
+bool AppendPower(Monomials& result, std::span<const Monomial> summands, int n, Monomial factor,
+                 bool mayRound) {
   oPollUserBreak();
   if (n == 0) {
     result.push_back(std::move(factor));
@@ -176,11 +189,11 @@ bool AppendPower(Monomials& result, std::span<const Monomial> summands, int n, M
     double ways = 1;
     for (int k = 1; k <= n; ++k) {
       ways = std::round(ways * (n - k + 1) / k);
-      if (!taken.multiply(summands[i])) return false;
+      if (!taken.multiply(summands[i], mayRound)) return false;
       if (later.empty() && k < n) continue;
       Monomial counted = taken;
-      if (!counted.number.multiply(WholeNumber(ways)) ||
-          !AppendPower(result, later, n - k, std::move(counted)))
+      if (!counted.multiply(WholeNumber(ways), mayRound) ||
+          !AppendPower(result, later, n - k, std::move(counted), mayRound))
         return false;
     }
   }
@@ -200,8 +213,43 @@ std::optional<Monomials> ExactProduct(const Monomials& left, const Monomials& ri
       if (!product.emplace_back(b).multiply(a)) return std::nullopt;
   }
   product = Collected(std::move(product));
-  const auto isExact = [](const Monomial& m) { return m.number.exact().has_value(); };
+  const auto isExact = [](const Monomial& m) {
+    const double number = m.number.value();
+    return m.number.exact() ||
+           (number == std::floor(number) && std::abs(number) < kFirstInexactWhole);
+  };
   return std::ranges::all_of(product, isExact) ? std::optional(std::move(product)) : std::nullopt;
+}
+
+std::optional<Monomials> MultipliedOut(Term term, const MonomialReader& reader) {
+  CheckRecursionDepth(term);
+  std::optional<Monomials> product = Monomials(1);
+  const auto multiply = [&](Term factor) {
+    const auto next = MultipliedOut(factor, reader);
+    product = next ? ExactProduct(*next, *product) : std::nullopt;
+  };
+  if (Is(term, Kind::Sum)) {
+    product->clear();
+    for (Term summand : Children(term)) {
+      auto next = MultipliedOut(summand, reader);
+      if (!next) return std::nullopt;
+      std::ranges::move(*next, std::back_inserter(*product));
+    }
+    return Collected(std::move(*product));
+  }
+  if (Is(term, Kind::Negation)) {
+    product->front().number = Coefficient(Fraction{-1, 1});
+    multiply(Child(term, 0));
+  } else if (Is(term, Kind::Product)) {
+    for (int i = 0; product && i < ChildCount(term); ++i) multiply(Child(term, i));
+  } else if (Is(term, Kind::Power) && IsNaryTerm(Child(term, 0)) &&
+             Is(Child(term, 1), Kind::Integer) && IntegerValue(Child(term, 1)) > 0 &&
+             IntegerValue(Child(term, 1)) <= kMaxDegree) {
+    for (int i = 0; product && i < IntegerValue(Child(term, 1)); ++i) multiply(Child(term, 0));
+  } else {
+    product = reader.readMonomial(term);
+  }
+  return product;
 }
 
 // A rule such as j^2 -> -1 has to see every partial product.
@@ -213,12 +261,15 @@ bool HasRuleForSquare(Term name) {
 }  // namespace
 
 OwnedTerm MultinomialExpansion(Term sum, int n) {
-  // With too many terms to hold, multiplying step by step may still collect them in time.
-  if (TermCountOfPower(ChildCount(sum), n) > kMaxChildren) return {};
+  // With too many terms to hold, multiplying step by step may still collect them in time. With few,
+  // it keeps the digits of numbers that are too long for a real.
+  constexpr double kFewTerms = 100;
+  const double count = TermCountOfPower(ChildCount(sum), n);
+  if (count > kMaxChildren) return {};
   const MonomialReader reader({&sum, 1});
   const auto summands = reader.read(sum);
   Monomials power;
-  if (!summands || !AppendPower(power, *summands, n, {})) return {};
+  if (!summands || !AppendPower(power, *summands, n, {}, count > kFewTerms)) return {};
   std::ranges::stable_sort(power, ComesBefore);
   return reader.write(power);
 }
@@ -232,4 +283,13 @@ OwnedTerm ProductOfPolynomials(std::span<const Term> sums) {
   }
   return std::ranges::any_of(reader.names(), HasRuleForSquare) ? OwnedTerm()
                                                                : reader.write(*product);
+}
+
+OwnedTerm ShorterPolynomial(OwnedTerm term) {
+  const Term sums[] = {term};
+  const MonomialReader reader(sums);
+  const auto polynomial = MultipliedOut(term, reader);
+  if (!polynomial || std::ranges::any_of(reader.names(), HasRuleForSquare)) return term;
+  OwnedTerm written = Simplified(reader.write(*polynomial));
+  return NodeCount(written) < NodeCount(term) ? std::move(written) : std::move(term);
 }

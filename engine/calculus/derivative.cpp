@@ -1,5 +1,8 @@
 #include "engine/calculus/derivative.h"
 
+#include <algorithm>
+
+#include "engine/algebra/expand_rules.h"
 #include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
@@ -69,9 +72,46 @@ OwnedTerm DifferentiateProduct(Term d, OwnedTerm u) {
   return Joined(Kind::Sum, std::move(summands));
 }
 
+struct WholePower {
+  Term base;
+  std::int32_t exponent;
+};
+
+// A denominator a^m b^n as its powers.
+std::vector<WholePower> PowersIn(Term q) {
+  std::vector<WholePower> powers;
+  for (Term factor : Is(q, Kind::Product) ? Children(q) : std::span<const Term>(&q, 1)) {
+    const bool isPower = Is(factor, Kind::Power) && Is(Child(factor, 1), Kind::Integer);
+    powers.push_back(isPower ? WholePower{Child(factor, 0), IntegerValue(Child(factor, 1))}
+                             : WholePower{factor, 1});
+  }
+  return powers;
+}
+
+// D(p/(a^m b^n)) -> (-(p (m b D a + n a D b)) + a b D p) / (a^(m+1) b^(n+1))
+OwnedTerm DifferentiateOverPowers(Term d, Term p, std::span<const WholePower> powers) {
+  Terms slopes, bases, below;
+  for (const WholePower& power : powers) {
+    Terms factors;
+    factors.push_back(Int(power.exponent));
+    for (const WholePower& other : powers)
+      factors.push_back(&other == &power ? D(d, other.base) : Copy(other.base));
+    slopes.push_back(Joined(Kind::Product, std::move(factors)));
+    bases.push_back(Copy(power.base));
+    below.push_back(Pow(Copy(power.base), power.exponent + 1));
+  }
+  OwnedTerm above = Simplified(-(Copy(p) * Joined(Kind::Sum, std::move(slopes))) +
+                               Joined(Kind::Product, std::move(bases)) * D(d, p));
+  return Simplified(ShorterPolynomial(std::move(above)) / Joined(Kind::Product, std::move(below)));
+}
+
 // D(p/q) -> (-(p D q) + q D p) / q^2
 OwnedTerm DifferentiateQuotient(Term d, OwnedTerm u) {
   Term p = Child(u, 0), q = Child(u, 1);
+  // The square of a power would be squared again by the next derivative, and so on.
+  const std::vector<WholePower> powers = PowersIn(q);
+  const auto isHigher = [](const WholePower& power) { return power.exponent > 1; };
+  if (std::ranges::any_of(powers, isHigher)) return DifferentiateOverPowers(d, p, powers);
   return Simplified((-(Copy(p) * D(d, q)) + Copy(q) * D(d, p)) / Pow(Copy(q), 2));
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/names/declarations.h"
@@ -39,15 +40,20 @@ bool AllChildren(Term term, Term x) {
   return std::ranges::all_of(Children(term), [&](Term child) { return test(child, x); });
 }
 
-// Asks the question of a name's value. A definition that leads back to itself settles nothing.
+// Asks the question of a name's value, and only once of those that this one leads to. A definition
+// that leads back to itself settles nothing.
 template <Test test>
 Verdict TestValue(const NameValue& definition, Term x) {
   static std::vector<Term> openValues;
+  static std::unordered_map<Term, bool> answers;
   if (definition.isTable()) return false;
   if (!definition.value || std::ranges::count(openValues, definition.value) > 0) return {};
+  if (openValues.empty()) answers.clear();
+  if (const auto known = answers.find(definition.value); known != answers.end())
+    return known->second;
   openValues.push_back(definition.value);
   const ScopeExit close([] { openValues.pop_back(); });
-  return test(definition.value, x);
+  return answers[definition.value] = test(definition.value, x);
 }
 
 // A question about dependence must not make statements working. It does not fail with a definition

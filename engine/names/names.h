@@ -27,6 +27,7 @@ struct TemporaryValue {
   double im = 0;
 
   explicit operator bool() const { return type != 0; }
+  bool operator==(const TemporaryValue&) const = default;
 };
 
 // An index under which a subscripted name has a record: a user-defined name, or else an integer.

@@ -6,6 +6,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/known_values.h"
 #include "engine/numeric/name_values.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -170,6 +171,7 @@ Term NewIndexTerm(SubscriptKey index) {
 
 NameValue LookupNameValue(Term variable, bool guess) {
   VarRecord& record = LookupVarRecord(variable);
+  NoteRead(record.temporary);
   if (record.temporary.type == kWithheldValue) return {};
   if (record.temporary) return {.temporary = record.temporary};
   if (guess) GuessOnce(record.value, variable, {Role::Value, Role::Function, Role::Table});

@@ -15,6 +15,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
+#include "engine/terms/memo.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/sources.h"
@@ -150,6 +151,7 @@ bool TellsWhatNameIs(Term term) {
 }  // namespace
 
 Term CalculateTerm(Term term) {
+  const MemoSession session;
   OwnedTerm owned(term);
   const ScopedSet valueless(gValuelessParts, {});
   Term value = ValueOrCalculateParts(term);

@@ -5,6 +5,7 @@
 #include "engine/names/declarations.h"
 #include "engine/numeric/functions/builtins.h"
 #include "engine/numeric/handlers.h"
+#include "engine/numeric/known_values.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/tables/table.h"
@@ -51,7 +52,12 @@ bool PushNameValue(Term name) {
   }
   if (!found.value && !found.isTable()) return false;
   oPollUserBreak();
-  found.isTable() ? EvaluateTableAt(nullptr, found.statement) : EvaluateTerm(found.value);
+  if (found.isTable())
+    EvaluateTableAt(nullptr, found.statement);
+  else if (IsAtomTerm(found.value))
+    EvaluateTerm(found.value);
+  else
+    PushValueOnce(LookupVarRecord(name), found.value);
   RecordDeclaration(name);
   return true;
 }
@@ -74,13 +80,17 @@ void ApplyUserFunction(Term application, Term definition) {
   }
 
   EvalLocals locals = gEvalLocals;
+  std::uint32_t own = 0;
   for (size_t i = 0; i < arguments.size(); ++i) {
     EvaluateTerm(arguments[i]);
     if (!IsParameter(parameters[i])) RaiseErrorAtTerm(Message::ArgumentsNotWildcards, head);
     locals[WildcardLetter(parameters[i]) - 'a'] = TopEntry();
+    own |= Grounds::argument(WildcardLetter(parameters[i]));
   }
   const ScopedSet bound(gEvalLocals, locals);
+  const std::uint32_t readBefore = gGrounds ? gGrounds->unsteady : 0;
   EvaluateTerm(Child(definition, 1));
+  if (gGrounds) gGrounds->unsteady &= ~own | readBefore;
   DropValuesBelow(1, static_cast<int>(arguments.size()));
 }
 
@@ -147,7 +157,9 @@ void EvalName(Term name) {
 }
 
 StackValue LocalSlotEntry(Term wildcard) {
-  return IsParameter(wildcard) ? gEvalLocals[WildcardLetter(wildcard) - 'a'] : StackValue{};
+  if (!IsParameter(wildcard)) return {};
+  NoteUnsteady(Grounds::argument(WildcardLetter(wildcard)));
+  return gEvalLocals[WildcardLetter(wildcard) - 'a'];
 }
 
 void EvalWildcard(Term wildcard) {

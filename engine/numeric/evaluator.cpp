@@ -9,6 +9,7 @@
 #include "engine/numeric/functions/builtins.h"
 #include "engine/numeric/functions/elementary.h"
 #include "engine/numeric/handlers.h"
+#include "engine/numeric/known_values.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/wide_values.h"
@@ -34,7 +35,10 @@ Operand EvalInteger(Term term) { return {1.0 * IntegerValue(term), Operand::Form
 [[gnu::always_inline]] inline Operand Evaluate(Term term) {
   if (KindOf(term) == Kind::Integer) return EvalInteger(term);
   if (KindOf(term) == Kind::DeclaredName && !gRoundingProbe)
-    if (const TemporaryValue* lent = LentRealOf(term)) return Operand::wholeOrReal(lent->re);
+    if (const TemporaryValue* lent = LentRealOf(term)) {
+      NoteRead(*lent);
+      return Operand::wholeOrReal(lent->re);
+    }
   return EvaluateNode(term);
 }
 

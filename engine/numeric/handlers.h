@@ -46,8 +46,12 @@ void IntegrateNumerically(Term integral);
 void EvalLimit(Term limit);
 void EvalSolveNewton(Term application);
 
-// While set, every intermediate value is shaken in its last bits, to see how far rounding carries.
-inline bool gRoundingProbe = false;
+// How many integrals are under way: the deeper one is, the rougher.
+inline int gIntegrationLevel = 0;
+
+// Unless 0, every intermediate value is shaken in its last bits, to see how far rounding carries.
+// Several shakes of the same term have different numbers.
+inline int gRoundingProbe = 0;
 void ShakeTopValue();
 
 // Runs an evaluation of its own and answers the error that ended it, if any; the error term is

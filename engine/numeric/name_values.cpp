@@ -1,6 +1,7 @@
 #include "engine/numeric/name_values.h"
 
 #include "engine/numeric/handlers.h"
+#include "engine/numeric/known_values.h"
 #include "engine/terms/build.h"
 #include "engine/terms/owned.h"
 
@@ -22,11 +23,17 @@ void SetNameValueFromStack(Term variable) {
   Lend(variable, type, PopComplex());
 }
 
-NameValueScope::NameValueScope(Term variable)
-    : variable_(variable), before_(LookupVarRecord(variable).temporary) {}
+NameValueScope::NameValueScope(Term variable) : variable_(variable) {
+  const TemporaryValue& place = LookupVarRecord(variable).temporary;
+  before_ = place;
+  wasRead_ = gGrounds && gGrounds->has(place);
+}
 
 NameValueScope::~NameValueScope() {
-  if (VarRecord* record = FindVarRecord(variable_)) record->temporary = before_;
+  VarRecord* record = FindVarRecord(variable_);
+  if (!record) return;
+  record->temporary = before_;
+  if (gGrounds && !wasRead_) gGrounds->remove(record->temporary);
 }
 
 void NameValueScope::set(double x) { SetNameRealValue(variable_, x); }
@@ -43,5 +50,7 @@ bool CanEvaluateInRole(Term name, char role) {
       default: return;
     }
   };
-  return TryEvaluation(EvalMode::Names, attempt) != Message::CircularDefinition;
+  const bool works = TryEvaluation(EvalMode::Names, attempt) != Message::CircularDefinition;
+  if (!works) ForgetKnownValues();
+  return works;
 }

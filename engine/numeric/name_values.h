@@ -36,6 +36,7 @@ class NameValueScope {
  private:
   Term variable_;
   TemporaryValue before_;
+  bool wasRead_;
 };
 
 // The type of a temporary value that is withheld.

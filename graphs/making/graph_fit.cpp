@@ -8,6 +8,7 @@
 
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
+#include "engine/terms/memo.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_view.h"
 #include "graphs/making/graph_bounds.h"
@@ -456,6 +457,7 @@ bool FillsPicture(Term plot) {
 }
 
 std::optional<Extent> FittedExtent(Term graph) {
+  const MemoSession session;
   const std::vector<Term> plots = PlotsToFit(graph);
   if (plots.empty()) return std::nullopt;
   Extent first = ExtentOfPlot(plots[0]);

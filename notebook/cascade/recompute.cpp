@@ -170,8 +170,8 @@ class RecomputeSession {
     const bool differs = std::exchange(ConclusionError(conclusion), error) != error;
     notebook_.pendingRecompute.erase(conclusion);
     SetStatementBit(conclusion, StatementBit::Stale, false);
-    gNotebookCalls.relayoutTerm(conclusion);
-    gEngineHost.invalidateTermDisplay(conclusion);
+    // Not yet: many may follow.
+    gEngineHost.deferLayout(conclusion);
     return differs;
   }
 
@@ -233,25 +233,53 @@ class RecomputeSession {
   SelectionList selection_{};
 };
 
-// The first queued conclusion whose sources are up to date; in a circle, simply the first. One with
-// an unfinished source waits, so that nothing flickers while a formula is typed.
-Term NextToRecompute(const Notebook& notebook, const std::vector<Term>& unfinished) {
-  const auto isQueued = [&](Term source) { return notebook.pendingRecompute.contains(source); };
-  Term first = nullptr;
-  Term firstReady = nullptr;
-  bool someWait = false;
-  for (Term conclusion : notebook.pendingRecompute) {
-    if (firstReady && !ComesBeforeInNotebook(conclusion, firstReady)) continue;
-    const std::span<Term> sources = Sources(conclusion);
-    if (std::ranges::find_first_of(sources, unfinished) != sources.end())
-      someWait = true;
-    else if (std::ranges::none_of(sources, isQueued))
-      firstReady = conclusion;
-    else if (!first || ComesBeforeInNotebook(conclusion, first))
-      first = conclusion;
+// Hands out the queued conclusions one by one: the first in the notebook whose sources are up to
+// date; in a circle, simply the first. One with an unfinished source waits, so that nothing
+// flickers while a formula is typed.
+class RecomputeQueue {
+ public:
+  explicit RecomputeQueue(const Notebook& notebook)
+      : pending_(notebook.pendingRecompute), unfinished_(StatementsBeingTyped()) {
+    std::erase_if(unfinished_, std::not_fn(HasPlaceholder));
   }
-  return firstReady || someWait ? firstReady : first;
-}
+
+  // Null when there is none to do now.
+  Term next() {
+    // Meanwhile one may have gone, or have got a source that is queued.
+    while (!ready_.empty() && (!pending_.contains(ready_.back()) || waits(ready_.back())))
+      ready_.pop_back();
+    if (ready_.empty()) listReady();
+    if (ready_.empty()) return nullptr;
+    const Term next = ready_.back();
+    ready_.pop_back();
+    return next;
+  }
+
+ private:
+  bool waits(Term conclusion) const {
+    return std::ranges::any_of(Sources(conclusion),
+                               [&](Term source) { return pending_.contains(source); });
+  }
+
+  void listReady() {
+    std::vector<Term> waiting;
+    bool someAreTyped = false;
+    for (Term conclusion : pending_) {
+      const std::span<Term> sources = Sources(conclusion);
+      if (std::ranges::find_first_of(sources, unfinished_) != sources.end())
+        someAreTyped = true;
+      else
+        (waits(conclusion) ? waiting : ready_).push_back(conclusion);
+    }
+    if (ready_.empty() && !someAreTyped && !waiting.empty())
+      ready_.push_back(*std::ranges::min_element(waiting, ComesBeforeInNotebook));
+    std::ranges::sort(ready_, [](Term a, Term b) { return ComesBeforeInNotebook(b, a); });
+  }
+
+  const std::unordered_set<Term>& pending_;
+  std::vector<Term> unfinished_;
+  std::vector<Term> ready_;  // the next one last
+};
 
 void PassOn(Term conclusion) {
   if (IsWorkingStatement(conclusion)) MarkNamesDirty();
@@ -268,9 +296,8 @@ bool StepRecompute(int milliseconds) {
     notebook.recomputedInWave.clear();
     return false;
   }
-  std::vector<Term> unfinished = StatementsBeingTyped();
-  std::erase_if(unfinished, std::not_fn(HasPlaceholder));
-  Term next = NextToRecompute(notebook, unfinished);
+  RecomputeQueue queue(notebook);
+  Term next = queue.next();
   if (!next) return false;
 
   RecomputeSession session;
@@ -282,8 +309,7 @@ bool StepRecompute(int milliseconds) {
         AllSourcesOf(next).contains(next);
     if (circular ? session.settle(next, Message::CircularDefinition) : session.recompute(next))
       PassOn(next);
-  } while (int(oTickCount() - start) < milliseconds &&
-           (next = NextToRecompute(notebook, unfinished)));
+  } while (int(oTickCount() - start) < milliseconds && (next = queue.next()));
   return true;
 }
 

@@ -129,8 +129,11 @@ OwnedTerm PlotOfAttributes(Kind kind, std::span<const double> attributes) {
   const PlotFields& fields = FieldsOfPlot(kind);
   OwnedTerm plot(NewDefaultPlotNode(kind));
   AttributeReader in(attributes);
-  for (int i = 0; i < std::ssize(fields.buttons); ++i) SetPlotButtonCode(plot, i, in.code());
-  for (int i = 0; i < fields.colours; ++i)
+  // A file that is older than a button has no attribute for it; the colours come last.
+  const int written = static_cast<int>(std::ssize(attributes)) - fields.colours;
+  const int buttons = std::min(static_cast<int>(std::ssize(fields.buttons)), written);
+  for (int i = 0; i < buttons; ++i) SetPlotButtonCode(plot, i, in.code());
+  for (int i = 0; i < fields.colours && !in.atEnd(); ++i)
     SettingsOfPlot(plot).colours[i] = in.within(0, kGreatestColour);
   if (!in.atEnd()) RaiseDamaged();
   return plot;

@@ -142,6 +142,17 @@ TEST_F(Editor, UndoExchangesTheLastStep) {
   UndoExprEdit();
   press({'3'});
   EXPECT_EQ(paragraphs(), "(wa;psX [wx;][][w23;].)");
+
+  open("abcd\ne");
+  press({CaretUp, CaretLeft, 'x', 'y'});
+  const std::string typed = paragraphs();
+  UndoExprEdit();
+  EXPECT_EQ(paragraphs(), "(wabcd;)(we;)");
+  UndoExprEdit();
+  EXPECT_EQ(paragraphs(), typed);
+  UndoExprEdit();
+  press({'z'});
+  EXPECT_EQ(paragraphs().size(), typed.size() - 1);
 }
 
 TEST_F(Editor, ASuppressedEditIsOneChangeAndOneStep) {

@@ -138,14 +138,15 @@ TEST_F(Format, SettingsOutOfRangeAreMended) {
 TEST_F(Format, AbsurdSettingsOfGraphsAndPlotsBecomeUsable) {
   const NotebookData data =
       ReadNotebook(FileOf("~G (0 0 1e99 -5 3 77 99 0 0) : ? ; ? ; ? ; ? ; ?\n"
-                          "~L (1 21249 #123456) : ? ; ?\n%s 0 2\nABCD\n~@\n"));
+                          "~L (1 21249 #123456) : ? ; ?\n%s 0 2\nABCD\n"
+                          "~L (18178 #123456) : ? ; ?\n~@\n"));
   StringStream out;
   WriteNotebookTerm(out, BodyStatements(data.root).front(), false, {});
   EXPECT_EQ(WithoutContinuations(out.text),
             "~G (0 0 8000 16 3 1 12 4 10) : ? ; ? ; ? ; ? ; ?\n"
-            "~L (18177 21249 #123456) : ? ; ?\n~@\n");
+            "~L (18177 21249 #123456) : ? ; ?\n~L (18178 21252 #123456) : ? ; ?\n~@\n");
   for (const char* records : {"~G (0 0 99 99) : ? ; ? ; ? ; ? ; ?\n~@\n",
-                              "~G (0 0 99 99 0 1 5) : ? ; ?\n~@\n", "~L (1 2) : ? ; ?\n"})
+                              "~G (0 0 99 99 0 1 5) : ? ; ?\n~@\n", "~L (1 2 3 4) : ? ; ?\n"})
     EXPECT_RAISES(ReadNotebook(FileOf(records)), DamagedNotebook);
 }
 

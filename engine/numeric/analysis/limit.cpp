@@ -165,8 +165,8 @@ class LimitSampler {
     return approach;
   }
 
-  double valueAt(double x, bool shaken = false) {
-    const ScopedSet probe(gRoundingProbe, shaken);
+  double valueAt(double x, int shake = 0) {
+    const ScopedSet probe(gRoundingProbe, shake);
     variable_.set(x);
     EvaluateTerm(expression_);
     oPollUserBreak();
@@ -176,8 +176,8 @@ class LimitSampler {
   double noiseAt(double x, double value) {
     if (std::isinf(value)) return 0;
     double largest = 0;
-    for (int i = 0; i < kShakes; ++i) {
-      const double change = std::abs(valueAt(x, true) - value);
+    for (int shake = 1; shake <= kShakes; ++shake) {
+      const double change = std::abs(valueAt(x, shake) - value);
       largest = std::max(largest, std::isnan(change) ? gPosInfinity : change);
     }
     return 2 * largest / kShakeInRoundings;
@@ -201,10 +201,10 @@ void ShakeTopValue() {
 double RoundingNoiseOf(Term term) {
   const auto value = formula::FiniteValueOf(term);
   if (!value) return 0;
-  const ScopedSet probe(gRoundingProbe, true);
+  const ScopedSet steady(gRoundingProbe);
   const ScopedSet repeatable(gShaker, std::minstd_rand());
   double largest = 0;
-  for (int i = 0; i < 2 * kShakes; ++i)
+  for (gRoundingProbe = 1; gRoundingProbe <= 2 * kShakes; ++gRoundingProbe)
     if (const auto shaken = formula::FiniteValueOf(term))
       largest = std::max(largest, ComplexMagnitude(*shaken - *value));
   return largest;
@@ -224,7 +224,7 @@ bool IsInexact(Term term) {
 }
 
 void EvalLimit(Term limit) {
-  const ScopedSet steady(gRoundingProbe, false);
+  const ScopedSet steady(gRoundingProbe, 0);
   Term variable = Child(limit, 0), expression = Child(limit, 2);
   EvaluateTerm(Child(limit, 1));
   const double target = PopReal();

@@ -62,11 +62,11 @@ OwnedTerm SlopeOf(Term function, Term unknown) {
 
 class NewtonIteration {
  public:
-  NewtonIteration(Term f, Term unknown, double start)
-      : x_(start),
-        value_(unknown),
-        function_((value_.withhold(), CalculateTerm(CopyTerm(f)))),
-        slope_(SlopeOf(function_, unknown)) {}
+  NewtonIteration(Term f, Term unknown, double start) : x_(start), value_(unknown) {
+    value_.withhold();
+    function_.reset(CalculateTerm(CopyTerm(f)));
+    slope_ = SlopeOf(function_, unknown);
+  }
 
   double place() const { return x_; }
 
@@ -144,7 +144,7 @@ bool AsksForSolution(Term term) {
 }
 
 void EvalSolveNewton(Term application) {
-  const ScopedSet exact(gRoundingProbe, false);
+  const ScopedSet exact(gRoundingProbe, 0);
   const ScopedSet increments(gAllowDefaultIncrement, true);
   Term arguments = NewtonArguments(application);
   if (!arguments) RaiseEvaluationError(Message::WrongArgumentCount);

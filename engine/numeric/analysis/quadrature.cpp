@@ -26,9 +26,6 @@ constexpr double kNearestTailStart = 3;
 constexpr double kNarrowestPanel = 16 * DBL_EPSILON;  // relative to its place
 constexpr int kMostPanels = 1'000'000;                // endless oscillation gets no further
 
-// How many integrals are under way.
-int gIntegrationLevel = 0;
-
 double SizeOf(Complex z) { return std::abs(z.re) + std::abs(z.im); }
 
 double RelativeTolerance() {
@@ -127,7 +124,7 @@ class AdaptiveGauss {
  private:
   // Where the function is nothing but rounding error, refining it is of no use.
   double noiseIn(const IntegrationPanel& p) {
-    const ScopedSet probe(gRoundingProbe, true);
+    const ScopedSet probe(gRoundingProbe, 1);
     const double noise =
         std::min({SizeOf(valueAt(p.left) - p.atLeft), SizeOf(valueAt(p.middle) - p.atMiddle),
                   SizeOf(valueAt(p.right) - p.atRight)});
@@ -363,7 +360,7 @@ void IntegrateNumerically(Term integral) {
 
   const ScopedSet level(gIntegrationLevel, gIntegrationLevel + 1);
   const ScopedSet increments(gAllowDefaultIncrement, true);
-  const ScopedSet smooth(gRoundingProbe, false);
+  const ScopedSet smooth(gRoundingProbe, 0);
   Integration integration(Child(integral, 0), variable);
   PushComplex(upper < lower ? -integration.overRange(upper, lower)
                             : integration.overRange(lower, upper));

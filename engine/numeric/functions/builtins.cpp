@@ -10,6 +10,7 @@
 #include "engine/numeric/functions/elementary.h"
 #include "engine/numeric/functions/special_functions.h"
 #include "engine/numeric/handlers.h"
+#include "engine/numeric/known_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/range.h"
 #include "engine/terms/error_term.h"
@@ -150,6 +151,7 @@ void PushBeta(Pair pair) {
 }
 
 void PushRandom(Pair pair) {
+  NoteUnsteady(Grounds::kChance);
   const double re = RandomBetween(pair.first.re, pair.second.re);
   if (pair.type != ValueType::Complex) return PushReal(re);
   PushComplex({re, RandomBetween(pair.first.im, pair.second.im)});

@@ -15,6 +15,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
+#include "engine/terms/memo.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/streams.h"
 
@@ -182,6 +183,7 @@ OdeSolution IntegrateOde(const OdeSystem& system, const OdeSettings& settings) {
   }
 
   const ScopedSet context(gNameContextTheory, EnclosingTheory(system.equations.front().statement));
+  const MemoSession session;
   OdeStepper stepper(system);
   int row = 1;
   try {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/algebra/formula.h"
 #include "engine/calculus/derivative.h"
 #include "engine/names/dependence.h"
 #include "engine/terms/build.h"
@@ -60,6 +61,18 @@ TEST(Derivative, KeepsTheOrderOfWhatDoesNotCommute) {
   for (const auto& [term, expected] : cases) {
     const OwnedTerm result(Differentiate(ReadCaseTerm("p(x)"), ReadCaseTerm(term).release()));
     EXPECT_EQ(CaseText(result), expected);
+  }
+}
+
+TEST(Derivative, HigherOnesOfAQuotientGrowEvenly) {
+  const TestRoot root;
+  const OwnedTerm byX = ReadCaseTerm("p(x)");
+  constexpr int kOrder = 12;
+  constexpr std::size_t kMostNodes = 1000;
+  for (const char* text : {"/(1,+(^(x,2),1))", "/(;(sin,x),x)", "/(1,+(;(cos,x),1))"}) {
+    OwnedTerm f = ReadCaseTerm(text);
+    for (int i = 0; i < kOrder; ++i) f.reset(SimplifyUntilStable(Differentiate(byX, f.release())));
+    EXPECT_LT(formula::NodeCount(f), kMostNodes) << text;
   }
 }
 

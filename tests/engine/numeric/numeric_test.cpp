@@ -11,6 +11,8 @@
 #include "engine/numeric/range.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/memo.h"
+#include "engine/terms/sources.h"
 #include "tests/support/test_root.h"
 
 namespace {
@@ -19,7 +21,7 @@ using testing::ElementsAre;
 
 class Numeric : public testing::Test, protected TestRoot {
  protected:
-  static double valueOf(const char* text) { return EvaluateToReal(ReadCaseTerm(text)); }
+  static double valueOf(std::string_view text) { return EvaluateToReal(ReadCaseTerm(text)); }
   static Message errorOf(const char* text) {
     return oCatchError([&] { valueOf(text); });
   }
@@ -99,6 +101,29 @@ TEST_F(Numeric, CalculateLeavesTheVariablesOfDerivativesAndDifferentials) {
   let("=(x,3)");
   for (const char* text : {"*(p(x),+(x,a))", "*(a,d,x)"})
     EXPECT_EQ(CaseText(OwnedTerm(CalculateTerm(ReadCaseTerm(text).release()))), text);
+}
+
+// With two mentions in each link, such a chain would otherwise take longer than anybody lives.
+TEST_F(Numeric, AChainOfNamesIsComputedOnceForEachStatementThatNeedsItsSources) {
+  constexpr int kLinks = 60;
+  const auto link = [](int n) { return "_(b," + std::to_string(n) + ")"; };
+  let("=(_(b,0),x)");
+  for (int n = 1; n <= kLinks; ++n)
+    let("=(" + link(n) + ",/(+(" + link(n - 1) + "," + link(n - 1) + "),2))");
+  const std::string last = link(kLinks);
+  EXPECT_NEAR(valueOf("j(*(" + last + ",d,x),0,4)"), 8, 1e-9);
+  EXPECT_NEAR(valueOf("l(x,0,/(;(sin," + last + ")," + last + "))"), 1, 1e-9);
+  EXPECT_NEAR(valueOf(";(SolveNewton,m1x3(+(^(" + last + ",2),-(2)),1,20))"), std::sqrt(2), 1e-9);
+
+  let("=(x,3)");
+  const MemoSession session;
+  const OwnedTerm conclusions[] = {OwnedTerm(NewStatementNode(Kind::Conclusion)),
+                                   OwnedTerm(NewStatementNode(Kind::Conclusion))};
+  for (Term conclusion : conclusions) {
+    const ScopedSet computing(gComputingStatement, conclusion);
+    EXPECT_EQ(valueOf(last), 3);
+    EXPECT_GT(Sources(conclusion).size(), kLinks);
+  }
 }
 
 TEST_F(Numeric, AQuotientOfDifferentialsActsOnlyOnItsOwnOperand) {

@@ -19,8 +19,8 @@ const std::set<std::string> kHarmlessGlobals = {
     "gEngineOptions", "gNameContextTheory", "gNamesDirty",
     // Only a scope object changes them, inside one computation.
     "gAllowDefaultIncrement", "gDeclarationCheckOn", "gEvalLocals", "gEvalMode", "gExpandAllLevels",
-    "gExpandStepCount", "gFullResolution", "gIntegrationLevel", "gMainVariable", "gMemoSession",
-    "gOldPrecedence", "gReplayingDerivation", "gResolvingQuietly",
+    "gExpandStepCount", "gFullResolution", "gGrounds", "gIntegrationLevel",
+    "gMainVariable", "gMemoSession", "gOldPrecedence", "gReplayingDerivation", "gResolvingQuietly",
     "gRoundingProbe", "gShaker", "gShapeProbe", "gTermInEvaluation", "gValuelessParts",
     "gValueStack",
     // Written before they are read, or no part of a result.

@@ -1,0 +1,111 @@
+#include "engine/numeric/known_values.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "engine/numeric/handlers.h"
+#include "engine/terms/memo.h"
+#include "engine/terms/sources.h"
+#include "portable/runtime/scoped.h"
+
+namespace {
+
+class KnownValue {
+ public:
+  // Whether an evaluation would now give the same.
+  bool holds() const {
+    // Each computing statement needs the sources, and the innermost integrals are the roughest.
+    if (cells_.empty() || grounds_.unsteady || statement_ != gComputingStatement ||
+        integrals_ > gIntegrationLevel || defaultIncrements_ > gAllowDefaultIncrement ||
+        undefinedNames_ > gShapeProbe)
+      return false;
+    // A constant is rounded alike each time, so it need not be shaken.
+    const bool isOtherShake = shake_ != gRoundingProbe;
+    if (isOtherShake && shake_) return false;
+    return std::ranges::equal(grounds_.places, lent_, [&](const auto* place, const auto& lent) {
+      return *place == lent && !(isOtherShake && lent);
+    });
+  }
+
+  StackValue value() { return {cells_.data()}; }
+
+  const Grounds& grounds() const { return grounds_; }
+
+  // Empty ones, whose memory can be used again.
+  Grounds takeGrounds() {
+    forget();
+    grounds_.places.clear();
+    return {std::move(grounds_.places)};
+  }
+  void restOn(Grounds grounds) {
+    forget();
+    grounds_ = std::move(grounds);
+  }
+
+  void keep(StackValue value) {
+    cells_.assign(value.cells, value.cells + value.cellCount());
+    lent_.clear();
+    for (const TemporaryValue* place : grounds_.places) lent_.push_back(*place);
+    statement_ = gComputingStatement;
+    integrals_ = gIntegrationLevel;
+    shake_ = gRoundingProbe;
+    defaultIncrements_ = gAllowDefaultIncrement;
+    undefinedNames_ = gShapeProbe;
+  }
+  void forget() { cells_.clear(); }
+
+ private:
+  std::vector<StackCell> cells_;
+  Grounds grounds_;
+  std::vector<TemporaryValue> lent_;  // at the places of the grounds
+  Term statement_ = nullptr;
+  int integrals_ = 0;
+  int shake_ = 0;
+  bool defaultIncrements_ = false;
+  bool undefinedNames_ = false;
+};
+
+PerComputation<std::unordered_map<const VarRecord*, KnownValue>> gKnownValues;
+
+}  // namespace
+
+bool Grounds::has(const TemporaryValue& place) const {
+  return std::ranges::binary_search(places, &place);
+}
+
+void Grounds::add(const TemporaryValue& place) {
+  const auto at = std::ranges::lower_bound(places, &place);
+  if (at == places.end() || *at != &place) places.insert(at, &place);
+}
+
+void Grounds::add(const Grounds& others) {
+  for (const TemporaryValue* place : others.places) add(*place);
+  unsteady |= others.unsteady;
+}
+
+void Grounds::remove(const TemporaryValue& place) { std::erase(places, &place); }
+
+void PushValueOnce(const VarRecord& name, Term definition) {
+  const MemoSession session;
+  KnownValue& known = (*gKnownValues)[&name];
+  if (known.holds()) {
+    if (gGrounds) gGrounds->add(known.grounds());
+    return PushCopy(known.value());
+  }
+  {
+    // Not in place: the definition may come back to the name, with another value of its variable.
+    Grounds grounds = known.takeGrounds();
+    // Also after an error, which may be caught within the definition around this one.
+    const ScopeExit handOn([&, outer = gGrounds] {
+      if (outer) outer->add(grounds);
+      known.restOn(std::move(grounds));
+    });
+    const ScopedSet inner(gGrounds, &grounds);
+    EvaluateTerm(definition);
+  }
+  known.keep(TopEntry());
+}
+
+void ForgetKnownValues() {
+  for (auto& [name, known] : *gKnownValues) known.forget();
+}

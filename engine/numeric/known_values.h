@@ -1,0 +1,40 @@
+// The value of a name is computed once within a computation (MemoSession), and again only after a
+// change of what it rests on: a value that a name is lent, an argument ?x, chance.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/names/names.h"
+
+// What a value rests on, besides the statements. What its own integrals, sums and functions give to
+// their variables is none of it.
+struct Grounds {
+  static constexpr std::uint32_t kChance = 1u << 31;
+  static constexpr std::uint32_t argument(char letter) { return 1u << (letter - 'a'); }
+
+  bool has(const TemporaryValue& place) const;
+  void add(const TemporaryValue& place);
+  void add(const Grounds& others);
+  void remove(const TemporaryValue& place);
+
+  // Where names have what they are lent, also when that is nothing; in order.
+  std::vector<const TemporaryValue*> places;
+  std::uint32_t unsteady = 0;  // arguments and chance, for which no value is kept
+};
+
+// Of the definition that is being evaluated; null outside of definitions.
+inline Grounds* gGrounds = nullptr;
+
+inline void NoteRead(const TemporaryValue& place) {
+  if (gGrounds) [[unlikely]]
+    gGrounds->add(place);
+}
+inline void NoteUnsteady(std::uint32_t read) {
+  if (gGrounds) gGrounds->unsteady |= read;
+}
+
+// Pushes the value of a name, which has that definition.
+void PushValueOnce(const VarRecord& name, Term definition);
+// After a statement has been working only for a trial.
+void ForgetKnownValues();
