@@ -44,7 +44,8 @@ DialogResource ResourceOf(const StepDialog& step) {
 // White like the notebook, down to the band of the buttons.
 void PaintPage(const StepDialog& step, oDlgWidget& page) {
   const int band = DialogUnitsToPixels({0, step.buttons.front().box.top - kGapAboveButtons}).y;
-  page.fillRect(page.bounds, oSystemColor(SysColor::Window));
+  const ScopedSet paper(page.background, oSystemColor(SysColor::Window));
+  page.eraseRect(page.bounds);
   page.fillRect({0, band, page.width, page.height}, oSystemColor(SysColor::ButtonFace));
   for (const StepPicture& picture : step.pictures)
     DrawBitmapResource(page, picture.id, picture.corner, picture.flags);

@@ -110,7 +110,7 @@ class TourReader {
     if (line.take("picture")) {
       step.pictures.push_back(
           {line.requireNumber(), ReadPoint(line),
-           line.take("clear") ? PictureFlags::kWhiteIsTransparent : PictureFlags::kFramed});
+           line.take("clear") ? PictureFlags::kOnBackground : PictureFlags::kFramed});
     } else if (line.take("keys")) {
       readKeys(line, step);
     } else if (line.take("view")) {
@@ -132,7 +132,7 @@ class TourReader {
     for (std::string label; labels >> label; corner.x += pitch) {
       const int cap = KeyCapPicture(label);
       if (cap == 0) line.reject();
-      step.pictures.push_back({cap, corner, PictureFlags::kWhiteIsTransparent});
+      step.pictures.push_back({cap, corner, PictureFlags::kOnBackground});
     }
   }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ctime>
 #include <filesystem>
+#include <memory>
 #include <optional>
 
 #include "boxes/layout/draw.h"
@@ -386,10 +387,11 @@ void PrintNotebook() {
   const ScopedCommentPause pause;
   RunAsideFromTyping([] {});  // graphs are drawn anew, and need their names resolved
   const Paper paper = PaperFor(*notebook);
-  const PaperLayout layout(*notebook, paper.scale, paper.page);
-  oPrintJob(layout.pageCount(), [&](wPrinterPort& port, int number) {
-    DrawPageHeader(port, *notebook, layout.placeOf(number));
-    layout.drawPage(port, number, paper.header);
+  auto layout = std::make_shared<const PaperLayout>(*notebook, paper.scale, paper.page);
+  const int pageCount = layout->pageCount();
+  oPrintJob(pageCount, [=, layout = std::move(layout)](wPrinterPort& port, int number) {
+    DrawPageHeader(port, *notebook, layout->placeOf(number));
+    layout->drawPage(port, number, paper.header);
   });
 }
 

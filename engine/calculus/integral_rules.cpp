@@ -201,9 +201,19 @@ OwnedTerm FirstAnswer(const IntegrandShape& shape, std::initializer_list<Fit> fi
   return {};
 }
 
+// A reduction formula may end in an integral times zero.
+bool LeavesAnIntegral(Term answer) {
+  if (Is(answer, Kind::Integral)) return true;
+  const auto isZero = [](Term factor) {
+    return !LeavesAnIntegral(factor) && IsZeroConstant(factor);
+  };
+  return std::ranges::any_of(Children(answer), LeavesAnIntegral) &&
+         !(Is(answer, Kind::Product) && std::ranges::any_of(Children(answer), isZero));
+}
+
 // The integral of 0 becomes the arbitrary constant. A reduction formula gets it at its last step.
 OwnedTerm WithIntegralOfZero(OwnedTerm answer) {
-  if (Contains(answer, [](Term term) { return Is(term, Kind::Integral); })) return answer;
+  if (LeavesAnIntegral(answer)) return answer;
   return std::move(answer) + Unary(Kind::Integral, Int(0));
 }
 

@@ -17,10 +17,21 @@ struct Corner {
   FinePoint place;
 };
 
-bool IsLeap(const SurfaceGrid& grid, const Corner& a, const Corner& b) {
+// One byte of a point for each neighbour: nothing, a leap, or the place of a step.
+constexpr int kLeap = 255, kFirstPlace = 1, kLastPlace = 254;
+
+int ShiftOf(Neighbour towards) { return towards == Neighbour::Right ? 0 : 8; }
+int MarkOf(const PlotPoint& point, Neighbour towards) {
+  return point.tipZ >> ShiftOf(towards) & 0xFF;
+}
+void SetMark(PlotPoint& point, Neighbour towards, int mark) {
+  point.tipZ = static_cast<Fixed>(point.tipZ | mark << ShiftOf(towards));
+}
+
+int MarkBetween(const SurfaceGrid& grid, const Corner& a, const Corner& b) {
   const int first = std::min(a.index, b.index), stride = std::abs(a.index - b.index);
-  const Neighbour towards = stride == 1 ? Neighbour::Right : Neighbour::Below;
-  return (stride == 1 || stride == grid.columns()) && HasLeap(grid.points()[first], towards);
+  if (stride != 1 && stride != grid.columns()) return 0;
+  return MarkOf(grid.points()[first], stride == 1 ? Neighbour::Right : Neighbour::Below);
 }
 
 // How the height bends along an edge, judged by the points beyond its ends; 0 if they disagree.
@@ -35,16 +46,23 @@ double BendAlong(const SurfaceGrid& grid, const Corner& a, const Corner& b) {
   return atA * atB > 0 ? 2 * atA * atB / (atA + atB) : 0;
 }
 
-ContourEnd CrossingOn(const SurfaceGrid& grid, Corner a, Corner b, int level) {
-  if (a.index > b.index) std::swap(a, b);
+// How far from a to b the line of the level crosses.
+double ShareAt(const SurfaceGrid& grid, const Corner& a, const Corner& b, int level) {
+  if (const int mark = MarkBetween(grid, a, b))
+    return double(mark - kFirstPlace) / (kLastPlace - kFirstPlace);
   // The root of the parabola through both ends; a bend so strong that it would turn back is cut.
   const double rise = b.height - a.height;
   const double bend = std::clamp(BendAlong(grid, a, b) / (2 * rise), -1.0, 1.0);
   const double straight = (level - a.height) / rise;
   const double root = std::sqrt(std::max(0.0, (1 - bend) * (1 - bend) + 4 * bend * straight));
-  const double share = straight > 0 ? 2 * straight / (1 - bend + root) : 0;
+  return straight > 0 ? 2 * straight / (1 - bend + root) : 0;
+}
+
+ContourEnd CrossingOn(const SurfaceGrid& grid, Corner a, Corner b, int level) {
+  if (a.index > b.index) std::swap(a, b);
   const std::uint64_t edge = std::uint64_t(a.index) << 28 | std::uint64_t(b.index);
-  return {a.place + (b.place - a.place) * share, edge << 8 | std::uint8_t(level)};
+  return {a.place + (b.place - a.place) * ShareAt(grid, a, b, level),
+          edge << 8 | std::uint8_t(level)};
 }
 
 // The direction in which a smooth line passes b; nothing at a corner.
@@ -93,10 +111,11 @@ void SetHeight(PlotPoint& point, double height) {
   point.tipY = halves[1];
 }
 
-void SetLeap(PlotPoint& point, Neighbour towards) { point.tipZ |= static_cast<Fixed>(towards); }
-bool HasLeap(const PlotPoint& point, Neighbour towards) {
-  return point.tipZ & static_cast<Fixed>(towards);
+void SetLeap(PlotPoint& point, Neighbour towards) { SetMark(point, towards, kLeap); }
+void SetStep(PlotPoint& point, Neighbour towards, double share) {
+  SetMark(point, towards, int(std::lround(std::lerp(kFirstPlace, kLastPlace, share))));
 }
+bool HasLeap(const PlotPoint& point, Neighbour towards) { return MarkOf(point, towards) == kLeap; }
 
 void TraceContourCell(const SurfaceGrid& grid, int cell, std::vector<ContourPiece>& pieces) {
   std::array<Corner, 4> all;
@@ -122,7 +141,7 @@ void TraceContourCell(const SurfaceGrid& grid, int cell, std::vector<ContourPiec
     std::size_t found = 0;
     for (std::size_t i = 0; i < count; ++i) {
       const Corner &a = corners[i], &b = corners[(i + 1) % count];
-      if ((a.height < level) != (b.height < level) && !IsLeap(grid, a, b))
+      if ((a.height < level) != (b.height < level) && MarkBetween(grid, a, b) != kLeap)
         ends[found++] = CrossingOn(grid, a, b, level);
     }
     // At a saddle the lines cut off the two corners that are unlike the centre.

@@ -11,9 +11,11 @@
 float HeightOf(const PlotPoint& point);
 void SetHeight(PlotPoint& point, double height);
 
-// Where the heights leap from a point to its neighbour, no line runs between the two.
-enum class Neighbour { Right = 1, Below = 2 };
+// Where the heights leap from a point to its neighbour, no line runs between the two. At a step all
+// lines between the two heights do, at that share of the way.
+enum class Neighbour { Right, Below };
 void SetLeap(PlotPoint& point, Neighbour towards);
+void SetStep(PlotPoint& point, Neighbour towards, double share);
 bool HasLeap(const PlotPoint& point, Neighbour towards);
 
 struct ContourEnd {

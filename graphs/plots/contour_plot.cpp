@@ -1,5 +1,6 @@
 // Contours: the lines along which a function has round values.
 #include <algorithm>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -72,8 +73,16 @@ class LeapFinder {
       for (int column = 0; column < grid_.columns(); ++column)
         for (const Neighbour towards : {Neighbour::Right, Neighbour::Below}) {
           const Way way{row, column, towards == Neighbour::Below, towards == Neighbour::Right};
-          if (!isSuspicious(way) || !isLeap(way)) continue;
+          const std::optional<Leap> leap = isSuspicious(way) ? leapOn(way) : std::nullopt;
+          if (!leap) continue;
+          // A level's line parts what is above it from what is below, also at a step. A curve that
+          // is drawn as the zeros of a difference ends there.
+          if (!leap->isPole && PlotButtonValue(plot_, kSpacingButton) != kAtZeroOnly) {
+            SetStep(grid_.point(row, column), towards, leap->place);
+            continue;
+          }
           SetLeap(grid_.point(row, column), towards);
+          hasPoles_ |= leap->isPole;
           found = true;
         }
     return !found ? kUsualSide : hasPoles_ && losesLines() ? kSideForPoles : kSideForJumps;
@@ -82,6 +91,10 @@ class LeapFinder {
  private:
   struct Way {
     int row, column, down, right;
+  };
+  struct Leap {
+    double place;  // as a share of the way
+    bool isPole;
   };
 
   // A pole runs on through the picture. Where it seems to end, a line lies so close beside it that
@@ -131,7 +144,7 @@ class LeapFinder {
   }
 
   // Where halving the way does not bring the values closer, however often.
-  bool isLeap(const Way& way) {
+  std::optional<Leap> leapOn(const Way& way) {
     constexpr int kHalvings = 20;
     constexpr double kCloser = 0.75, kHalf = 0.49;
     double low = 0, high = 1;
@@ -142,13 +155,12 @@ class LeapFinder {
       const double middle = std::lerp(low, high, kHalf);
       const double value = valueAt(way.row + middle * way.down, way.column + middle * way.right);
       const double before = std::abs(value - atLow), after = std::abs(atHigh - value);
-      if (!std::isfinite(value)) return hasPoles_ = true;
-      if (std::max(before, after) < kCloser * whole) return false;
+      if (!std::isfinite(value)) return Leap{middle, true};
+      if (std::max(before, after) < kCloser * whole) return std::nullopt;
       (before > after ? high : low) = middle;
       (before > after ? atHigh : atLow) = value;
     }
-    hasPoles_ |= std::abs(atHigh - atLow) > 2 * whole;
-    return true;
+    return Leap{low, std::abs(atHigh - atLow) > 2 * whole};
   }
 
   Term plot_;

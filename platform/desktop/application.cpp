@@ -36,7 +36,7 @@ constexpr std::array<ThemeColor, kSysColorCount> kThemeColors{{
     {QPalette::Highlight},
     {QPalette::Dark},
     {QPalette::Dark},
-    {QPalette::Button},
+    {QPalette::Window},  // which dialogs have too
     {QPalette::Light},
     {QPalette::Dark},
     {QPalette::ButtonText},

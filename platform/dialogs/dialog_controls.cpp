@@ -11,8 +11,11 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <algorithm>
 
+#include "platform/desktop/system.h"
 #include "platform/dialogs/native_dialog.h"
 #include "platform/windows/native_window.h"
 #include "platform/windows/toolkit.h"
@@ -205,6 +208,32 @@ class Builder {
   QLabel* label_ = nullptr;
 };
 
+// On a screen that is too low for the dialog, what stands above its last row of buttons scrolls.
+void FitToScreen(QDialog& box) {
+  constexpr int kTitleBar = 32;
+  const int excess = box.height() - (WorkArea().height() - kTitleBar);
+  const auto buttons = box.findChildren<QPushButton*>();
+  if (excess <= 0 || buttons.isEmpty()) return;
+  const int foot = (*std::ranges::max_element(buttons, {}, &QWidget::y))->y();
+
+  const auto controls = box.findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+  auto* area = new QScrollArea(&box);
+  auto* page = new QWidget;
+  page->resize(box.width(), foot);
+  area->setFrameShape(QFrame::NoFrame);
+  area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  area->setWidget(page);
+  for (QWidget* control : controls) {
+    if (control->y() < foot)
+      control->setParent(page);
+    else
+      control->move(control->x(), control->y() - excess);
+  }
+  const int width = box.width() + area->verticalScrollBar()->sizeHint().width();
+  area->setGeometry(0, 0, width, foot - excess);
+  box.setFixedSize(width, box.height() - excess);
+}
+
 }  // namespace
 
 void BuildDialog(Dialog& dialog, const DialogTemplate& layout) {
@@ -221,6 +250,7 @@ void BuildDialog(Dialog& dialog, const DialogTemplate& layout) {
   if (std::ranges::none_of(layout.controls, &ControlTemplate::isDefault))
     for (QPushButton* button : native.box->findChildren<QPushButton*>())
       button->setAutoDefault(false);
+  FitToScreen(*native.box);
 }
 
 }  // namespace platform

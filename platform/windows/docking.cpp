@@ -4,6 +4,7 @@
 #include <QBoxLayout>
 #include <QCloseEvent>
 #include <QDockWidget>
+#include <QGuiApplication>
 #include <QPainter>
 #include <QToolBar>
 #include <QToolButton>
@@ -52,7 +53,14 @@ class BandWidget : public QDockWidget {
     setAllowedAreas(Qt::TopDockWidgetArea);
     setFeatures(features() | DockWidgetVerticalTitleBar);
     setAttribute(Qt::WA_ShowWithoutActivating);
-    setTitleBarWidget(new Grip(*this));
+    auto* grip = new Grip(*this);
+    setTitleBarWidget(grip);
+    // Wayland would give the keyboard to a band on its own, and not tell where it is dragged.
+    if (QGuiApplication::platformName().startsWith("wayland")) {
+      setFeatures(features() & ~(DockWidgetMovable | DockWidgetFloatable));
+      grip->setCursor(Qt::ArrowCursor);
+      grip->setToolTip("Under Wayland the palette keeps its place.");
+    }
     setWidget(new QWidget);
     widget()->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     auto* row = new QHBoxLayout(widget());

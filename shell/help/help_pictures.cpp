@@ -139,7 +139,7 @@ void DrawFolderIcon(oGraphPort& port) {
 
 void DrawNamedIcon(void (*drawIcon)(oGraphPort&), std::string_view name, oGraphPort& port) {
   drawIcon(port);
-  DrawCentred(port, name, Sans(9), port.height - 4);
+  DrawCentred(port, name, Sans(9), port.height - 4, oSystemColor(SysColor::WindowText));
 }
 
 void DrawDownloadIcon(oGraphPort& port) {

@@ -276,6 +276,20 @@ TEST_F(Plots, ContoursLieAtRoundLevels) {
   EXPECT_TRUE(linesOf(graph, {255, 0, 0}).empty());
 }
 
+TEST_F(Plots, ContoursRunAlongStepsButNotAlongPoles) {
+  std::set<long> steps;
+  for (const Line& line :
+       linesOf(graphOf("z=floor(x)", GraphType::Contour, kThreeVariables), {255, 0, 0}))
+    for (const auto [x, y] : line) {
+      EXPECT_NEAR(x, std::round(x), 0.01);
+      steps.insert(std::lround(x));
+    }
+  EXPECT_THAT(steps, ElementsAre(-2, -1, 0, 1, 2, 3));
+  for (const Line& line :
+       linesOf(graphOf("z=1/x", GraphType::Contour, kThreeVariables), {255, 0, 0}))
+    for (const auto [x, y] : line) EXPECT_GT(std::abs(x), 0.01);
+}
+
 TEST_F(Plots, ArrowsRunAsCurvesOfTheirSlopeDo) {
   const std::vector<Line> arrows = linesOf(graphOf("A=[-y,x]", GraphType::Field, kThreeVariables));
   EXPECT_EQ(arrows.size(), 81u);

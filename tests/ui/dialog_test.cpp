@@ -7,7 +7,9 @@
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
+#include "portable/ui/dialogs/key_caps.h"
 #include "portable/ui/dialogs/message_box.h"
+#include "portable/ui/ports/pixmap.h"
 #include "portable/ui/window.h"
 
 namespace {
@@ -69,6 +71,16 @@ TEST(DialogTemplates, EveryTextFitsItsControl) {
     EXPECT_TRUE(file.path.starts_with("dialogs/" + std::to_string(layout.id) + "-")) << file.path;
     EXPECT_THAT(Dialog(layout, {}).clippedControls(), IsEmpty()) << file.path;
   }
+}
+
+TEST(DialogTemplates, ALowScreenStillShowsTheButtons) {
+  const DialogResource tall = oParseDialog(R"(dialog 1 "Tall" 100 900
+label   10   4   4  40  12  "Top"
+button   1  50 880  40  12  "OK" default
+)");
+  const Dialog dialog(tall.layout, {});
+  EXPECT_LT(dialog.outerBox().height(), platform::WorkArea().height());
+  EXPECT_LT(dialog.controlBox(kOkButton).bottom, dialog.outerBox().height());
 }
 
 TEST(DialogTemplates, TightControlsAndBadLinesAreFound) {
@@ -254,6 +266,16 @@ TEST_F(DialogTest, OnlyAKnownFailureOfASystemDialogIsShown) {
   const auto boxes = driver.takeMessages();
   ASSERT_EQ(boxes.size(), 1u);
   EXPECT_EQ(boxes[0].text, oBuildErrorText(Message::NoDefaultPrinter));
+}
+
+TEST_F(DialogTest, AKeyCapIsWhiteOnADarkPageToo) {
+  RegisterKeyCaps();
+  const auto page = NewPixMap({0, 0, 40, 40}, gDisplayMetrics.physScale, PixelKind::Screen);
+  page->background = kPortBlack;
+  page->eraseRect(page->bounds);
+  DrawBitmapResource(*page, KeyCapPicture("x"), {}, PictureFlags::kOnBackground);
+  EXPECT_EQ(page->bitmap().pixel({0, 0}), platform::kBlack);
+  EXPECT_EQ(page->bitmap().pixel({5, 8}), platform::kWhite);
 }
 
 TEST(TransparentCopy, LeavesTheDestinationUnderTheKeyColour) {

@@ -20,14 +20,6 @@ int Stretched(int offset, int fromLength, int toStart, int toLength) {
   return toStart + offset * toLength / fromLength;
 }
 
-void DrawWithoutWhite(oNativePort& port, const BoxRect& box, const platform::Bitmap& pixels) {
-  // On a dense screen, a pixel that counts as white may still hold a piece of a smooth edge.
-  if (const PortDc edges(port, platform::Rop::And); edges)
-    edges->stretch(port.toDevice(box), pixels, pixels.bounds());
-  if (const PortDc target(port); target)
-    oCopyTransparent(target.dc(), port.toDevice(box), pixels, pixels.bounds(), platform::kWhite);
-}
-
 }  // namespace
 
 oDlgWidget::oDlgWidget(platform::Dialog& dialog, int id, Painter painter)
@@ -108,14 +100,12 @@ oListBox& NewDlgListBox(int id, int count, int current, int minimumItemHeight,
 FontId oGuiFont() { return FindFontForSpec({.face = "Arial", .size = 10}); }
 
 void DrawBitmapResource(oNativePort& port, int picture, platform::Point units, int flags) {
-  const std::unique_ptr<oPixMap> image = RenderResourceImage(picture, PixelKind::Screen);
+  const PortColor paper = flags & PictureFlags::kOnBackground ? port.background : kPortWhite;
+  const auto image = RenderResourceImage(picture, PixelKind::Screen, paper);
   if (!image) return;
-  const platform::Bitmap& pixels = image->bitmap();
-  const BoxRect box = ToBoxRect(platform::Rect::at(DialogUnitsToPixels(units), pixels.size()));
-  if (!(flags & PictureFlags::kWhiteIsTransparent))
-    port.drawPixMapAt(box.left, box.top, *image);
-  else
-    DrawWithoutWhite(port, box, pixels);
+  const BoxRect box =
+      ToBoxRect(platform::Rect::at(DialogUnitsToPixels(units), image->bitmap().size()));
+  port.drawPixMapAt(box.left, box.top, *image);
   if (flags & PictureFlags::kFramed) port.frameRect(box, 1, kPortBlack);
 }
 

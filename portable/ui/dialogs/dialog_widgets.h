@@ -65,12 +65,12 @@ oListBox& NewFontListBox(int id, std::string_view selectedFace);
 FontId oGuiFont();
 
 struct PictureFlags {
-  static constexpr int kWhiteIsTransparent = 1;
+  static constexpr int kOnBackground = 1;  // instead of white paper
   static constexpr int kFramed = 2;
 };
 // Draws the picture of that id with its top left corner at a point given in dialog units.
 void DrawBitmapResource(oNativePort& port, int picture, platform::Point units, int flags = 0);
-// Leaves the destination as it is where the source has the key colour.
+// Leaves the destination as it is where the source has the key colour; not called yet.
 void oCopyTransparent(platform::Canvas& destination, const platform::Rect& to,
                       const platform::Bitmap& source, const platform::Rect& from,
                       platform::Rgb key);

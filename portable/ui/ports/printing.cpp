@@ -64,9 +64,10 @@ PrinterPageInfo oPrinterPageInfo() {
   return {dots, platform::kPrinterDotsPerInch, {0, 0, dots.width, dots.height}};
 }
 
-void oPrintJob(int pageCount, const std::function<void(wPrinterPort&, int page)>& drawPage) {
-  // The port abandons its document, and the dialog goes, before an error is shown.
-  const Message error = oCatchError([&] {
+void oPrintJob(int pageCount, std::function<void(wPrinterPort&, int page)> drawPage) {
+  // Before an error is shown the port abandons its document, and the dialog goes. So does what the
+  // pages are drawn from: a notebook that is laid out for paper leaves its window empty.
+  const Message error = oCatchError([&, drawPage = std::move(drawPage)] {
     wPrinterPort port;
     const ScopedSet printing(gPrinting, true);
     const std::string title = gLastActivatedWindow ? gLastActivatedWindow->getTitle() : "";

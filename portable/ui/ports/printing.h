@@ -41,6 +41,6 @@ PrinterPageInfo oPrinterPageInfo();
 
 // Prints pages 1 to `pageCount` under a status dialog that can cancel the job. An error ends the
 // job and is shown, not raised. To print a part of a long drawing, `relocate` the port to it.
-void oPrintJob(int pageCount, const std::function<void(wPrinterPort&, int page)>& drawPage);
+void oPrintJob(int pageCount, std::function<void(wPrinterPort&, int page)> drawPage);
 
 inline bool gPrinting = false;  // during a job

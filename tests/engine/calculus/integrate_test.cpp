@@ -117,7 +117,8 @@ TEST(IntegralTable, ServesEveryNotebookWithoutAQuestion) {
 TEST(Integrate, AutoCasingAddsOneConstant) {
   const TestRoot root;
   gAutoCasing = true;
-  for (const char* integrand : {"+(x,5)", "*(x,;(sin,x))", "*(^(x,3),^(e,x))"}) {
+  for (const char* integrand :
+       {"+(x,5)", "*(x,;(sin,x))", "*(^(x,3),^(e,x))", "/(1,^(+(^(x,2),-(10)),/(3,2)))"}) {
     gEngineOptions->subscriptCounter = 0;
     const std::string text = TermText(IntegralByX(integrand));
     EXPECT_NE(text.find("C_1"), text.npos) << text;
