@@ -43,7 +43,7 @@ struct NotebookPrefs : EngineOptions {
   int returnCommand = Command::NewAssumption;
   int enterCommand = Command::NewComment;
   int shiftReturnCommand = Command::NewMatrixRow;
-  int shiftEnterCommand = Command::NewMatrixRow;
+  int shiftEnterCommand = Command::NewComment;
   bool hyphenSubtracts = false;
   bool fortranish = true;
 
