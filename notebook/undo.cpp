@@ -41,6 +41,7 @@ struct UndoList {
   std::unordered_set<Term> working;  // the statements that were so when it began
   std::vector<UndoEntry> entries;
   bool redo = false;
+  bool wasDirty = false;  // the notebook, when it began
 };
 
 // Never destroyed: freeing a statement looks into the list, also while the program ends.
@@ -69,9 +70,9 @@ std::unordered_set<Term> WorkingStatementsOf(const Notebook& notebook) {
 }
 
 UndoList NewListOf(const Notebook* notebook) {
-  UndoList list{.owner = notebook};
-  if (notebook) list.working = WorkingStatementsOf(*notebook);
-  return list;
+  if (!notebook) return {};
+  return {
+      .owner = notebook, .working = WorkingStatementsOf(*notebook), .wasDirty = notebook->dirty};
 }
 
 // Freeing the held statements looks into the lists again, which must be the new ones by then.
@@ -259,7 +260,10 @@ void WithdrawUndoInsert(Term statement) {
 void SettleTentativeUndoList() {
   if (gJoinsUndoList) return;
   if (std::ranges::all_of(gUndo.entries, IsWithoutEffect)) {
-    if (gUndo.owner == gCurrentNotebook && gCurrentNotebook) RestoreWorking(gUndo.working);
+    if (gUndo.owner == gCurrentNotebook && gCurrentNotebook) {
+      RestoreWorking(gUndo.working);
+      gCurrentNotebook->setDirty(gUndo.wasDirty);
+    }
     for (const UndoEntry& entry : gUndo.entries)
       if (Is(entry.statement, Kind::Conclusion))
         std::swap(DerivationChainOf(entry.statement), DerivationChainOf(entry.held));

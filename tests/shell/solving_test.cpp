@@ -9,6 +9,8 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "platform/desktop/clipboard.h"
+#include "portable/runtime/poll.h"
+#include "portable/runtime/scoped.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/cells.h"
@@ -51,6 +53,19 @@ TEST(Apply, AutoSaveWaitsUntilTheStepIsClosed) {
   notebook.autoSaveTick = 1;
   program.idle();
   EXPECT_FALSE(notebook.dirty);
+}
+
+TEST(Commands, WhatWasTriedInVainOrEndedByEscLeavesTheNotebookUnchanged) {
+  Program program;
+  const TemporaryFolder folder;
+  program.type("x+y");
+  ASSERT_TRUE(SaveNotebookTo(*gCurrentNotebook, folder / "work.vdn"));
+  program.key("Ctrl+a");
+  program.key("Ctrl+2");
+  EXPECT_FALSE(gCurrentNotebook->dirty);
+  const ScopedSet escape(gPollCalls.takeEscape, [] { return WaitingKey::Escape; });
+  program.key("Ctrl+3");
+  EXPECT_FALSE(gCurrentNotebook->dirty);
 }
 
 TEST(TermDrag, BeyondTheRightEndIsolatesThereAndADoubleClickSimplifies) {
