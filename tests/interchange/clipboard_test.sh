@@ -40,13 +40,13 @@ fetch image/png | pngcheck | grep '(1x1, 24-bit RGB'
 
 # A program that hangs is soon given up, with a message. Once it answers again, it can be pasted from.
 echo -n 12+34 >"$folder/text"
-xclip -selection clipboard -i -quiet "$folder/text" 2>/dev/null &
+xclip -selection clipboard -i -quiet "$folder/text" >/dev/null 2>&1 &
 await holds 12+34
 kill -STOP $!
-xdotool key KP_Enter Return ctrl+v Return
-xdotool type 5+6
-saved ': 5 + 6'
+xdotool key KP_Enter Return ctrl+v
+finds_box() { box=$(xdotool search --onlyvisible --pid $program | grep -vx "$window" | tail -1) && [[ $box ]]; }
+await finds_box
 kill -CONT $!
-xdotool key Return
+xdotool windowfocus --sync "$box" key Return windowfocus --sync "$window"
 pastes() { xdotool key ctrl+v && saves ': 12 + 34'; }
 await pastes

@@ -96,8 +96,8 @@ TEST_F(Cascade, TheFormulaBeingTypedIsLeftAsTyped) {
 
 TEST_F(Cascade, ACircleEnds) {
   Open("~A : y = 1\n");
-  const Term first = Compute(At(0), Simplify, {1});
-  const Term second = Compute(first, Simplify, {1});
+  const Term first = Compute(At(0), DerivationCode::Round, {1});
+  const Term second = Compute(first, DerivationCode::Round, {1});
   ClearDependencies(first);
   AppendSource(first, second);
   gNotebookCalls.runStep = [&](DerivationCode, Term part, StepWords, Term) {
