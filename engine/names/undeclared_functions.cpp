@@ -26,6 +26,10 @@ bool HasUndeclaredFunction(Term application) {
   return Is(application, Kind::Application) && Is(FunctionName(application), Kind::Name);
 }
 
+bool IsOfOpenMeaning(Term application) {
+  return HasUndeclaredFunction(application) && !NamesPredefinedFunction(FunctionName(application));
+}
+
 bool TakesNearestFactor(Term operation, int index, Kind operand) {
   // Around a weaker operand there must have been brackets.
   const int binding = KindPrecedence(KindOf(operation));
@@ -46,7 +50,7 @@ bool TakesNearestFactor(Term operation, int index, Kind operand) {
 }
 
 bool MayComeApart(Term term) {
-  if (HasUndeclaredFunction(term)) return !NamesPredefinedFunction(FunctionName(term));
+  if (HasUndeclaredFunction(term)) return IsOfOpenMeaning(term);
   for (const Term child : Children(term))
     if (child && TakesNearestFactor(term, IndexInParent(child), KindOf(child)) &&
         MayComeApart(child))

@@ -133,9 +133,9 @@ bool NeedsBrackets(Term parent, int index, Term child) {
     case Kind::Factorial:
     case Kind::Adjoint:
       return index == 0 && (isNoStrongerThan(Kind::Power) || IsRadical(child)) &&
-             !HasUndeclaredFunction(child);
+             !IsOfOpenMeaning(child);
     case Kind::Subscript:
-      return index == 0 && isWeakerThan(Kind::Subscript) && !HasUndeclaredFunction(child);
+      return index == 0 && isWeakerThan(Kind::Subscript) && !IsOfOpenMeaning(child);
     case Kind::Application:
       return index == 0 && isWeakerThan(Kind::Subscript) && !IsPowerOfName(child);
     case Kind::CrossProduct:
