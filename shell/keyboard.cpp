@@ -1,8 +1,11 @@
 #include "shell/keyboard.h"
 
+#include <algorithm>
 #include <cctype>
 #include <climits>
 #include <cstdio>
+#include <string>
+#include <string_view>
 #include <utility>
 
 #include "notebook/comments.h"
@@ -34,13 +37,33 @@ void ResetCharacterMap() {
     gKeystrokeTable[character] = Command::Key + character;
 }
 
+struct CommandName {
+  int code;
+  std::string_view name;
+};
+constexpr CommandName kCommandNames[] = {
+#include "command_names.inc"
+};
+
+// "Matrix+0x33" is the command of a family with its argument.
+int CommandFromText(std::string_view text) {
+  const std::size_t sign = text.find('+');
+  const auto numberIn = [](std::string_view digits) {
+    return std::stoi(std::string(digits), nullptr, 0);
+  };
+  const int argument = sign == text.npos ? 0 : numberIn(text.substr(sign + 1));
+  const auto known = std::ranges::find(kCommandNames, text.substr(0, sign), &CommandName::name);
+  return known != std::end(kCommandNames) ? known->code + argument : numberIn(text);
+}
+
 void LoadKeystrokeTable() {
   gKeystrokeTable.fill(Command::None);
   ResetCharacterMap();
   for (const auto line : oResourceLines(ResourceBlock::load("tables/keystrokes.txt").text())) {
-    unsigned keyCode = 0, command = 0;
-    if (std::sscanf(std::string(line).c_str(), "%x %x", &keyCode, &command) == 2)
-      gKeystrokeTable.at(keyCode) = static_cast<int>(command);
+    unsigned keyCode = 0;
+    char command[40];
+    if (std::sscanf(std::string(line).c_str(), "%x %39s", &keyCode, command) == 2)
+      gKeystrokeTable.at(keyCode) = CommandFromText(command);
   }
 }
 
