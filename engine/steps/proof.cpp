@@ -101,7 +101,7 @@ OwnedTerm WithOperatorsWrittenOut(OwnedTerm product) {
 
 bool IsOpenMatrix(Term term) {
   return FindVarRecord(term) && TermClass(term) == NameClass::Matrix &&
-         !LookupNameValue(term, /*guess=*/false).statement;
+         !LookupNameValue(term, /*guess=*/false).statement && !IsElement(term);
 }
 
 // A -> [[n, 1], [2, 3]]      another one for each name

@@ -22,19 +22,18 @@ bool IsArbitraryInteger(Term name) {
          NameText(Child(name, 0)) == gEngineOptions->integerName;
 }
 
-// v_2 is a name of its own, unless v is a list or a table with such an element.
-bool IsElement(Term name) {
-  if (!Is(name, Kind::Subscript) || !FindVarRecord(Child(name, 0))) return false;
-  const NameValue list = LookupNameValue(Child(name, 0), /*guess=*/false);
-  return list.isTable() || TermClass(list.value) >= NameClass::Matrix;
-}
-
 bool Holds(Term relation) {
   const auto truth = Attempt([&] { return EvaluateToReal(relation); });
   return truth && *truth == 1;
 }
 
 }  // namespace
+
+bool IsElement(Term name) {
+  if (!Is(name, Kind::Subscript) || !FindVarRecord(Child(name, 0))) return false;
+  const NameValue list = LookupNameValue(Child(name, 0), /*guess=*/false);
+  return list.isTable() || TermClass(list.value) >= NameClass::Matrix;
+}
 
 void TrialValues::lendTo(Term term, int definitionsLeft) {
   if (!FindVarRecord(term) || IsElement(term)) {
