@@ -271,10 +271,9 @@ void CollectUnknowns(Term term, std::vector<Term>& found) {
   }
 }
 
-// The name that was solved for, or else all. In sqrt(x) + 1 > y the name y is taken to be a value
+// Any name may be the one that was solved for. In sqrt(x) + 1 > y the name y is taken to be a value
 // that the left side can have.
-std::vector<Term> Unknowns(Term source, Term claim) {
-  if (Term solved = IsolatedName(claim); solved && Occurs(solved, source)) return {solved};
+std::vector<Term> Unknowns(Term source) {
   std::vector<Term> unknowns;
   CollectUnknowns(source, unknowns);
   if (Term value = IsolatedName(source); value && unknowns.size() > 1)
@@ -314,6 +313,14 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
       return HoldsAt(condition, x, place).value_or(false);
     });
   };
+  const std::vector<double> claimed = PlacesOf(claim, x);
+  const bool isEquation = Is(source, Kind::Equal);
+  // x + i = 0 holds for no real number, but may be one solution. |x| = 2 x - 3 has two cases, of
+  // which -x = 2 x - 3 gives none.
+  if (isEquation && Occurs(x, claim) && (claimed.empty() || assumed.isOneOfSeveral))
+    return std::ranges::any_of(claimed, [&](double c) { return HoldsAt(source, x, c) == true; })
+               ? Verdict::Agree
+               : Verdict::Silent;
   int hits = 0, misses = 0, open = 0;
   for (const double place : PlacesOf(source, x)) {
     if (!isInCase(place)) continue;
@@ -321,8 +328,7 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
     ++(!holds ? open : *holds ? hits : misses);
   }
   if (misses == 0) return hits > 0 ? Verdict::Agree : Verdict::Silent;
-  if (hits > 0 && Is(source, Kind::Equal)) return Verdict::Agree;
-  const std::vector<double> claimed = PlacesOf(claim, x);
+  if (hits > 0 && isEquation) return Verdict::Agree;
   const bool isEmptyCase =
       hits == 0 && assumed.isOneOfSeveral && std::ranges::none_of(claimed, isInCase);
   if (open > 0 || isEmptyCase) return Verdict::Silent;
@@ -370,11 +376,12 @@ Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
     const bool agree = left == Verdict::Agree || right == Verdict::Agree;
     if (agree && left != Verdict::Differ && right != Verdict::Differ) return Verdict::Agree;
   }
-  Verdict verdict = Verdict::Silent;
-  for (Term x : Unknowns(source, claim)) {
+  const std::vector<Term> unknowns = Unknowns(source);
+  std::size_t differing = 0;
+  for (Term x : unknowns) {
     const Verdict next = CompareSolutions(source, claim, assumed, x);
     if (next == Verdict::Agree) return next;
-    if (next == Verdict::Differ) verdict = next;
+    differing += next == Verdict::Differ;
   }
-  return verdict;
+  return differing > 0 && differing == unknowns.size() ? Verdict::Differ : Verdict::Silent;
 }
