@@ -12,6 +12,7 @@
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/special_names.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/transient.h"
 
 namespace {
@@ -46,6 +47,7 @@ class CentralDifference {
       : scope_(variable), x_(x), function_(function) {}
 
   void push(double h) {
+    oPollUserBreak();  // nested derivatives multiply
     scope_.set(x_ + h / 2);
     gNoiseOfSlope = 0;
     function_();
