@@ -77,16 +77,15 @@ class Asker {
 }  // namespace
 
 bool ClipboardOwnerAnswers() {
-  static bool answers = true;
-  static Clock::time_point asked;
   if (QGuiApplication::platformName() != "xcb" || QGuiApplication::clipboard()->ownsClipboard())
     return true;
-  // One command asks for many formats in a row.
-  const auto now = Clock::now();
   static Asker asker;
-  if (now - asked > kPatience) answers = asker.ownerAnswersBy(now + kPatience);
-  asked = Clock::now();
-  return answers;
+  static Clock::time_point givenUp;
+  // One command asks for many formats in a row, and must not wait for each.
+  if (Clock::now() < givenUp + kPatience) return false;
+  if (asker.ownerAnswersBy(Clock::now() + kPatience)) return true;
+  givenUp = Clock::now();
+  return false;
 }
 
 }  // namespace platform
