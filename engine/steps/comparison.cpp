@@ -273,10 +273,11 @@ void CollectUnknowns(Term term, std::vector<Term>& found) {
 
 // Any name may be the one that was solved for. In sqrt(x) + 1 > y the name y is taken to be a value
 // that the left side can have.
-std::vector<Term> Unknowns(Term source) {
+std::vector<Term> Unknowns(Term source, Term claim) {
   std::vector<Term> unknowns;
   CollectUnknowns(source, unknowns);
-  if (Term value = IsolatedName(source); value && unknowns.size() > 1)
+  const Term value = IsolatedName(source), solved = IsolatedName(claim);
+  if (value && unknowns.size() > 1 && !(solved && TermsEqual(value, solved)))
     std::erase_if(unknowns, [&](Term name) { return TermsEqual(name, value); });
   return unknowns;
 }
@@ -376,7 +377,7 @@ Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
     const bool agree = left == Verdict::Agree || right == Verdict::Agree;
     if (agree && left != Verdict::Differ && right != Verdict::Differ) return Verdict::Agree;
   }
-  const std::vector<Term> unknowns = Unknowns(source);
+  const std::vector<Term> unknowns = Unknowns(source, claim);
   std::size_t differing = 0;
   for (Term x : unknowns) {
     const Verdict next = CompareSolutions(source, claim, assumed, x);

@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "engine/names/names.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -142,8 +143,10 @@ void CheckLinks(const Notebook& notebook) {
     Require(terms.contains(gEditedComment), "a comment outside the notebook is being edited");
 }
 
-// In a graph, an animation may have lent a name another value.
+// In a graph, an animation may have lent a name another value; and until names are resolved again,
+// working statements may not count.
 void CheckClaims(const Notebook& notebook) {
+  if (gNamesDirty) return;
   ForEachStatement(notebook.root, [](Term statement) {
     if (Is(statement, Kind::Conclusion) && !IsGraphTerm(Parent(statement))) CheckClaim(statement);
   });
