@@ -46,12 +46,6 @@ bool IsOpen(const NameValue& definition) {
   return !definition.temporary && !definition.value && !definition.isTable();
 }
 
-bool CallsOpenFunction(Term term) {
-  return Is(term, Kind::Application) && FindVarRecord(Child(term, 0)) &&
-         TermClass(term) <= NameClass::Variable &&
-         IsOpen(LookupNameValue(Child(term, 0), /*guess=*/false));
-}
-
 // f(u) -> k (2 + sin(u + k)),  f(u, v) -> k (2 + sin(u + v + k))
 OwnedTerm SmoothStandIn(OwnedTerm call, OpenNames openNames) {
   const double k = NumberFor(Child(call, 0), openNames);
@@ -180,6 +174,12 @@ Number ArbitraryValueOf(Term term) {
   const OwnedTerm numbers =
       WithoutNames(Copy(term), {nullptr, OpenNames::Arbitrary}, kMostDefinitionsInARow);
   return NumberFrom([&] { return EvaluateToComplex(numbers); });
+}
+
+bool CallsOpenFunction(Term term) {
+  return Is(term, Kind::Application) && FindVarRecord(Child(term, 0)) &&
+         TermClass(term) <= NameClass::Variable &&
+         IsOpen(LookupNameValue(Child(term, 0), /*guess=*/false));
 }
 
 OwnedTerm WithStandIns(OwnedTerm term) {

@@ -40,7 +40,9 @@ void RecordDefinitions(Term term, Term x);
 
 // The value of a term in which each open name stands for some positive number; NaN for none.
 std::complex<double> ArbitraryValueOf(Term term);
-// With a smooth function in place of each that no statement defines.
+// Whether the term is a call of a function that no statement defines.
+bool CallsOpenFunction(Term term);
+// With a smooth function in place of each such.
 OwnedTerm WithStandIns(OwnedTerm term);
 // Whether the term holds a name that has no value, other than x.
 bool HoldsOpenNames(Term term, Term x);

@@ -304,11 +304,8 @@ std::optional<Complex> ClaimedSolution(Term claim, Term x) {
 
 // One branch is enough: one solution of an equation, or one of the ranges of an inequality.
 Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x) {
-  if (const auto c = ClaimedSolution(claim, x)) {
-    if (HoldsAt(source, x, *c).value_or(false)) return Verdict::Agree;
-    // Squaring brings in solutions that are none; beside the others they may stand.
-    if (c->im != 0 && assumed.isOneOfSeveral) return Verdict::Silent;
-  }
+  if (const auto c = ClaimedSolution(claim, x); c && HoldsAt(source, x, *c).value_or(false))
+    return Verdict::Agree;
   const auto isInCase = [&](double place) {
     return std::ranges::all_of(assumed.conditions, [&](Term condition) {
       return HoldsAt(condition, x, place).value_or(false);

@@ -6,6 +6,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/rule_conditions.h"
+#include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/differential.h"
@@ -58,25 +59,7 @@ bool IsBeyondJudgement(Term term, int definitionsLeft = 12) {
                              [&](Term child) { return IsBeyondJudgement(child, definitionsLeft); });
 }
 
-// ---- Functions that no statement defines
-
-bool IsOpenCall(Term term) {
-  if (!Is(term, Kind::Application)) return false;
-  const Term function = Child(term, 0);
-  if (PredefinedNumberOfTerm(function) != Predefined::None || !FindVarRecord(function))
-    return false;
-  const NameValue definition = LookupNameValue(function, /*guess=*/false);
-  return !definition.value && !definition.isTable();
-}
-
-// f(u) -> u + u^3/n      a smooth function, and another one for each name
-OwnedTerm StandInFor(OwnedTerm call) {
-  const int n = 5 + TermText(Child(call, 0)).front() % 8;
-  OwnedTerm u = Take(call, 1);
-  if (Is(u, Kind::Matrix)) u = Joined(Kind::Sum, TakeChildren(u));
-  OwnedTerm cube = Pow(Copy(u), 3) / Int(n);
-  return std::move(u) + std::move(cube);
-}
+// ---- What the evaluator cannot do by itself
 
 // The evaluator has no powers of an operator.
 bool IsRepeatedOperator(Term term) {
@@ -112,13 +95,12 @@ OwnedTerm MatrixFor(Term name) {
 }
 
 bool NeedsAnotherForm(Term term) {
-  return IsOpenCall(term) || IsRepeatedOperator(term) || IsOpenMatrix(term);
+  return CallsOpenFunction(term) || IsRepeatedOperator(term) || IsOpenMatrix(term);
 }
 
 OwnedTerm InEvaluableForm(OwnedTerm term) {
   if (IsOpenMatrix(term)) return MatrixFor(term);
   ChangeChildren(term, InEvaluableForm);
-  if (IsOpenCall(term)) return StandInFor(std::move(term));
   const bool repeats =
       Is(term, Kind::Product) && std::ranges::any_of(Children(term), IsRepeatedOperator);
   return repeats ? WithOperatorsWrittenOut(std::move(term)) : std::move(term);
@@ -194,7 +176,8 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
 
 Verdict JudgeFormulas(Term before, Term after, const Surroundings& around) {
   if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
-  const OwnedTerm source = InEvaluableForm(Copy(before)), result = InEvaluableForm(Copy(after));
+  const OwnedTerm source = WithStandIns(InEvaluableForm(Copy(before))),
+                  result = WithStandIns(InEvaluableForm(Copy(after)));
   return Judged({source, result, around});
 }
 
