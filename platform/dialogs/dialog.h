@@ -51,6 +51,7 @@ struct DialogTemplate {
   int id = 0;
   std::string caption;
   Size size;
+  bool sudden = false;  // it interrupts someone who may be typing on
   std::vector<ControlTemplate> controls;
 };
 
@@ -91,6 +92,9 @@ class Dialog : public Receiver {
   bool enabled(int id) const;
   void setVisible(int id, bool on);  // not called yet
   void focus(int id);
+  // The button that Return presses; it also gets the keyboard.
+  void makeDefault(int id);
+  int defaultButton() const;  // 0 for none; for tests
 
   // Windows-1252; but a password is UTF-8, so that no character of it is lost.
   std::string text(int id) const;

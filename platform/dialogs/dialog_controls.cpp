@@ -240,6 +240,7 @@ void BuildDialog(Dialog& dialog, const DialogTemplate& layout) {
   EnsureWidgets();
   Dialog::Native& native = dialog.native();
   native.id = layout.id;
+  native.sudden = layout.sudden;
   native.box = std::make_unique<DialogWidget>(dialog);
   native.box->setFixedSize(InPixels(Rect::at({}, layout.size)).size());
   dialog.setCaption(layout.caption);

@@ -29,6 +29,7 @@ struct Dialog::Native {
   }
 
   int id = 0;
+  bool sudden = false;
   std::unique_ptr<QDialog> box;
   std::vector<Control> controls;
   std::optional<int> endCode;

@@ -15,14 +15,15 @@ class AgreeingAnswers : public platform::testing::Answerer {
   std::optional<platform::Rgb> color() override { refuse("a colour"); }
   int popup(const platform::Menu&) override { refuse("a popup"); }
 
-  // OK, or else the first button.
+  // OK, or else what Return presses, or else the first button.
   void actIn(platform::Dialog& dialog) override {
     using platform::testing::Driver;
     const std::vector<int> buttons = Driver::controlsOf(dialog, platform::ControlKind::Button);
     rounds_ = dialog.id() == lastDialog_ ? rounds_ + 1 : 0;
     lastDialog_ = dialog.id();
     if (buttons.empty() || rounds_ > kMostRounds) refuse("dialog " + std::to_string(dialog.id()));
-    Driver::press(dialog, dialog.enabled(platform::kOkButton) ? platform::kOkButton : buttons[0]);
+    const int byReturn = dialog.defaultButton() ? dialog.defaultButton() : buttons[0];
+    Driver::press(dialog, dialog.enabled(platform::kOkButton) ? platform::kOkButton : byReturn);
   }
 
  private:

@@ -112,7 +112,9 @@ const std::vector<KnownDialog>& KnownDialogs() {
       dialogs.push_back({oParseDialog(file.bytes).layout, between(file.path, '-')});
     for (const ResourceFile& file : oResourceFilesIn("tours/"))
       for (const StepDialog& step : LoadStepDialogs(between(file.path, '/')))
-        dialogs.push_back({{step.id, step.caption, step.size, step.buttons}, step.caption});
+        dialogs.push_back(
+            {{.id = step.id, .caption = step.caption, .size = step.size, .controls = step.buttons},
+             step.caption});
     return dialogs;
   }();
   return all;

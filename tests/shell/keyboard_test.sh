@@ -18,3 +18,15 @@ kill -STOP $program
 xdotool key r dead_circumflex e l e
 kill -CONT $program
 saved 'fr\EAle'
+
+# Whoever types on does not answer a question that has just come up.
+question() { xdotool search --onlyvisible --name 'Declare Name'; }
+xdotool key Return p plus 1 ctrl+a ctrl+1
+await question
+xdotool windowfocus --sync "$(question)" key Return
+sleep 1
+question
+xdotool key Return
+await eval '! question'
+xdotool windowfocus --sync "$window"
+saved '(2 0) : p'

@@ -203,6 +203,10 @@ void oEnableDlgItem(int id, bool enabled) {
   if (gCurrentDialog) gCurrentDialog->enable(id, enabled);
 }
 
+void oSetDlgDefault(int button) {
+  if (gCurrentDialog) gCurrentDialog->makeDefault(button);
+}
+
 void oSetDlgEditSel(int id, int start, int end) {
   if (!gCurrentDialog || start < 0 || end < 0) return;
   gCurrentDialog->focus(id);

@@ -4,7 +4,7 @@
 // (2 pixels each; a line of text needs 8); texts stand in double quotes as in the string tables;
 // a control that nobody addresses has the id 0. The order is that of the Tab key.
 //
-//   dialog 4121 "Notebook Font" 217 139
+//   dialog 4121 "Notebook Font" 217 139           flag: sudden, for one that comes unasked
 //   label   6250  12  52  58   8  "Main Size:"       wraps; flags: centred right bold
 //   group      0   6   8 200 100  "Sizes"
 //   edit    6251  72  50  20  12                     flags: password multiline readonly
@@ -127,6 +127,7 @@ void oSetDlgRadio(int first, int last, int position);
 int oGetDlgRadio(int first, int last);  // the position, or -1
 void oCheckDlgRadioIfInRange(int first, int last, int id);
 void oEnableDlgItem(int id, bool enabled);
+void oSetDlgDefault(int button);  // the one that Return presses
 // Also gives it the keyboard.
 void oSetDlgEditSel(int id, int start, int end);
 

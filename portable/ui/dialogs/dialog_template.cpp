@@ -66,6 +66,7 @@ DialogResource oParseDialog(std::string_view text) {
       dialog.layout.id = line.requireNumber();
       dialog.layout.caption = line.requireText();
       dialog.layout.size = {line.requireNumber(), line.requireNumber()};
+      dialog.layout.sudden = line.take("sudden");
     } else if (!line.atEnd()) {
       ReadControl(line, dialog);
     }

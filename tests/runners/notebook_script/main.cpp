@@ -160,7 +160,8 @@ class Script {
         {"message", &Script::message}, {"expect", &Script::expect}, {"value", &Script::value},
         {"drag", &Script::drag},       {"failed", &Script::failed}, {"palette", &Script::palette},
         {"bounds", &Script::bounds},   {"shows", &Script::shows},   {"picture", &Script::picture},
-        {"press", &Script::press},     {"ink", &Script::ink},       {"wait", &Script::wait}};
+        {"press", &Script::press},     {"ink", &Script::ink},       {"wait", &Script::wait},
+        {"status", &Script::status}};
     const std::string& line = lines_[next_++];
     const std::size_t start = line.find_first_not_of(kBlanks);
     if (start == std::string::npos || line[start] == '#') return;
@@ -281,16 +282,17 @@ class Script {
       Require(named != kButtons.end(), "a question is answered with yes, no, ok or cancel");
       return program_.driver.answer(named->second);
     }
-    const int button = oSameTextNoCase(word(1), "ok")       ? kOkButton
-                       : oSameTextNoCase(word(1), "cancel") ? kCancelButton
-                                                            : ControlIn(dialog, word(1));
+    const bool byReturn = oSameTextNoCase(word(1), "return");
+    const int button = byReturn || oSameTextNoCase(word(1), "ok") ? kOkButton
+                       : oSameTextNoCase(word(1), "cancel")       ? kCancelButton
+                                                                  : ControlIn(dialog, word(1));
 
     std::vector<std::function<void(platform::Dialog&)>> entries;
     for (const std::string& entry : std::span(words_).subspan(2))
       entries.push_back(EntryOf(dialog, entry));
     program_.driver.answerDialog(dialog, [=](platform::Dialog& open) {
       for (const auto& enter : entries) enter(open);
-      platform::testing::Driver::press(open, button);
+      platform::testing::Driver::press(open, byReturn ? open.defaultButton() : button);
     });
   }
 
@@ -300,6 +302,11 @@ class Script {
     Require(!boxes_.empty(), "no message was shown");
     Require(boxes_[0] == expected, "the message was " + MessageText(boxes_[0]));
     boxes_.erase(boxes_.begin());
+  }
+
+  void status() {
+    const std::string text = oMainFrame().statusText();
+    Require(text.find(rest_) != text.npos, "the status bar says \"" + text + '"');
   }
 
   void expect() {
