@@ -31,7 +31,9 @@
 #include "notebook/declaring.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
+#include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
 #include "portable/ui/dialogs/message_box.h"
 #include "view/command_actions.h"
 #include "view/executor.h"
@@ -148,11 +150,22 @@ const ComputeCommand* FindCommand(DerivationCode code) {
   return found == std::end(kComputeCommands) ? nullptr : found;
 }
 
+enum class NothingTo { Calculate = 926, Simplify, Change };
+
+NothingTo WhatWasInVain(DerivationCode code) {
+  return code == Code::Calculate  ? NothingTo::Calculate
+         : code == Code::Simplify ? NothingTo::Simplify
+                                  : NothingTo::Change;
+}
+
 void RunComputeCommand(const ComputeCommand& command) {
+  const std::uint64_t before = UndoListNumber();
   if (command.run)
     command.run();
   else
     ApplyToSelection(command.step, command.code);
+  if (command.step && UndoListNumber() == before)
+    SetStatusText(oLoadResString(WhatWasInVain(command.code)));
 }
 
 void RegisterComputeCommands() {

@@ -36,7 +36,10 @@ struct UndoEntry {
   StatementPlace place;  // where a deleted or moved one stood
 };
 
+std::uint64_t gUndoListsMade = 0;
+
 struct UndoList {
+  std::uint64_t number = ++gUndoListsMade;
   const Notebook* owner = nullptr;
   std::unordered_set<Term> working;  // the statements that were so when it began
   std::vector<UndoEntry> entries;
@@ -51,7 +54,6 @@ UndoList& gEarlierUndo = *new UndoList;
 // The lists of the other notebooks. One is extracted, never erased, so that it has left before its
 // statements are freed.
 std::map<const Notebook*, UndoList>& gUndoElsewhere = *new std::map<const Notebook*, UndoList>;
-std::uint64_t gUndoListNumber = 0;
 // The entries that Undo has still to put back, while it fills the list with their inverses.
 std::vector<UndoEntry>* gUndoing = nullptr;
 
@@ -79,7 +81,6 @@ UndoList NewListOf(const Notebook* notebook) {
 void ReplaceLists(UndoList fresh, UndoList earlier = {}) {
   std::swap(gUndo, fresh);
   std::swap(gEarlierUndo, earlier);
-  ++gUndoListNumber;
 }
 
 void TurnToListOf(const Notebook* notebook) {
@@ -282,7 +283,7 @@ UndoStep::~UndoStep() {
   SettleTentativeUndoList();
 }
 
-std::uint64_t UndoListNumber() { return gUndoListNumber; }
+std::uint64_t UndoListNumber() { return gUndo.number; }
 
 void RecordUndoReplace(Term term) {
   const Term statement = EnclosingStatement(term);
@@ -347,7 +348,9 @@ void UndoLastChange() {
 
   const ScopedHiliteOff hiliteOff;
   const CommentPause visit = PauseCommentEdit();
-  ClearSelection();
+  const bool onlyDeclares = std::ranges::all_of(
+      gUndo.entries, [](const UndoEntry& entry) { return Is(entry.statement, Kind::Declaration); });
+  const std::vector<SelectionEntry> selected = CopySelectionList();
   ClearErrorTerm();
   ForgetEarlierList();
   const std::unordered_set<Term> working =
@@ -367,6 +370,11 @@ void UndoLastChange() {
     if (isPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
   }
   gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);
+  // Declarations come and go without taking a person away from the formula that uses the name.
+  for (const SelectionEntry& entry : selected)
+    if (onlyDeclares && Encloses(gCurrentNotebookRoot, entry.term))
+      AddToSelection(entry.term, entry.code);
+  if (FirstSelectedTerm()) return ShowSelection();
   // A folded group comes back folded.
   const auto shown = std::ranges::find_if(touched, IsStatementShown);
   if (!touched.empty()) SelectRestored(shown != touched.end() ? *shown : touched.front(), visit);

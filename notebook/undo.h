@@ -37,7 +37,7 @@ class [[nodiscard]] UndoStep {
   const bool isPartOfLarger_;
 };
 
-// Changes whenever another list takes the place of the present one.
+// Each list has its own. So it is the same again after a command that has changed nothing.
 std::uint64_t UndoListNumber();
 // Saves the statement that holds the term, before it changes; once for each list.
 void RecordUndoReplace(Term term);
