@@ -9,6 +9,7 @@
 #include "engine/steps/selected_part.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/questions.h"
+#include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
 #include "notebook/undo.h"
@@ -45,6 +46,7 @@ class [[nodiscard]] CommandScope {
  private:
   const ScopedHiliteOff pause_;
   const ScopedSet<bool> inPlace_;
+  const NameQuestions questions_{SelectedStatements()};
 };
 
 // The same for a command of several steps, which are one for Undo.

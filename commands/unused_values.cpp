@@ -11,6 +11,7 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
+#include "notebook/name_questions.h"
 #include "notebook/notebook.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
@@ -27,10 +28,13 @@ Term WholeName(Term name) {
   return name;
 }
 
+// That of a copy is the notebook.
+Term TheoryAround(Term name) { return Parent(name) ? EnclosingTheory(name) : gCurrentNotebookRoot; }
+
 bool CanHaveValue(Term name) {
   const Term declaration = Is(name, Kind::DeclaredName)
                                ? DeclarationOf(name)
-                               : FindDeclarationOfName(EnclosingTheory(name), name);
+                               : FindDeclarationOfName(TheoryAround(name), name);
   return !declaration || (NumberOfDeclaration(declaration) == Predefined::None &&
                           ClassOfDeclaration(declaration) != NameClass::Function);
 }
@@ -73,16 +77,20 @@ class UseSearch {
     });
   }
 
-  // Copies of the names, each once.
+  // Copies of the names, each once; of those that are not declared yet, all.
   std::vector<OwnedTerm> found;
+  std::vector<OwnedTerm> undeclared;
 
   void search(Term formula) {
     WalkTermTree(formula, [&](Term term) {
       if (!IsAnyName(term)) return;
       const Term name = WholeName(term);
       const std::string text = TermText(name);
-      if (const auto definition = definitions_.extract(text)) return search(definition.mapped());
       const bool isApplied = Is(Parent(name), Kind::Application) && IndexInParent(name) == 0;
+      if (const auto definition = definitions_.extract(text)) {
+        if (Is(term, Kind::Name) && !isApplied) undeclared.emplace_back(CopyTerm(term));
+        return search(definition.mapped());
+      }
       const bool isDefined = Is(Parent(name), Kind::Equal) && IndexInParent(name) == 0 &&
                              Is(Parent(Parent(name)), Kind::Assumption);
       if (!isApplied && !isDefined && !IsDifferentialSign(name) && unused_.erase(text) > 0)
@@ -118,8 +126,12 @@ void RunAndMention(const std::function<void()>& run) {
     if (parts.empty()) uses.search(entry.term);
     for (const Term part : parts) uses.search(part);
   }
+  const NameQuestions questions(SelectedStatements());
+  ShowDefaultStatusText();
   run();
   for (const Term name : uses.found) Mention(name);
+  for (const Term name : uses.undeclared)
+    if (!CanHaveValue(name)) Mention(name);
 }
 
 }  // namespace

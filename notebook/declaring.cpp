@@ -1,6 +1,7 @@
 #include "notebook/declaring.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
@@ -9,6 +10,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
+#include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
@@ -70,17 +72,35 @@ Use UseOf(Term name) {
   return Is(next, Kind::Parentheses) && HoldsOnly(next, kIsLetter) ? Use::Called : Use::Plain;
 }
 
-NameClass ProposedClass(Term name) {
+Use UseOnPage(Term name) {
   Use use = UseOf(name);
   WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
     if (Is(term, Kind::Name) && LeafText(term) == LeafText(name)) use = std::max(use, UseOf(term));
   });
+  return use;
+}
+
+NameClass ClassFor(Use use) {
   switch (use) {
     case Use::BeforeSum:
     case Use::Plain:
     case Use::Value: return NameClass::Variable;
     case Use::Matrix: return NameClass::Matrix;
     default: return NameClass::Function;
+  }
+}
+
+// Whether the page makes the name the user's own: by a definition, or since a letter that could be
+// a function, such as K, is not called.
+bool IsOwnName(std::string_view text, Predefined meaning, Use use) {
+  const bool isLetter = text.size() == 1 && std::isalpha(static_cast<unsigned char>(text.front()));
+  switch (use) {
+    case Use::Value:
+    case Use::Matrix:
+    case Use::FunctionOfWildcard: return true;
+    case Use::FunctionOfName: return isLetter;
+    case Use::Called: return false;
+    default: return isLetter && FindSpecialName(meaning)->nameClass == NameClass::Function;
   }
 }
 
@@ -114,25 +134,65 @@ class NameShown {
   const ScopedSet<SelectionList> selection_{gCurrentNotebook->selection};
 };
 
+// Signs that are often typed as words.
+struct SignInWords {
+  std::string_view word;
+  Predefined number;
+};
+constexpr SignInWords kSignsInWords[] = {{"pi", Predefined::Pi},
+                                         {"Pi", Predefined::Pi},
+                                         {"Gamma", Predefined::Gamma},
+                                         {"infinity", Predefined::Infinity}};
+
+std::vector<Predefined> MeaningsOf(std::string_view text) {
+  std::vector<Predefined> meanings = PredefinedNumbersOfText(text);
+  for (const SignInWords& sign : kSignsInWords)
+    if (sign.word == text) meanings.push_back(sign.number);
+  return meanings;
+}
+
 std::optional<DeclareAnswer> AskAbout(Term name) {
   const NameShown shown(name);
-  return gNotebookCalls.askDeclareName(name, PredefinedNumbersOfText(LeafText(name)),
-                                       ProposedClass(name));
+  const std::vector<Predefined> meanings = MeaningsOf(LeafText(name));
+  const Use use = UseOnPage(name);
+  DeclareAnswer proposed{.nameClass = ClassFor(use)};
+  if (!meanings.empty() && !IsOwnName(LeafText(name), meanings.front(), use))
+    proposed.number = meanings.front();
+  return gNotebookCalls.askDeclareName(name, meanings, proposed);
+}
+
+// Writes the sign wherever the notebook has the word, and from now on without a question.
+void PutSignForWord(const std::string& word, std::string_view sign) {
+  gCurrentNotebook->signsInWords.insert(word);
+  WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
+    if (!Is(term, Kind::Name) || LeafText(term) != word) return;
+    RetypeTermAsText(Kind::Name, term, sign);
+    gEngineHost.deferLayout(term);
+  });
 }
 
 }  // namespace
 
 Kind AutoDeclareName(Term name, bool ask, bool show) {
-  if (BindNameToDeclaration(name) != Kind::Name || !ask || !gAutoDeclare || !gCurrentNotebook)
+  if (BindNameToDeclaration(name) != Kind::Name || !ask || !gAutoDeclare || !gCurrentNotebook ||
+      !NameQuestions::include(name))
     return KindOf(name);
 
   const std::string text(LeafText(name));
-  const std::optional<DeclareAnswer> answer = AskAbout(name);
+  const std::optional<DeclareAnswer> answer = gCurrentNotebook->signsInWords.contains(text)
+                                                  ? DeclareAnswer{MeaningsOf(text).front()}
+                                                  : AskAbout(name);
   if (!answer) oRaiseError(Message::UserBreak, kCancelledInDialog);
-  if (answer->number == Predefined::None)
-    InsertNewDeclarationNamed(text, answer->nameClass, gCurrentNotebookRoot);
-  else
-    InsertDeclarationWithBehaviour(text, answer->number, gCurrentNotebookRoot);
+  if (answer->number == Predefined::None) {
+    NameQuestions::noteDeclared(
+        InsertNewDeclarationNamed(text, answer->nameClass, gCurrentNotebookRoot));
+  } else {
+    const std::string_view usual = PredefinedNameText(answer->number);
+    if (usual != text) PutSignForWord(text, usual);
+    if (BindNameToDeclaration(name) == Kind::Name)
+      NameQuestions::noteDeclared(
+          InsertDeclarationWithBehaviour(usual, answer->number, gCurrentNotebookRoot));
+  }
 
   BindNameToDeclaration(name);
   if (show && NotebookOfTerm(name)) gNotebookCalls.relayoutTerm(name);
@@ -142,6 +202,7 @@ Kind AutoDeclareName(Term name, bool ask, bool show) {
 void SetSelectionWorking(bool on) {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
+  const NameQuestions questions(SelectedStatements());
   ResolvePendingNames();
   const UndoStep step;
   for (Term statement : SelectedStatements()) {

@@ -108,6 +108,8 @@ class Notebook {
 
   // Names that the user knows to have no use for their values (commands/unused_values.h).
   std::unordered_set<std::string> unusedValues;
+  // Words that the user has taken for signs, such as "pi".
+  std::unordered_set<std::string> signsInWords;
   std::unordered_set<Term> pendingRecompute;
   std::unordered_map<Term, int> recomputedInWave;
   TermStack pendingGraphs;

@@ -20,7 +20,8 @@
 
 class oWidget;
 
-// A predefined meaning, or without one a name of the user's own of that class.
+// A predefined meaning, or without one a name of the user's own of that class. What is proposed has
+// the class also beside a meaning.
 struct DeclareAnswer {
   Predefined number = Predefined::None;
   NameClass nameClass = NameClass::Variable;
@@ -63,7 +64,7 @@ struct NotebookCalls {
 
   // Dialogs of the commands and the shell.
   Upcall<std::optional<DeclareAnswer>(Term name, std::span<const Predefined> meanings,
-                                      NameClass proposed)>
+                                      const DeclareAnswer& proposed)>
       askDeclareName;
   // Both show `gChoiceCandidates` under the given term and end with a code of rules.h.
   Upcall<int(Term shown)> runPleaseChooseDialog;

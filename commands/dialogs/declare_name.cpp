@@ -17,6 +17,7 @@ namespace {
 
 // The controls have consecutive ids.
 struct DeclareDialog {
+  int userDefinedButton() const { return namePicture - 1; }  // where there are meanings
   int classCombo() const { return namePicture + 1; }
   int meaningText(int n) const { return classCombo() + 1 + n; }
 
@@ -103,19 +104,22 @@ void DrawGreekLetters(oGraphPort& port) {
 }  // namespace
 
 std::optional<DeclareAnswer> RunDeclareNameDialog(Term name, std::span<const Predefined> meanings,
-                                                  NameClass proposed) {
+                                                  const DeclareAnswer& proposed) {
   meanings = meanings.first(std::min(meanings.size(), kMeaningCodes.size()));
   const DeclareDialog& dialog = kDeclareDialogs[meanings.size()];
+  const int proposedClass = static_cast<int>(proposed.nameClass);
   DeclareAnswer answer;
   const auto init = [&] {
     ShowTermInDialog(dialog.namePicture, name);
-    oFillComboFromMenu(dialog.classCombo(), PopupMenu::NameClass, static_cast<int>(proposed));
+    oFillComboFromMenu(dialog.classCombo(), PopupMenu::NameClass, proposedClass);
+    if (proposed.number == Predefined::None && !meanings.empty())
+      oSetDlgDefault(dialog.userDefinedButton());
     for (int i = 0; i < std::ssize(meanings); ++i)
       ShowPredefinedNameInDialog(meanings[i], dialog.meaningText(i));
   };
   const auto accept = [&](int) {
     answer.nameClass = static_cast<NameClass>(
-        oGetComboValue(dialog.classCombo(), PopupMenu::NameClass, static_cast<int>(proposed)));
+        oGetComboValue(dialog.classCombo(), PopupMenu::NameClass, proposedClass));
   };
   const int code = oRunModalDialog(dialog.id, {.init = init, .accept = accept});
 

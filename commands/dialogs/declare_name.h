@@ -7,9 +7,10 @@
 
 #include "notebook/notebook_calls.h"
 
-// Offers the name's predefined meanings, three at most, and the classes of a user's name.
+// Offers the name's predefined meanings, three at most, and the classes of a user's name. Return
+// chooses what is proposed.
 std::optional<DeclareAnswer> RunDeclareNameDialog(Term name, std::span<const Predefined> meanings,
-                                                  NameClass proposed);
+                                                  const DeclareAnswer& proposed);
 
 // Both deal in names as they are stored, with the codes of special characters.
 enum class IntroduceAnswer { Cancel, Accept, OtherName };

@@ -10,6 +10,7 @@
 #include "graphs/handling/graph_animation.h"
 #include "graphs/making/graph_bounds.h"
 #include "notebook/file_view.h"
+#include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
 #include "portable/runtime/scoped.h"
 #include "view/highlight.h"
@@ -75,6 +76,7 @@ void ShowChangedGraph(Term graph) {
 void ClickGraph(Term graph) {
   {
     const ScopedHiliteOff hiliteOff;
+    const NameQuestions questions({graph});
     ResolvePendingNames();
   }
   if (HasGraphBit(graph, GraphBit::Animated)) return RunAnimation(graph);

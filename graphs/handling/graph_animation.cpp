@@ -19,6 +19,7 @@
 #include "graphs/handling/gesture.h"
 #include "graphs/handling/graph_rotation.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/plot_settings.h"
 #include "notebook/undo.h"
@@ -290,6 +291,7 @@ void DrawFrameLabels(const NotebookPrefs& prefs) {
 void StartAnimatingCommand() {
   {
     const ScopedHiliteOff hiliteOff;
+    const NameQuestions questions(SelectedStatements());
     ResolvePendingNames();
   }
   const Term graph = FindSelectedGraph() ? FindSelectedGraph() : FilmGraphOrNearby();

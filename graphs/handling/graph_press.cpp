@@ -12,6 +12,7 @@
 #include "graphs/making/graph_bounds.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
+#include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/plot_settings.h"
 #include "notebook/undo.h"
@@ -33,8 +34,9 @@ constexpr std::uint8_t kKnifeBits = GraphBit::KnifeMode | GraphBit::KnifeRepeat;
 
 bool IsReleasedOn(const BoxRect& box) { return TrackButtonBox(*gCurrentFileView, box); }
 
-void ResolveNamesUnlit() {
+void ResolveNamesFor(Term graph) {
   const ScopedHiliteOff hiliteOff;
+  const NameQuestions questions({graph});
   ResolvePendingNames();
 }
 
@@ -80,7 +82,7 @@ void PartTouchingBounds(Term graph) {
 }
 
 void ZoomButtonAction(Term graph, bool zoomsIn) {
-  ResolveNamesUnlit();
+  ResolveNamesFor(graph);
   StartUndoForReplace(graph);
   PartTouchingBounds(graph);
   PlaceGraphFrame(graph);
@@ -141,7 +143,7 @@ void DetailsButtonAction(Term graph) {
 }
 
 void OrientationIconAction(Term graph) {
-  ResolveNamesUnlit();
+  ResolveNamesFor(graph);
   StartUndoForReplace(graph);
   FitGraphBoundsToData(graph);
   SetDefaultGraphView(graph);

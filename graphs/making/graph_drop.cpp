@@ -16,6 +16,7 @@
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_survey.h"
 #include "graphs/making/plot_terms.h"
+#include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
@@ -260,6 +261,7 @@ void DropStatementOnGraph(Term graph, BoxPoint point) {
   const Term statement = FirstSelectedTerm() ? EnclosingStatement(FirstSelectedTerm()) : nullptr;
   if (!statement) return;
   const ScopedHiliteOff hiliteOff;
+  const NameQuestions questions({statement, graph});
   ResolvePendingNames();
   const UndoStep step;
   const ScopedSet context(gNameContextTheory, graph);

@@ -12,6 +12,7 @@
 #include "graphs/graph_view.h"
 #include "graphs/making/plot_terms.h"
 #include "notebook/comments.h"
+#include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
@@ -198,6 +199,7 @@ bool LiesBetween(double x, double one, double other) {
 void FindGraphRootCommand() {
   const ScopedHiliteOff hiliteOff;
   EndCommentEdit();
+  const NameQuestions questions(SelectedStatements());
   ResolvePendingNames();
   const Term graph = FindNearbyGraph();
   if (!Is(graph, Kind::Graph2D)) oRaiseError(Message::RootNeedsCurve);

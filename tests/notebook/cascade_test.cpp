@@ -238,7 +238,7 @@ TEST_F(Names, ClarifyAsksForEachUndeclaredName) {
   Open("~A : ?\n");
   Edit(At(0), "K = [p, q(p), tan(p)]");
   int questions = 0;
-  gNotebookCalls.askDeclareName = [&](Term, auto, NameClass) {
+  gNotebookCalls.askDeclareName = [&](Term, auto, auto) {
     ++questions;
     return std::nullopt;
   };
@@ -246,8 +246,9 @@ TEST_F(Names, ClarifyAsksForEachUndeclaredName) {
   EXPECT_EQ(questions, 1);
 
   gNotebookCalls.askDeclareName = [](Term name, std::span<const Predefined> meanings,
-                                     NameClass proposed) {
-    return DeclareAnswer{LeafText(name) == "tan" ? meanings[0] : Predefined::None, proposed};
+                                     const DeclareAnswer& proposed) {
+    EXPECT_EQ(proposed.number, LeafText(name) == "tan" ? meanings[0] : Predefined::None);
+    return proposed;
   };
   RedrawNotebook();
   EXPECT_EQ(
@@ -265,7 +266,7 @@ TEST_F(Names, ARecomputeLeavesTheQuestionToTheNextCommand) {
   Open("~A : 2 + 3\n");
   Compute(At(0), Simplify);
   int questions = 0;
-  gNotebookCalls.askDeclareName = [&](Term, auto, NameClass) {
+  gNotebookCalls.askDeclareName = [&](Term, auto, auto) {
     ++questions;
     return DeclareAnswer{};
   };

@@ -139,7 +139,7 @@ TEST_F(Undo, TakesBackAWholeVisitToAComment) {
 // Under the sanitizers this finds any term that is used after it was freed.
 TEST_F(Undo, RandomCommandsLeaveASoundNotebook) {
   const char* formulas[] = {"x = 3", "y = x + 1", "x = y*2", "(y + 1)^2", "z + y", "?", "2 + 3"};
-  gNotebookCalls.askDeclareName = [](Term, auto, NameClass) { return DeclareAnswer{}; };
+  gNotebookCalls.askDeclareName = [](Term, auto, auto) { return DeclareAnswer{}; };
   std::mt19937 random(7);
   for (int round = 0; round < 30; ++round) {
     Notebook& notebook = Open("~A : x = 3\n~A : y = x + 1\n~A : y + 2\n");

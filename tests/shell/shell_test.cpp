@@ -188,7 +188,8 @@ TEST(DeclareName, EachButtonGivesTheMeaningBesideIt) {
       {DialogId::DeclareNameThreeMeanings, 3, 2919, Predefined::Log}};
   for (const auto& [dialog, count, button, expected] : kCases) {
     program.driver.answerDialog(Id(dialog), button);
-    const auto answer = RunDeclareNameDialog(name, std::span(meanings, count), NameClass::Matrix);
+    const auto answer = RunDeclareNameDialog(name, std::span(meanings, count),
+                                             DeclareAnswer{.nameClass = NameClass::Matrix});
     ASSERT_TRUE(answer) << button;
     EXPECT_EQ(answer->number, expected) << button;
     EXPECT_EQ(answer->nameClass, NameClass::Matrix);
