@@ -1,10 +1,7 @@
 #include "platform/dialogs/dialog.h"
 
 #include <QAbstractButton>
-#include <QApplication>
 #include <QComboBox>
-#include <QElapsedTimer>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -13,6 +10,7 @@
 #include <QStyledItemDelegate>
 #include <algorithm>
 
+#include "platform/dialogs/early_keys.h"
 #include "platform/dialogs/native_dialog.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/testing/script.h"
@@ -73,31 +71,6 @@ void SelectFirstEdit(const Dialog::Native& dialog) {
   if (first == dialog.controls.end()) return;
   if (auto* edit = qobject_cast<QLineEdit*>(first->widget)) edit->selectAll();
 }
-
-// While it lives, no dialog is answered by what was typed before anyone could read it: by keys that
-// come within moments, or in one go with such keys. Who has just closed a dialog expects the next.
-class EarlyKeysIgnored : public QObject {
- public:
-  EarlyKeysIgnored() {
-    const bool isExpected = sinceLastDialog_.isValid() && !sinceLastDialog_.hasExpired(kMoment);
-    if (!isExpected) qApp->installEventFilter(this);
-    sinceLetter_.start();
-  }
-  ~EarlyKeysIgnored() override { sinceLastDialog_.start(); }
-
-  bool eventFilter(QObject*, QEvent* event) override {
-    if (event->type() == QEvent::WindowActivate) sinceLetter_.start();
-    if (event->type() != QEvent::KeyPress || sinceLetter_.hasExpired(kMoment)) return false;
-    const auto& key = static_cast<const QKeyEvent&>(*event);
-    if (key.key() < Qt::Key_Escape) sinceLetter_.start();
-    return key.key() != Qt::Key_Escape;
-  }
-
- private:
-  static constexpr int kMoment = 500;  // milliseconds
-  static inline QElapsedTimer sinceLastDialog_;
-  QElapsedTimer sinceLetter_;  // or since the dialog got the keyboard
-};
 
 bool TextFits(const QWidget& widget) {
   if (const auto* label = qobject_cast<const QLabel*>(&widget)) {
@@ -175,8 +148,8 @@ int Dialog::run() {
   auto* script = testing::ScriptFor(name);
   if (native_->endCode) return *native_->endCode;
 
-  std::optional<EarlyKeysIgnored> patience;
-  if (native_->sudden && !script) patience.emplace();
+  std::optional<EarlyKeysIgnored> reading;
+  if (native_->sudden && !script) reading.emplace();
   if (script)
     RunScripted(*this, *script, name);
   else

@@ -9,6 +9,7 @@
 #include <QPrintDialog>
 
 #include "platform/desktop/printer.h"
+#include "platform/dialogs/early_keys.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/qt_graphics.h"
 #include "platform/testing/script.h"
@@ -115,6 +116,8 @@ Answer ShowMessageBox(const MessageBox& box) {
                      NativeButtons(box.buttons), QuestionParent());
   native.setTextFormat(Qt::PlainText);
   if (box.picture) AddPicture(native, *box.picture);
+  std::optional<EarlyKeysIgnored> reading;
+  if (box.buttons == BoxButtons::Ok) reading.emplace();
   Ask(native);
   return AnswerOf(native.standardButton(native.clickedButton()));
 }

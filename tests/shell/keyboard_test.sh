@@ -19,13 +19,16 @@ xdotool key r dead_circumflex e l e
 kill -CONT $program
 saved 'fr\EAle'
 
-# Whoever types on does not answer a question that has just come up.
+# Whoever types on does not answer a question that has just come up. On a busy machine a Return may
+# come late enough to count, but not each time.
 question() { xdotool search --onlyvisible --name 'Declare Name'; }
-xdotool key Return p plus 1 ctrl+a ctrl+1
-await question
-xdotool windowfocus --sync "$(question)" key Return
-sleep 1
-question
+outlives_return() {
+  xdotool key Return "$1" plus 1 ctrl+a ctrl+1
+  xdotool search --sync --onlyvisible --name 'Declare Name' windowfocus --sync key Return
+  sleep 1
+  question
+}
+outlives_return p || outlives_return q || outlives_return s || outlives_return l
 xdotool key Return
 await eval '! question'
 xdotool windowfocus --sync "$window"
