@@ -8,6 +8,7 @@
 #include <string_view>
 #include <utility>
 
+#include "engine/terms/host.h"
 #include "notebook/comments.h"
 #include "notebook/format/unicode_math.h"
 #include "notebook/notebook.h"
@@ -95,7 +96,7 @@ bool TypeBeyondAscii(char32_t character) {
   else if (const int code = FormulaCodeOf(character))
     ExecuteCommand(code);
   else
-    oBeep();
+    gEngineHost.showError(Message::NotInFormulas);
   return true;
 }
 

@@ -137,6 +137,21 @@ std::optional<Hit> HitBesideInSentence(std::span<const Term> children, BoxPoint 
   return std::nullopt;
 }
 
+// In a graph's details the words, too, belong to a formula: the nearest of their line.
+Term NearestInLine(std::span<const Term> children, BoxPoint point) {
+  Term nearest = nullptr;
+  int least = 0;
+  for (const Term formula : children) {
+    if (!IsPlaced(formula) || IsStatementTerm(formula)) continue;
+    const BoxRect& box = Node(formula).box;
+    const int distance = std::max(box.left - point.x, point.x - box.right);
+    if (point.y < box.top || point.y >= box.bottom || (nearest && distance >= least)) continue;
+    nearest = formula;
+    least = distance;
+  }
+  return nearest;
+}
+
 std::optional<Hit> HitStatement(Term statement, BoxPoint point) {
   if (HasSentence(statement)) {
     StatementSentence sentence(statement);
@@ -152,7 +167,15 @@ std::optional<Hit> HitStatement(Term statement, BoxPoint point) {
   if (std::optional<Hit> hit = HitChild(children, point)) return hit;
   if (std::optional<Hit> hit = HitBesideInSentence(children, point)) return hit;
 
-  if (HandlersOf(statement)) return HitForeign(statement, point);
+  const bool isDetail = IsGraphTerm(statement) || IsGraphTerm(Parent(statement));
+  const Term nearest = isDetail ? NearestInLine(children, point) : nullptr;
+  if (HandlersOf(statement)) {
+    const Hit hit = HitForeign(statement, point);
+    if (!nearest) return hit;
+    return Hit{{nearest}, HitPart::Term, hit.description};
+  }
+  if (nearest)
+    return Hit{{nearest}, HitPart::Term, {CursorKind::Arrow, Help::Operation, BoxOfPoint(point)}};
   if (Is(statement, Kind::Picture))
     return Hit{{statement}, HitPart::Icon, {CursorKind::Arrow, Help::Icon, OwnBox(statement)}};
   if (Is(statement, Kind::Comment) && point.x >= gIconSize) {
@@ -305,6 +328,9 @@ std::vector<SelectionEntry> HitTestDrag(Term root, BoxPoint point, BoxPoint pres
     if (end.part != HitPart::Icon) return {};
     end = {FirstStop(WholeFormula(start->entry.term)), HitPart::Beside};
   }
-  return {point.x < pressed.x ? JoinEnds(end, point, *start, pressed)
-                              : JoinEnds(*start, pressed, end, point)};
+  const SelectionEntry joined = point.x < pressed.x ? JoinEnds(end, point, *start, pressed)
+                                                    : JoinEnds(*start, pressed, end, point);
+  // From one range of a graph to the next.
+  if (IsGraphTerm(joined.term)) return {{WholeFormula(start->entry.term)}};
+  return {joined};
 }

@@ -42,11 +42,13 @@ constexpr std::u32string_view kUsualForms = U"μεΔ";
 constexpr std::u32string_view kSuperscripts = U"⁰¹²³⁴⁵⁶⁷⁸⁹⁻";
 constexpr std::string_view kOnTheLine = "0123456789-";
 
-// Signs whose spelling would mean something else when it is typed key by key.
-constexpr std::pair<std::string_view, int> kSignCommands[] = {{"<=", Command::LessOrEqual},
-                                                              {">=", Command::GreaterOrEqual},
-                                                              {"!=", Command::NotEqual},
-                                                              {"...", Command::Range}};
+// Signs whose spelling would mean something else when it is typed key by key, or that have none.
+constexpr std::pair<std::u32string_view, int> kSignCommands[] = {
+    {U"≤⩽", Command::LessOrEqual},     {U"≥⩾", Command::GreaterOrEqual},
+    {U"≠", Command::NotEqual},         {U"…", Command::Range},
+    {U"√", Command::SquareRoot},       {U"∑", Command::Summation},
+    {U"∏", Command::IteratedProduct},  {U"∫", Command::Integral},
+    {U"∂", Command::PartialDerivative}};
 
 // 0 when the symbol font lacks the character.
 unsigned char SymbolByteOf(char32_t code) {
@@ -79,6 +81,10 @@ bool IsConstantSign(char code) {
   return code == kPiSign || code == kInfinitySign || code == kDegreeSign;
 }
 
+bool BelongsToName(char c) {
+  return std::isalnum(static_cast<unsigned char>(c)) || (IsSpecialChar(c) && !IsConstantSign(c));
+}
+
 std::string WithRealLetters(std::string_view notation) {
   constexpr std::size_t kDigits = 2;
   std::string text;
@@ -88,6 +94,28 @@ std::string WithRealLetters(std::string_view notation) {
     const char byte = code && !code->empty() ? SpecialCharSymbolByte(code->front()) : 0;
     text += byte ? platform::Utf8Of(platform::UnicodeOfSymbol(byte)) : std::string{notation[i]};
     if (byte) i += kDigits;
+  }
+  return text;
+}
+
+// From "3√2x" to "3 sqrt(2)x": without a bracket the sign takes the number or name after it.
+std::u32string WithRootWords(std::u32string text) {
+  constexpr std::u32string_view kWord = U" sqrt";
+  const auto isDigit = [](char32_t c) { return (c >= '0' && c <= '9') || c == '.'; };
+  const auto isSign = [](char32_t c) { return IsConstantSign(SpecialCharOf(c)); };
+  const auto isLetter = [](char32_t c) {
+    const std::string spelling = SpellingOf(c);
+    return spelling.size() == 1 && BelongsToName(spelling[0]);
+  };
+  for (std::size_t at = 0; (at = text.find(U'√', at)) != text.npos; at += kWord.size()) {
+    text.replace(at, 1, kWord);
+    const auto operand = text.begin() + at + kWord.size();
+    auto end = std::find_if_not(operand, text.end(), isDigit);
+    if (end == operand && end != text.end() && isSign(*end)) ++end;
+    if (end == operand) end = std::find_if_not(operand, text.end(), isLetter);
+    if (end == operand) continue;
+    text.insert(end, ')');
+    text.insert(at + kWord.size(), 1, '(');
   }
   return text;
 }
@@ -128,10 +156,6 @@ struct BracketWord {
 constexpr BracketWord kBracketWords[] = {{"Group", ""}, {"Sqrt", "sqrt"}, {"Abs", "abs"}};
 constexpr std::span kGrouping(kBracketWords, 1);
 constexpr std::span kTemplates(kBracketWords + 1, std::end(kBracketWords));
-
-bool BelongsToName(char c) {
-  return std::isalnum(static_cast<unsigned char>(c)) || (IsSpecialChar(c) && !IsConstantSign(c));
-}
 
 // The name at the text's end. The 2 of "2x" is a factor of its own.
 std::string_view LastName(std::string_view text) {
@@ -202,7 +226,7 @@ std::string Reread(std::string_view notation) {
 std::string MathTextOf(std::string_view utf8) {
   std::string text;
   bool wasRaised = false;
-  for (const char32_t code : platform::CodePointsOf(utf8)) {
+  for (const char32_t code : WithRootWords(platform::CodePointsOf(utf8))) {
     const std::size_t place = kSuperscripts.find(code);
     const bool raised = place != kSuperscripts.npos;
     if (raised != wasRaised) text += raised ? '^' : ' ';
@@ -245,9 +269,9 @@ std::string UnicodeTextOfNotation(std::string_view notation) {
 int FormulaCodeOf(char32_t character) {
   if (const std::size_t place = kSuperscripts.find(character); place != kSuperscripts.npos)
     return Command::Raised + kOnTheLine[place];
+  for (const auto& [characters, command] : kSignCommands)
+    if (characters.find(character) != characters.npos) return command;
   const std::string text = MathTextOf(platform::Utf8Of(character));
-  for (const auto& [spelling, command] : kSignCommands)
-    if (text == spelling) return command;
   return text.empty() ? int{Command::None} : static_cast<unsigned char>(text.front());
 }
 

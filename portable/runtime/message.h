@@ -159,6 +159,7 @@ enum class Message : int {
   GetInfoNothingSelected = 812,
   NotANumber = 813,
   NotAnInteger = 814,
+  NotInFormulas = 815,
   TagWantsPluginName = 819,
   TestFailed = 822,
   NotebookTooNew = 823,

@@ -73,7 +73,8 @@ TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
       {"x²y\u00A0≥ 1.5×10⁻¹²", "x^2*y >= 1.5*10^(-12)"},
       {"sin(30°) = ?", R"(sin(30*\A1) = ?)"},
       {"2sqrt(x+1) − Abs(y)", "2*Sqrt[x + 1] - Abs[y]"},
-      {"3|x|(|y|+1)", "3*Abs[x]*(Abs[y] + 1)"}};
+      {"3|x|(|y|+1)", "3*Abs[x]*(Abs[y] + 1)"},
+      {"3√2x + √(x+√πx)", R"(3*Sqrt[2]*x + Sqrt[x + Sqrt[\B9]*x])"}};
   for (const auto& [utf8, notation] : kFormulas) EXPECT_EQ(TermText(paste(utf8)), notation);
 
   paste("−1\t∞\n2\t3");
@@ -82,7 +83,7 @@ TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
   EXPECT_EQ(table, Records());
 
   // What has no notation must not become a placeholder or a wildcard.
-  paste("2 + √x");
+  paste("2 + ∮x");
   EXPECT_TRUE(gEditedComment);
 }
 

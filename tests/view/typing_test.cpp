@@ -183,7 +183,6 @@ TEST_F(TypingTest, NamesNumbersAndSpecialCharacters) {
       {"1.5«5330»-3«5330»", "#1\\2E5\\90\\2D3"},
       {"sin(2?x)", "sin(2*?x)"},
       {"y=4«Expression»9", "9", "9@1"},
-      {"a#@~", "a"},
   });
 }
 
@@ -467,6 +466,32 @@ TEST_F(TypingTest, PointsInARowBeginARange) {
   Keys("1.2.3");
   EXPECT_EQ(Formula(0), "1.2");
   EXPECT_EQ(shown_, std::vector{Message::NotANumber});
+}
+
+TEST_F(TypingTest, ACharacterWithoutAMeaningIsRefusedAloud) {
+  for (const char* key : {"%", "$", "#", "&", "~", "@", "\"", "`"}) {
+    Open("");
+    Keys("200*19" + std::string(key));
+    EXPECT_EQ(Formula(0), "200*19") << key;
+    EXPECT_EQ(shown_, std::vector{Message::NotInFormulas}) << key;
+    shown_.clear();
+  }
+}
+
+// The reason stands in the status bar.
+TEST_F(TypingTest, AKeyThatFindsNothingToActOnBeeps) {
+  int beeps = 0;
+  const ScopedSet counted(gNotebookCalls.beep, Upcall<void()>([&] { ++beeps; }));
+  Open("~Q (99 432)\n%e\n]|Expr|[P!!(wWords;).]|[\n~A : 2\n");
+  AddToSelection(At(0));
+  Keys("x=");
+  EXPECT_EQ(beeps, 2);
+  ClearSelection();
+  AddToSelection(At(1, {0}), kCaretAfter);
+  Keys("+(3)+ 4");
+  EXPECT_EQ(beeps, 2);
+  Keys(")");
+  EXPECT_EQ(beeps, 3);
 }
 
 TEST_F(TypingTest, AnErrorIsShownOnceAndTypingGoesOn) {

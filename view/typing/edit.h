@@ -62,6 +62,10 @@ class Edit {
 // The character that a code types; 0 when it types none.
 char CharacterOfCode(int code);
 
+// For a key that finds nothing to act on: a beep, and the reason in the status bar.
+enum class Refusal { NothingToTypeInto = 361, NoOpenBracket = 362 };
+void Refuse(Refusal reason);
+
 // Each of the following takes an entry in its simplest form (entries.h) that lies in a formula, and
 // returns what is selected afterwards.
 

@@ -241,6 +241,7 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   if (IsStatementTerm(entry.term)) {
     const bool goesWhole = Deletes(code) && given.code != kSelectFormula;
     if (goesWhole && Parent(entry.term)) edit.deleteStatement(entry.term);
+    if (!goesWhole && !FormulaOfStatement(entry.term)) Refuse(Refusal::NothingToTypeInto);
     if (goesWhole || !FormulaOfStatement(entry.term)) return {given};
     entry = {FormulaOfStatement(entry.term)};
   }

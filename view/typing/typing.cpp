@@ -8,6 +8,9 @@
 #include "engine/terms/build.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/resources.h"
+#include "portable/ui/application.h"
 #include "view/executor.h"
 #include "view/typing/entries.h"
 #include "view/typing/lines.h"
@@ -197,7 +200,9 @@ SelectionEntry CloseBracket(const SelectionEntry& entry) {
     return Is(parent, Kind::Parentheses) != IsOpenFence(parent) ||
            (Is(parent, Kind::Application) && IndexInParent(child) == 1);
   });
-  return fence ? Closed(fence) : entry;
+  if (fence) return Closed(fence);
+  Refuse(Refusal::NoOpenBracket);
+  return entry;
 }
 
 SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
@@ -218,6 +223,12 @@ SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& selected,
   if (changed.empty()) return {edit.replace(entry.term, NewPlaceholderTerm())};
   edit.setText(entry.term, changed);
   return CaretIn(entry.term, range.first + static_cast<int>(text.size()));
+}
+
+void Refuse(Refusal reason) {
+  if (gReplayingDerivation) return;
+  gNotebookCalls.beep();
+  SetStatusText(oLoadResString(reason));
 }
 
 void SettleApostrophe(Edit& edit, const SelectionEntry& entry) {
@@ -255,6 +266,10 @@ SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key) 
     default: break;
   }
   const auto* row = std::ranges::find(kOperatorKeys, key, &OperatorKey::key);
-  if (row == std::end(kOperatorKeys) || (key == ' ' && atPlaceholder)) return entry;
+  if (row == std::end(kOperatorKeys)) {
+    if (!gReplayingDerivation) oRaiseError(Message::NotInFormulas);
+    return entry;
+  }
+  if (key == ' ' && atPlaceholder) return entry;
   return PlaceOperator(edit, entry, row->op);
 }
