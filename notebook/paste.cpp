@@ -286,7 +286,13 @@ OwnedTerm FormulaIn(std::string_view math) {
   return isOther ? OwnedTerm() : std::move(formula);
 }
 
-void PasteText(std::string_view utf8) {
+// None for a text that is more than one sign.
+int CommandOfSign(std::string_view utf8) {
+  const std::u32string text = platform::CodePointsOf(Trimmed(utf8));
+  return text.size() == 1 && text[0] > 0x7F ? FormulaCodeOf(text[0]) : 0;
+}
+
+void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   const std::string text = platform::FromUtf8(utf8);
   const std::string mathText = MathTextOf(utf8);  // empty when it cannot be mathematics
   const std::string_view math = Trimmed(mathText);
@@ -296,20 +302,21 @@ void PasteText(std::string_view utf8) {
   if (IsTableData(math)) return PasteTable(mathText);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(text);
+  if (const int command = type ? CommandOfSign(utf8) : 0) return type(command);
   if (OwnedTerm formula = FormulaIn(math)) return PasteFormula(std::move(formula));
   PasteIntoComment(utf8);
 }
 
 }  // namespace
 
-void PasteClipboard() {
+void PasteClipboard(const std::function<void(int)>& type) {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
   const std::string utf8 = WithLineFeeds(gNotebookCalls.clipboardText().value_or(""));
   if (gEditedComment)
     PasteIntoComment(utf8);
   else
-    PasteText(utf8);
+    PasteText(utf8, type);
   ShowSelection();
 }
 

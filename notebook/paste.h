@@ -9,7 +9,8 @@
 
 // Whether the clipboard took anything.
 bool CopySelectionAsNotebookText();
-void PasteClipboard();
+// `type` gets the command of a single sign such as "²" or "π", which is typed like a key.
+void PasteClipboard(const std::function<void(int command)>& type = {});
 // Unless a comment is being edited, begins a new one for what is about to be pasted.
 void BeginCommentForPaste();
 

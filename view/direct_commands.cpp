@@ -14,6 +14,7 @@
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "view/command_actions.h"
+#include "view/executor.h"
 #include "view/outline.h"
 #include "view/print.h"
 #include "view/refresh.h"
@@ -59,7 +60,7 @@ void RegisterDirectCommands() {
       WorksOn::Notebook,
       {
           {Command::Undo, UndoLastChange},
-          {Command::Paste, PasteClipboard},
+          {Command::Paste, [] { PasteClipboard(RunCommandCode); }},
           {Command::ToggleRulers, ToggleShowRulers},
           {Command::ToggleAutoSimplify, [] { TogglePreference(&NotebookPrefs::autoSimplify); }},
           {Command::ToggleAutoCasing, [] { TogglePreference(&NotebookPrefs::autoCasing); }},

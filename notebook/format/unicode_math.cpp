@@ -98,24 +98,25 @@ std::string WithRealLetters(std::string_view notation) {
   return text;
 }
 
-// From "3√2x" to "3 sqrt(2)x": without a bracket the sign takes the number or name after it.
+// From "3√2x" to "3 sqrt(2)x": without a bracket the sign takes the number or name after it. A sign
+// that nothing follows stays.
 std::u32string WithRootWords(std::u32string text) {
-  constexpr std::u32string_view kWord = U" sqrt";
   const auto isDigit = [](char32_t c) { return (c >= '0' && c <= '9') || c == '.'; };
   const auto isSign = [](char32_t c) { return IsConstantSign(SpecialCharOf(c)); };
   const auto isLetter = [](char32_t c) {
     const std::string spelling = SpellingOf(c);
     return spelling.size() == 1 && BelongsToName(spelling[0]);
   };
-  for (std::size_t at = 0; (at = text.find(U'√', at)) != text.npos; at += kWord.size()) {
-    text.replace(at, 1, kWord);
-    const auto operand = text.begin() + at + kWord.size();
+  for (std::size_t at = 0; (at = text.find(U'√', at)) != text.npos; ++at) {
+    const auto operand = text.begin() + at + 1;
     auto end = std::find_if_not(operand, text.end(), isDigit);
     if (end == operand && end != text.end() && isSign(*end)) ++end;
     if (end == operand) end = std::find_if_not(operand, text.end(), isLetter);
-    if (end == operand) continue;
-    text.insert(end, ')');
-    text.insert(at + kWord.size(), 1, '(');
+    if (end != operand) {
+      text.insert(end, ')');
+      text.insert(at + 1, 1, '(');
+    }
+    if (text.substr(at + 1, 1) == U"(") text.replace(at, 1, U" sqrt");
   }
   return text;
 }

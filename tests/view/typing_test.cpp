@@ -478,6 +478,20 @@ TEST_F(TypingTest, ACharacterWithoutAMeaningIsRefusedAloud) {
   }
 }
 
+TEST_F(TypingTest, APastedSignIsTyped) {
+  std::string sign;
+  const ScopedSet clipboard(gNotebookCalls.clipboardText, Upcall<std::optional<std::string>()>(
+                                                              [&] { return std::optional(sign); }));
+  const std::pair<const char*, const char*> kSigns[] = {
+      {"²", "x^2*9"}, {"√", "x*Sqrt[9]"}, {"≤", "x <= 9"}, {"÷", "x/9"}, {"π", "x*\\B9*9"}};
+  for (const auto& [utf8, formula] : kSigns) {
+    Open("");
+    sign = utf8;
+    Keys("x«6115»9");
+    EXPECT_EQ(Formula(0), formula);
+  }
+}
+
 // The reason stands in the status bar.
 TEST_F(TypingTest, AKeyThatFindsNothingToActOnBeeps) {
   int beeps = 0;
