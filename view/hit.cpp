@@ -257,6 +257,22 @@ SelectionEntry Join(const SelectionEntry& a, const SelectionEntry& b) {
   return Simplified({outer, MatrixBlockCode(outer, block)});
 }
 
+// A drag over all that stands between brackets or bars touches them easily. They count only when
+// the other end is outside, or on the other bar.
+SelectionEntry InsideOfFence(const SelectionEntry& end, const SelectionEntry& other,
+                             bool isLeftEnd) {
+  const Term fence = end.term;
+  const bool isApplication = Is(fence, Kind::Application);
+  const bool isFence =
+      isApplication || Is(fence, Kind::Parentheses) || Is(fence, Kind::AbsoluteValue);
+  if (!isFence || !IsWholeCode(end.code)) return end;
+  const Term inside = LastChild(fence);
+  // From one bracket of an application to the other, its function is left out.
+  const bool staysInside = Encloses(inside, other.term) || (isApplication && other == end);
+  if (!staysInside) return end;
+  return isLeftEnd ? FirstStop(inside) : LastStop(inside);
+}
+
 SelectionEntry JoinEnds(const Hit& left, BoxPoint leftPoint, const Hit& right,
                         BoxPoint rightPoint) {
   const SelectionEntry from = EndOfDrag(left, leftPoint, true);
@@ -265,7 +281,7 @@ SelectionEntry JoinEnds(const Hit& left, BoxPoint leftPoint, const Hit& right,
   if (left.entry == right.entry &&
       (rightPoint.x - leftPoint.x < gTextSize / 4 || ComesBeforeInNotebook(to.term, from.term)))
     return left.entry;
-  return Join(from, to);
+  return Join(InsideOfFence(from, to, true), InsideOfFence(to, from, false));
 }
 
 // The heads of the groups that reach from one statement to the other.

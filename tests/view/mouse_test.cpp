@@ -80,6 +80,21 @@ TEST_F(MouseTest, ADragSelectsARangeThatCanBeEdited) {
   const int y = MiddleOf(At(3, {0, 1})).y;
   Drag({below.left - 1, y}, {below.right, y});
   EXPECT_EQ(Selection(), "b + c");
+
+  // So it is with what stands between brackets or bars.
+  Open("~A : x*cos(x^2)\n~A : Abs[x - 1]\n");
+  const auto dragOver = [&](Term part, int leftSlip, int rightSlip) {
+    const BoxRect box = BoxOf(part);
+    const int middle = MiddleOf(part).y;
+    Drag({box.left - leftSlip, middle}, {box.right + rightSlip, middle});
+    return Selection();
+  };
+  const Term argument = At(0, {0, 1, 1}), size = At(1, {0, 0});
+  EXPECT_EQ(dragOver(argument, 1, -1), "x^2");
+  EXPECT_EQ(dragOver(argument, -1, 1), "x^2");
+  EXPECT_EQ(dragOver(argument, 1, 1), "x^2");
+  EXPECT_EQ(dragOver(size, 1, -1), "x - 1");
+  EXPECT_EQ(dragOver(size, -1, 1), "x - 1");
 }
 
 TEST_F(MouseTest, ADragMayBeginAnywhereAndReachOtherStatements) {
