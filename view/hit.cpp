@@ -258,8 +258,8 @@ SelectionEntry Join(const SelectionEntry& a, const SelectionEntry& b) {
 }
 
 // A drag over all that stands between brackets or bars touches them easily. They count only when
-// the other end is outside, or on the other bar.
-SelectionEntry InsideOfFence(const SelectionEntry& end, const SelectionEntry& other,
+// the other end is outside, or when both ends are well on them.
+SelectionEntry InsideOfFence(const SelectionEntry& end, const SelectionEntry& other, int x,
                              bool isLeftEnd) {
   const Term fence = end.term;
   const bool isApplication = Is(fence, Kind::Application);
@@ -267,8 +267,12 @@ SelectionEntry InsideOfFence(const SelectionEntry& end, const SelectionEntry& ot
       isApplication || Is(fence, Kind::Parentheses) || Is(fence, Kind::AbsoluteValue);
   if (!isFence || !IsWholeCode(end.code)) return end;
   const Term inside = LastChild(fence);
+  const BoxRect outer = *PlacedBox(fence), inner = *PlacedBox(inside);
+  const bool isNearInside =
+      isLeftEnd ? inner.left - x <= x - outer.left : x - inner.right <= outer.right - x;
   // From one bracket of an application to the other, its function is left out.
-  const bool staysInside = Encloses(inside, other.term) || (isApplication && other == end);
+  const bool staysInside =
+      Encloses(inside, other.term) || (other == end && (isApplication || isNearInside));
   if (!staysInside) return end;
   return isLeftEnd ? FirstStop(inside) : LastStop(inside);
 }
@@ -281,7 +285,8 @@ SelectionEntry JoinEnds(const Hit& left, BoxPoint leftPoint, const Hit& right,
   if (left.entry == right.entry &&
       (rightPoint.x - leftPoint.x < gTextSize / 4 || ComesBeforeInNotebook(to.term, from.term)))
     return left.entry;
-  return Join(InsideOfFence(from, to, true), InsideOfFence(to, from, false));
+  return Join(InsideOfFence(from, to, leftPoint.x, true),
+              InsideOfFence(to, from, rightPoint.x, false));
 }
 
 // The heads of the groups that reach from one statement to the other.

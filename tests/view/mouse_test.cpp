@@ -95,6 +95,8 @@ TEST_F(MouseTest, ADragSelectsARangeThatCanBeEdited) {
   EXPECT_EQ(dragOver(argument, 1, 1), "x^2");
   EXPECT_EQ(dragOver(size, 1, -1), "x - 1");
   EXPECT_EQ(dragOver(size, -1, 1), "x - 1");
+  EXPECT_EQ(dragOver(size, 1, 1), "x - 1");
+  EXPECT_EQ(dragOver(Parent(size), -1, -1), "Abs[x - 1]");
 }
 
 TEST_F(MouseTest, ADragMayBeginAnywhereAndReachOtherStatements) {
