@@ -302,7 +302,8 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   if (IsTableData(math)) return PasteTable(mathText);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(text);
-  if (const int command = type ? CommandOfSign(utf8) : 0) return type(command);
+  const bool canType = type && !(FirstSelectedTerm() && IsStatementTerm(FirstSelectedTerm()));
+  if (const int command = canType ? CommandOfSign(utf8) : 0) return type(command);
   if (OwnedTerm formula = FormulaIn(math)) return PasteFormula(std::move(formula));
   PasteIntoComment(utf8);
 }
