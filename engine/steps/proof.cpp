@@ -94,8 +94,30 @@ OwnedTerm MatrixFor(Term name) {
       2, 2, {NewIntegerTerm(n), NewIntegerTerm(1), NewIntegerTerm(2), NewIntegerTerm(3)}));
 }
 
+// x_k under a sum over k, where it is another name for each k
+bool RunsThroughNames(Term term) {
+  if (!Is(term, Kind::Subscript) || IsElement(term)) return false;
+  return std::ranges::any_of(OperatorsOver(term),
+                             [&](Term op) { return Occurs(BoundVariableOf(op), Child(term, 1)); });
+}
+
+void CollectListedNames(Term term, std::vector<Term>& found) {
+  if (RunsThroughNames(term)) found.push_back(Child(term, 0));
+  for (Term child : Children(term)) CollectListedNames(child, found);
+}
+
+// x_k -> 2 + sin(k + n)      another n for each x
+OwnedTerm WithElementsOf(std::span<const Term> names, OwnedTerm term) {
+  ChangeChildren(term, [&](OwnedTerm part) { return WithElementsOf(names, std::move(part)); });
+  const auto isBase = [&](Term name) { return TermsEqual(name, Child(term, 0)); };
+  if (!Is(term, Kind::Subscript) || std::ranges::none_of(names, isBase)) return term;
+  const int n = TermText(Child(term, 0)).front();
+  return Int(2) + Call(Predefined::Sin, Take(term, 1) + Int(n));
+}
+
 bool NeedsAnotherForm(Term term) {
-  return CallsOpenFunction(term) || IsRepeatedOperator(term) || IsOpenMatrix(term);
+  return CallsOpenFunction(term) || IsRepeatedOperator(term) || IsOpenMatrix(term) ||
+         RunsThroughNames(term);
 }
 
 OwnedTerm InEvaluableForm(OwnedTerm term) {
@@ -176,8 +198,12 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
 
 Verdict JudgeFormulas(Term before, Term after, const Surroundings& around) {
   if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
-  const OwnedTerm source = WithStandIns(InEvaluableForm(Copy(before))),
-                  result = WithStandIns(InEvaluableForm(Copy(after)));
+  std::vector<Term> listed;
+  CollectListedNames(before, listed);
+  const auto inOtherForm = [&](Term term) {
+    return WithStandIns(InEvaluableForm(WithElementsOf(listed, Copy(term))));
+  };
+  const OwnedTerm source = inOtherForm(before), result = inOtherForm(after);
   return Judged({source, result, around});
 }
 

@@ -32,6 +32,8 @@ TEST(StepProof, TellsRightResultsFromWrongOnes) {
       {Simplify, "@*(s(z,1,t),1)", "t", "+(t,1)"},
       {Expand, "@+(;(f,c),x)", "+(x,;(f,c))", ";(f,c)"},
       {Expand, "@m1x2(x,+(y,y))", "m1x2(x,*(2,y))", "m1x2(x,y)"},
+      {Expand, "@*(s(z,1,2),_(a,z))", "+(_(a,1),_(a,2))", "*(2,_(a,1))"},
+      {Expand, "@*(p(x),p(y),^(x,2),y)", "+(*(2,x),*(y,p(x),p(y),x))", "*(2,y)"},
       {Expand, "@j(*(x,d,x))", "+(/(^(x,2),2),c)", "0"},
       {Expand, "@j(*(x,d,x))", "*(2,j(*(/(x,2),d,x)))", "j(0)"},
       {Expand, "=(y,@+(x,x))", "*(2,x)", "x"},
