@@ -94,11 +94,16 @@ OwnedTerm MatrixFor(Term name) {
       2, 2, {NewIntegerTerm(n), NewIntegerTerm(1), NewIntegerTerm(2), NewIntegerTerm(3)}));
 }
 
-// x_k under a sum over k, where it is another name for each k
+bool HasDefinedName(Term term) {
+  if (FindVarRecord(term)) return LookupNameValue(term, /*guess=*/false).value;
+  return std::ranges::any_of(Children(term), HasDefinedName);
+}
+
+// x_k under a sum over k, where it is another name for each k, or with k = 3
 bool RunsThroughNames(Term term) {
   if (!Is(term, Kind::Subscript) || IsElement(term)) return false;
-  return std::ranges::any_of(OperatorsOver(term),
-                             [&](Term op) { return Occurs(BoundVariableOf(op), Child(term, 1)); });
+  const auto isIndex = [&](Term op) { return Occurs(BoundVariableOf(op), Child(term, 1)); };
+  return HasDefinedName(Child(term, 1)) || std::ranges::any_of(OperatorsOver(term), isIndex);
 }
 
 void CollectListedNames(Term term, std::vector<Term>& found) {
@@ -196,7 +201,7 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
   return claim;
 }
 
-Verdict JudgeFormulas(Term before, Term after, const Surroundings& around) {
+Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
   if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
   std::vector<Term> listed;
   CollectListedNames(before, listed);
@@ -205,6 +210,31 @@ Verdict JudgeFormulas(Term before, Term after, const Surroundings& around) {
   };
   const OwnedTerm source = inOtherForm(before), result = inOtherForm(after);
   return Judged({source, result, around});
+}
+
+void CollectDerivativeVariables(Term term, std::vector<Term>& found) {
+  if (Is(term, Kind::Derivative) && FindVarRecord(Child(term, 0))) found.push_back(Child(term, 0));
+  for (Term child : Children(term)) CollectDerivativeVariables(child, found);
+}
+
+// Where x has a value, d/dx f may be a formula for any x of that sign: arcsin(x) has no slope at 3.
+Verdict JudgeFormulas(Term before, Term after, const Surroundings& around) {
+  const Verdict verdict = JudgeInPlace(before, after, around);
+  std::vector<Term> moving;
+  if (verdict == Verdict::Differ) CollectDerivativeVariables(before, moving);
+  if (moving.empty()) return verdict;
+
+  Assumed assumed = around.assumed;
+  std::vector<OwnedTerm> names, signs;
+  for (Term name : around.boundNames) names.push_back(Copy(name));
+  for (Term x : moving) {
+    names.push_back(Copy(x));
+    const auto value = FiniteValueOf(x);
+    if (!value || value->re >= 0) continue;
+    signs.push_back(Binary(Kind::Less, Copy(x), Int(0)));
+    assumed.conditions.push_back(signs.back());
+  }
+  return JudgeInPlace(before, after, {names, std::move(assumed)});
 }
 
 // The side of an equation that a step has changed by itself, if it was only one.
