@@ -18,6 +18,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
+#include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
 #include "portable/runtime/poll.h"
 
@@ -43,7 +44,8 @@ bool HasSeveralDifferentials(Term term) {
 }
 
 bool IsIntegralOfNothing(Term term) {
-  return Is(term, Kind::Integral) && !FindDifferentialVariable(Child(term, 0));
+  return Is(term, Kind::Integral) && !FindDifferentialVariable(Child(term, 0)) &&
+         !Contains(Child(term, 0), IsDifferentialOperator);  // but d f(x) is something
 }
 
 // Random numbers, and names whose higher powers are dropped, also behind definitions.

@@ -36,6 +36,7 @@ TEST(StepProof, TellsRightResultsFromWrongOnes) {
       {Expand, "@*(p(x),p(y),^(x,2),y)", "+(*(2,x),*(y,p(x),p(y),x))", "*(2,y)"},
       {Expand, "@j(*(x,d,x))", "+(/(^(x,2),2),c)", "0"},
       {Expand, "@j(*(x,d,x))", "*(2,j(*(/(x,2),d,x)))", "j(0)"},
+      {IntegrateByParts, "@j(*(x,d,x))", "+(^(x,2),-(j(*(x,d,;(f,x)))))", "j(x)"},
       {Expand, "=(y,@+(x,x))", "*(2,x)", "x"},
       {Simplify, "@=(*(2,x),6)", "=(x,3)", "=(x,2)"},
       {Isolate, "@=(^(x,2),9)", "=(x,-(3))", "=(x,9)"},
