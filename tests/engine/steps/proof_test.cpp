@@ -34,6 +34,7 @@ TEST(StepProof, TellsRightResultsFromWrongOnes) {
       {Expand, "@m1x2(x,+(y,y))", "m1x2(x,*(2,y))", "m1x2(x,y)"},
       {Expand, "@*(s(z,1,2),_(a,z))", "+(_(a,1),_(a,2))", "*(2,_(a,1))"},
       {Expand, "@*(p(x),p(y),^(x,2),y)", "+(*(2,x),*(y,p(x),p(y),x))", "*(2,y)"},
+      {Factor, "@+(*(x,p(x),y),y)", "*(+(x,*(y,/(1,*(p(x),y)))),p(x),y)", "*(x,p(x),y)"},
       {Expand, "@j(*(x,d,x))", "+(/(^(x,2),2),c)", "0"},
       {Expand, "@j(*(x,d,x))", "*(2,j(*(/(x,2),d,x)))", "j(0)"},
       {IntegrateByParts, "@j(*(x,d,x))", "+(^(x,2),-(j(*(x,d,;(f,x)))))", "j(x)"},
