@@ -97,16 +97,11 @@ OwnedTerm MatrixFor(Term name) {
       2, 2, {NewIntegerTerm(n), NewIntegerTerm(1), NewIntegerTerm(2), NewIntegerTerm(3)}));
 }
 
-bool HasDefinedName(Term term) {
-  if (FindVarRecord(term)) return LookupNameValue(term, /*guess=*/false).value;
-  return std::ranges::any_of(Children(term), HasDefinedName);
-}
-
-// x_k under a sum over k, where it is another name for each k, or with k = 3
+// x_k under a sum over k, where it is another name for each k
 bool RunsThroughNames(Term term) {
   if (!Is(term, Kind::Subscript) || IsElement(term)) return false;
-  const auto isIndex = [&](Term op) { return Occurs(BoundVariableOf(op), Child(term, 1)); };
-  return HasDefinedName(Child(term, 1)) || std::ranges::any_of(OperatorsOver(term), isIndex);
+  return std::ranges::any_of(OperatorsOver(term),
+                             [&](Term op) { return Occurs(BoundVariableOf(op), Child(term, 1)); });
 }
 
 void CollectListedNames(Term term, std::vector<Term>& found) {
