@@ -128,6 +128,7 @@ void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& 
   const ScopedSet context(gNameContextTheory, EnclosingTheory(entry.term));
   const ScopedSet answers(gDialogAnswers, kNoDialogAnswers);
   const ScopedSet words(gPathWords, {});
+  if (IsPartOfName(entry.term, entry.term)) entry = {Parent(entry.term)};  // the v of v_0
 
   OwnedTerm part(CopySelectedPart(entry, true));
   if (!part) oRaiseError(Message::OnlyCaretSelected);

@@ -12,9 +12,11 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/steps/apply_direction.h"
 #include "engine/steps/isolate_steps.h"
+#include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/payload.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
@@ -231,23 +233,29 @@ bool IsInequality(Term term) { return IsIsolatableRelation(term) && !Is(term, Ki
 
 OwnedTerm Resolved(Term term) { return OwnedTerm(ResolveNamesInTerm(CopyTerm(term))); }
 
-Kind RelationAfterTyping(Term before, Term f) {
-  if (const auto known = RelationBetweenImages(before, f)) return *known;
+Kind RelationOfUnknownImages(Term before, Term f) {
   const bool falls = formula::Attempt([&] { return IsFallingLine(f); }).value_or(false);
   return falls ? ReversedRelationKind(KindOf(before)) : KindOf(before);
 }
 
-// Where nothing is known of what was typed, the direction stays as it is.
-void SettleDirection(Term statement, Term startBody, StepWords words) {
-  if (!IsInequality(startBody) || !IsInequality(StatementBody(statement))) return;
+// Answers whether the direction is known. Where nothing is known of what was typed, it stays as it
+// is.
+bool SettleDirection(Term statement, Term startBody, StepWords words) {
+  if (!IsInequality(startBody) || !IsInequality(StatementBody(statement))) return true;
   Kind kind = KindOf(StatementBody(statement));
+  bool isKnown = false;
   const Message error = oCatchError([&] {
     const OwnedTerm f = TypedOnUnknown(statement, startBody, words);
     const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
     const ScopedSet computing(gComputingStatement, statement);
     const ScopedSet full(gFullResolution, true);
     const ScopedSet unasked(gAutoDeclare, false);
-    if (f) kind = RelationAfterTyping(startBody, Resolved(f));
+    if (f) {
+      const OwnedTerm image = Resolved(f);
+      const auto known = RelationBetweenImages(startBody, image);
+      isKnown = known.has_value();
+      kind = known ? *known : RelationOfUnknownImages(startBody, image);
+    }
     const OwnedTerm typed = Resolved(StatementBody(statement));
     SetKind(typed, kind);
     SettleByValues(typed, startBody);
@@ -257,6 +265,26 @@ void SettleDirection(Term statement, Term startBody, StepWords words) {
   if (error == Message::UserBreak && gReplayingDerivation) oRaiseError(error);
   SetKind(StatementBody(statement), kind);
   TermChanged(StatementBody(statement));
+  return isKnown;
+}
+
+// Typing may go into one side only.
+void RequireBalance(Term statement, Term startBody) {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
+  const ScopedSet computing(gComputingStatement, statement);
+  const ScopedSet full(gFullResolution, true);
+  const ScopedSet unasked(gAutoDeclare, false);
+  // Once its direction is known, an inequality keeps the truth as under Move Over.
+  const auto code = IsInequality(startBody) ? DerivationCode::MoveOver : DerivationCode::Apply;
+  StepProof(code, startBody, {StatementBody(statement)})
+      .require(Resolved(StatementBody(statement)));
+}
+
+// What was typed stays, with the mark that a recompute would give it.
+void MarkIfOffBalance(Term statement, Term startBody) {
+  const Message error = oCatchError([&] { RequireBalance(statement, startBody); });
+  ClearErrorTerm();
+  if (error == Message::StepDisproved) ConclusionError(statement) = error;
 }
 
 // ---- The open step
@@ -277,9 +305,11 @@ void CloseStep() {
   if (step->keys.empty() && step->start.front() == kApplyOnTwoSelections) return;
   const ScopedHiliteOff pause;
   const PathWords words = step->words();
-  SettleDirection(step->statement, step->startBody, words);
+  const bool canJudge = SettleDirection(step->statement, step->startBody, words);
   LoadPathWords(words);
   AttachDerivationStep(DerivationCode::Apply, step->statement);
+  if (canJudge && Is(step->statement, Kind::Conclusion))
+    MarkIfOffBalance(step->statement, step->startBody);
   RelayoutAndRedrawTerm(step->statement);
 }
 
@@ -385,7 +415,8 @@ void ReapplyApply(Term conclusion, StepWords words) {
   const OwnedTerm startBody(CopyTerm(StatementBody(conclusion)));
   TypeKeys(SelectStart(conclusion, words));
   ClearSelection();
-  SettleDirection(conclusion, startBody, words);
+  const bool isKnown = SettleDirection(conclusion, startBody, words);
+  if (isKnown && IsInequality(startBody)) RequireBalance(conclusion, startBody);
   // The paths of later steps were recorded without the typed parentheses.
   MarkDeclarationsChanged();
   ResolvePendingNames();

@@ -61,6 +61,11 @@ bool KeepsOwnExponent(Term base) {
          Is(Is(base, Kind::Subscript) ? Child(base, 0) : base, Kind::DeclaredName);
 }
 
+bool AreRootsOfOneDegree(Term a, Term b) {
+  return KindOf(a) == KindOf(b) &&
+         (Is(a, Kind::SquareRoot) || (Is(a, Kind::Root) && TermsEqual(Child(a, 1), Child(b, 1))));
+}
+
 bool GatherUnderOneExponent(CollectEntry& previous, CollectEntry& current, Term u, Term w) {
   if (Is(previous.term, Kind::Sum) || Is(current.term, Kind::Sum)) return false;
   if (!HaveEqualExponents(previous, current)) return false;
@@ -69,7 +74,7 @@ bool GatherUnderOneExponent(CollectEntry& previous, CollectEntry& current, Term 
 
   // root(u, n) root(w, n) -> root(u w, n)
   if (IsRootKind(current.term)) {
-    if (!TermsCommute(u, w)) return false;
+    if (!AreRootsOfOneDegree(previous.term, current.term) || !TermsCommute(u, w)) return false;
     Put(current.term, 0, Take(previous.term, 0) * Take(current.term, 0));
     current.replace(current.weight, std::move(current.term));
     return true;

@@ -30,10 +30,32 @@ OwnedTerm Shortened(OwnedTerm term) {
   return NodeCount(expanded) < NodeCount(term) ? std::move(expanded) : std::move(term);
 }
 
+bool IsPowerOfDegree(Term term, int n) {
+  return Is(term, Kind::Power) && IsSignedIntegerTerm(Child(term, 1)) &&
+         TermToInteger(Child(term, 1)) % n == 0;
+}
+
+bool HasFactorOfDegree(Term term, int n) {
+  return (Is(term, Kind::Product) || Is(term, Kind::Quotient)) &&
+         std::ranges::any_of(Children(term), [n](Term factor) {
+           return IsPowerOfDegree(factor, n) || HasFactorOfDegree(factor, n);
+         });
+}
+
+// (u^(n k) v)^(1/n) -> u^k v^(1/n)      for a negative u, too, since any of the n roots will do
+OwnedTerm AnyRoot(OwnedTerm term, int n) {
+  if (IsPowerOfDegree(term, n)) return Pow(Take(term, 0), TermToInteger(Child(term, 1)) / n);
+  if (HasFactorOfDegree(term, n)) {
+    ChangeChildren(term, [n](OwnedTerm factor) { return AnyRoot(std::move(factor), n); });
+    return term;
+  }
+  return n == 2 ? Sqrt(std::move(term)) : Own(MakeCubeRoot(term.release()));
+}
+
 // sqrt(-c) -> i sqrt(c), which for a negative c is the other of the two roots
 OwnedTerm EitherSquareRoot(OwnedTerm term) {
-  if (!Is(term, Kind::Negation)) return Sqrt(std::move(term));
-  return Named(Predefined::ImaginaryUnit) * Sqrt(Take(term, 0));
+  if (!Is(term, Kind::Negation)) return AnyRoot(std::move(term), 2);
+  return Named(Predefined::ImaginaryUnit) * AnyRoot(Take(term, 0), 2);
 }
 
 // Cardano's formula and its use for quartics, in exact or in decimal arithmetic.
@@ -91,9 +113,7 @@ class RootFormulas {
 
   // S and T with S^3 + T^3 = 2 R and S T = -Q
   std::pair<OwnedTerm, OwnedTerm> cubeRootPair(Term q, Term r) const {
-    const auto cubeRoot = [&](OwnedTerm x) {
-      return tidy(tidy(Own(MakeCubeRoot(tidy(std::move(x)).release()))));
-    };
+    const auto cubeRoot = [&](OwnedTerm x) { return tidy(tidy(AnyRoot(tidy(std::move(x)), 3))); };
     if (ExpandsToZero(q)) return {reduced(cubeRoot(Int(2) * Copy(r))), Int(0)};
     const OwnedTerm root = tidy(Sqrt(tidy(Pow(Copy(q), 3) + Pow(Copy(r), 2))));
     OwnedTerm s = cubeRoot(Copy(r) + Copy(root));

@@ -393,6 +393,8 @@ Term IntegrateIntegral(Term term) {
   if (x && ChildCount(integral) == 3)
     return IntegrateBetweenLimits(std::move(integral), x).release();
   if (gRepeatSimplify) Put(integral, 0, SimplifiedIntegrand(Take(integral, 0)));
+  // 0 d x is 0
+  if (hasLimits && IsZeroTerm(Child(integral, 0))) return NewZeroTerm();
   if (hasLimits && !x) return integral.release();
 
   OwnedTerm f = Take(integral, 0);

@@ -78,12 +78,13 @@ void CalculateInEvaluateAt(Term term) {
     if (Is(place, Kind::Equal)) CalculateChild(place, 1);
 }
 
-// x_0 is not 3_0.
+// x_0 is not 3_0, nor is the U_a of an armature U_3.
 void CalculateInSubscript(Term subscripted) {
   Term base = Child(subscripted, 0);
   OwnedTerm value(ValueOrCalculateParts(base));
   if (value && !IsPartOfName(base, value)) SetChild(subscripted, 0, value.release());
-  CalculateChildrenFrom<1>(subscripted);
+  for (int i = 1; i < ChildCount(subscripted); ++i)
+    if (!Is(Child(subscripted, i), Kind::DeclaredName)) CalculateChild(subscripted, i);
 }
 
 constexpr auto kCalculatePartsTable =

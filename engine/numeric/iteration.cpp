@@ -6,6 +6,7 @@
 
 #include "engine/names/term_class.h"
 #include "engine/numeric/handlers.h"
+#include "engine/numeric/known_values.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/range.h"
@@ -13,6 +14,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/poll.h"
+#include "portable/runtime/scoped.h"
 #include "portable/runtime/transient.h"
 
 namespace {
@@ -44,7 +46,7 @@ template <class Function>
 class CentralDifference {
  public:
   CentralDifference(Term variable, double x, Function function)
-      : scope_(variable), x_(x), function_(function) {}
+      : variable_(variable), scope_(variable), x_(x), function_(function) {}
 
   void push(double h) {
     oPollUserBreak();  // nested derivatives multiply
@@ -66,6 +68,10 @@ class CentralDifference {
   void pushChecked(double usualStep) {
     constexpr double kSmallestShare = 1e-8, kShare = 1e-4, kPrecise = 1e-7, kUsable = 1e-3;
     const Trial usual = pushTrial(std::max(usualStep, kSmallestShare * std::abs(x_)));
+    if (usual.isZero && !readsVariable()) {
+      gNoiseOfSlope = 0;
+      return;
+    }
     if (usual.doubt <= kPrecise) return;
     if (x_ != 0) {
       const Trial scaled = pushTrial(kShare * std::abs(x_));
@@ -82,6 +88,7 @@ class CentralDifference {
   struct Trial {
     double doubt;     // the share by which half the step changes the result
     bool isNearZero;  // where that share says nothing
+    bool isZero;
   };
 
   static Elements TopElements() {
@@ -96,6 +103,15 @@ class CentralDifference {
     return sum;
   }
 
+  // Also through definitions.
+  bool readsVariable() {
+    Grounds grounds;
+    const ScopedSet watched(gGrounds, &grounds);
+    function_();
+    PopRawValue();
+    return grounds.has(LookupVarRecord(variable_).temporary);
+  }
+
   Trial pushTrial(double h) {
     constexpr double kNoiseShare = 1e-10;  // the function may itself be a derivative
     constexpr double kHarmlessNoise = 1e-6;
@@ -108,10 +124,12 @@ class CentralDifference {
     change.resize(whole.size());
     for (std::size_t i = 0; i < whole.size(); ++i) change[i] = change[i] - whole[i];
     const double gap = Length(change), slope = Length(whole);
-    if (gNoiseOfSlope > kHarmlessNoise * size_) return {gNoiseOfSlope / slope, false};
-    return {gap == 0 ? 0 : gap / slope, halved <= slope / 3 || gap <= kNoiseShare * size_ / h};
+    if (gNoiseOfSlope > kHarmlessNoise * size_) return {gNoiseOfSlope / slope, false, slope == 0};
+    return {gap == 0 ? 0 : gap / slope, halved <= slope / 3 || gap <= kNoiseShare * size_ / h,
+            slope == 0};
   }
 
+  Term variable_;
   NameValueScope scope_;
   double x_;
   Function function_;

@@ -271,14 +271,17 @@ void CollectUnknowns(Term term, std::vector<Term>& found) {
   }
 }
 
-// Any name may be the one that was solved for. In sqrt(x) + 1 > y the name y is taken to be a value
-// that the left side can have.
+// Any name may be the one that was solved for; that which now stands alone comes first, since it is
+// the quickest to try. In sqrt(x) + 1 > y the name y is taken to be a value that the left side can
+// have.
 std::vector<Term> Unknowns(Term source, Term claim) {
   std::vector<Term> unknowns;
   CollectUnknowns(source, unknowns);
   const Term value = IsolatedName(source), solved = IsolatedName(claim);
   if (value && unknowns.size() > 1 && !(solved && TermsEqual(value, solved)))
     std::erase_if(unknowns, [&](Term name) { return TermsEqual(name, value); });
+  if (solved)
+    std::ranges::stable_partition(unknowns, [&](Term name) { return TermsEqual(name, solved); });
   return unknowns;
 }
 

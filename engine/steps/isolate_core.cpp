@@ -9,6 +9,7 @@
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/numeric/name_values.h"
 #include "engine/steps/move_over.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/error_term.h"
@@ -213,6 +214,10 @@ void IsolateRun::solve() {
   std::deque<KnownPlaces> negativePlaces;
   for (Term name : shared) negativePlaces.emplace_back(name, Int(-1));
   const bool isolates = goal_ == IsolateGoal::Isolate || isSpecial;
+  // What x is elsewhere settles no sign in (x + 1) (x - 2) < 0.
+  std::optional<NameValueScope> open;
+  if (isolates && !Is(start_, Kind::Equal) && FindVarRecord(target_))
+    open.emplace(target_).withhold();
   isolates ? isolate() : moveOver();
   isStuck_ = Parent(target_) != start_ && branches_.size() == 1 &&
              TermsEqual(branches_.front().relation, start_);

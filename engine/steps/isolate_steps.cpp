@@ -94,6 +94,17 @@ OwnedTerm DividedByOtherFactors(const RelationSides& s, int index) {
   return left ? InverseFactor(std::move(left)) * std::move(result) : std::move(result);
 }
 
+// Such as a vector, which has no inverse.
+bool IsOblongMatrix(Term term) {
+  return Is(term, Kind::Matrix) && GetMatrixDims(term).rows != GetMatrixDims(term).columns;
+}
+
+bool StandsBesideOblongMatrix(Term side, int index) {
+  const int last = ChildCount(side) - 1;
+  return (index == 1 && IsOblongMatrix(Child(side, 0))) ||
+         (index == last - 1 && IsOblongMatrix(Child(side, last)));
+}
+
 // a u = c -> 0 = c where a = 0. A singular matrix need not be zero, so there nothing follows.
 IsolateCase VanishingFactorCase(const RelationSides& s, Term coefficient) {
   return {s.between(IsMatrixValued(coefficient) ? Copy(s.side) : Int(0), Copy(s.other)),
@@ -118,7 +129,7 @@ bool HasEveryNameOf(Term part, Term term) {
 }
 
 IsolateCases IsolateProductStep(const RelationSides& s, int index) {
-  if (HasOperatorUpTo(s.side, index)) return {};
+  if (HasOperatorUpTo(s.side, index) || StandsBesideOblongMatrix(s.side, index)) return {};
   if (s.isEquation() && IsNumberButZero(Child(s.side, index)) && IsKnownZero(s.other)) return {};
   const OwnedTerm coefficient = WithoutChild(s.side, index);
   const auto divided = [&](bool negative) {

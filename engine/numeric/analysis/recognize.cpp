@@ -205,6 +205,29 @@ Term RecognizeExtendedForm(double x) {
   return cube ? RootOfParts(cube, MakeCubeRoot) : nullptr;
 }
 
+// 1.6e-19 -> 8/5 10^-19      when it has few digits
+Term RecognizeScaled(double x) {
+  constexpr double kDigits = 1e4;
+  if (!std::isnormal(x)) return nullptr;
+  const int exponent = static_cast<int>(std::floor(std::log10(std::abs(x))));
+  const double digits = x / std::pow(10.0, exponent) * kDigits;
+  if (std::abs(digits - std::round(digits)) > kSurdAgreement * kDigits) return nullptr;
+  Term factor = RecognizeOrdinary(std::round(digits) / kDigits);
+  if (!factor) return nullptr;
+  Term scale = MakePower(NewIntegerTerm(10), NewIntegerTerm(exponent));
+  if (!IsOneTerm(factor)) return MakeProduct(factor, scale);
+  FreeTerm(factor);
+  return scale;
+}
+
+bool IsDecimal(Term term) { return Is(term, Kind::Real) || Is(term, Kind::Numeral); }
+
+// In a sum, what rounding has left behind.
+bool IsTrace(Term term) {
+  if (Is(term, Kind::Negation)) term = Child(term, 0);
+  return IsDecimal(term) && std::abs(TermToDouble(term)) < gNumericTolerance;
+}
+
 // False when the term is more than a number.
 bool ScanForDecimals(Term term, bool& found) {
   if (Is(term, Kind::Real)) found = true;
@@ -253,12 +276,17 @@ Term RecognizeExactComplex(Complex z) {
 Term UnCalculateTerm(Term term) {
   OwnedTerm owned(term);
   oPollUserBreak();
-  if (!Is(term, Kind::Real) && !Is(term, Kind::Numeral)) {
-    MapChildren(term, UnCalculateTerm);
+  if (!IsDecimal(term)) {
+    const bool hasTraces = Is(term, Kind::Sum) && !std::ranges::all_of(Children(term), IsTrace);
+    MapChildren(term, [hasTraces](Term part) {
+      if (!hasTraces || !IsTrace(part)) return UnCalculateTerm(part);
+      FreeTerm(part);
+      return NewZeroTerm();
+    });
     return owned.release();
   }
   const double value = TermToDouble(term);
-  if (std::abs(value) < gNumericTolerance) return NewZeroTerm();
-  Term exact = RecognizeExactValue(value, true);
+  if (value == 0) return NewZeroTerm();
+  Term exact = IsTrace(term) ? RecognizeScaled(value) : RecognizeExactValue(value, true);
   return exact ? exact : owned.release();
 }

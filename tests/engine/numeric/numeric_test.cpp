@@ -183,8 +183,13 @@ TEST_F(Numeric, DecimalsAreRecognised) {
   EXPECT_EQ(exact(-1.23456789123, true), "none");
   EXPECT_EQ(CaseText(OwnedTerm(RecognizeExactComplex({0.5, -1}))), "+(/(1,2),-(i))");
 
-  OwnedTerm term = ReadCaseTerm("+(*(9.869604401089358,x),1.6487212707001282,3.0e-14)");
-  EXPECT_EQ(CaseText(OwnedTerm(UnCalculateTerm(term.release()))), "+(*(^(pi,2),x),^(e,/(1,2)),0)");
+  const auto unCalculated = [](const char* text) {
+    return CaseText(OwnedTerm(UnCalculateTerm(ReadCaseTerm(text).release())));
+  };
+  EXPECT_EQ(unCalculated("+(*(9.869604401089358,x),1.6487212707001282,3.0e-14)"),
+            "+(*(^(pi,2),x),^(e,/(1,2)),0)");
+  // Only in a sum is a tiny number what rounding has left.
+  EXPECT_EQ(unCalculated("*(1.6e-19,x)"), "*(*(/(8,5),^(10,-(19))),x)");
 }
 
 TEST_F(Numeric, WhateverIsRecognisedHasTheValue) {
