@@ -43,8 +43,9 @@ NameClass OfScalarResult(Term term) {
   return operands == kMatrix ? kVariable : operands;
 }
 
+// The B of k_B is a label, whatever else B may be, and an element of a list is as good as a number.
 NameClass OfSubscript(Term term) {
-  return std::max(TermClass(Child(term, 0)), OfList(Child(term, 1)));
+  return std::max(TermClass(Child(term, 0)), std::min(OfList(Child(term, 1)), kVariable));
 }
 
 NameClass OfConditional(Term term) { return OfList(Child(term, 0)); }

@@ -55,8 +55,8 @@ std::optional<SubscriptKey> KeyOfIndex(Term index) {
   index = SkipParentheses(index);
   if (!index) return std::nullopt;
   NormalizeNameOrNumeral(index);
-  if (Is(index, Kind::DeclaredName) && DeclaresUserName(DeclarationOf(index)))
-    return SubscriptKey{.declaration = DeclarationOf(index)};
+  // The e of m_e is no number, nor is the max of x_max a function.
+  if (Is(index, Kind::DeclaredName)) return SubscriptKey{.declaration = DeclarationOf(index)};
 
   if (Is(index, Kind::Negation) && Child(index, 0)) NormalizeNameOrNumeral(Child(index, 0));
   if (!IsSignedIntegerTerm(index) && !IsSignedRealTerm(index)) return std::nullopt;

@@ -125,6 +125,8 @@ bool NeedsAnotherForm(Term term) {
 
 OwnedTerm InEvaluableForm(OwnedTerm term) {
   if (IsOpenMatrix(term)) return MatrixFor(term);
+  const bool isLabelled = Is(term, Kind::Subscript) && Is(Child(term, 1), Kind::DeclaredName);
+  if (isLabelled && TermClass(term) != NameClass::Matrix) return term;  // k_B for a matrix B
   ChangeChildren(term, InEvaluableForm);
   const bool repeats =
       Is(term, Kind::Product) && std::ranges::any_of(Children(term), IsRepeatedOperator);
