@@ -11,6 +11,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/files.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "tables/table_data.h"
@@ -98,6 +99,42 @@ TEST_F(OpenTable, AFieldTakesEffectWhenItIsLeft) {
   program_.idle();
   EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::NumberOutOfRange)));
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+}
+
+TEST_F(OpenTable, ASaveLeavesOutWhatIsBeingTyped) {
+  clickCell(TableCell::Count);
+  program_.type("1");
+  ASSERT_TRUE(SaveNotebookTo(*gCurrentNotebook, folder_ / "typing.vdn"));
+  EXPECT_THAT(oReadFile(folder_ / "typing.vdn"), testing::HasSubstr("%t 3"));
+  EXPECT_TRUE(gCurrentNotebook->dirty);
+  program_.type("0");
+  program_.key("Return");
+  EXPECT_EQ(values().size(), 10u);
+  program_.menu(MenuCommand::Undo);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+}
+
+TEST_F(OpenTable, BackspaceTakesOneCharacter) {
+  clickCell(1);
+  program_.type("1234");
+  program_.key("Left");
+  program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, 124, 9));
+  for (int i = 0; i < 2; ++i) program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+  program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+  // Then the text of the cell, and after that its entry.
+  clickCell(1);
+  program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, IsNan(), 9));
+  program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, 9));
+  program_.menu(MenuCommand::Undo);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+  // The cell is selected again, and not the whole table.
+  program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, IsNan(), 9));
 }
 
 TEST_F(OpenTable, WhatWasMadeFromItFollowsAFieldThatIsLeft) {
@@ -209,6 +246,12 @@ TEST_F(OpenTable, DamagedDataIsNamedAndCanBeUndone) {
   gNotebookCalls.setClipboardText("1 2 3\n");
   press(Paste);
   EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::TableDataIsComplex)));
+  // Whatever one looks at before.
+  clickCell(1);
+  program_.key("Tab");
+  program_.select(1);
+  program_.key("Ctrl+c");
+  program_.idle();
   program_.menu(MenuCommand::Undo);
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
 }
