@@ -266,6 +266,17 @@ void WithdrawUndoInsert(Term statement) {
   });
 }
 
+void TakeBackTentativeChanges() {
+  if (gJoinsUndoList || gUndo.entries.empty()) return;
+  const ScopedHiliteOff hiliteOff;
+  ClearSelection();
+  InvertList();
+  const UndoList done = std::exchange(
+      gUndo, {.owner = gUndo.owner, .working = gUndo.working, .wasDirty = gUndo.wasDirty});
+  DropNameTables(gCurrentNotebookRoot);
+  MarkDeclarationsChanged();
+}
+
 void SettleTentativeUndoList() {
   if (gJoinsUndoList) return;
   if (std::ranges::all_of(gUndo.entries, IsWithoutEffect)) {
