@@ -16,6 +16,7 @@
 #include "portable/ui/dialogs/dialog.h"
 #include "tables/table_data.h"
 #include "tables/table_display.h"
+#include "tests/driver/invariants.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/highlight.h"
@@ -201,6 +202,21 @@ TEST_F(OpenTable, ValuesTravelThroughFilesAndTheClipboard) {
   program_.driver.answerFile(folder_ / "signs.txt");
   press(Load);
   EXPECT_THAT(values(), ElementsAre(-2, 0.35, -INFINITY, -INFINITY));
+}
+
+TEST_F(OpenTable, AButtonMayScrollWhileItIsPressed) {
+  clickCell(TableCell::Count);
+  program_.type("200,");
+  program_.idle();
+  FileView& view = *gCurrentFileView;
+  const BoxRect box = ComputeTermScreenRect(table());
+  const platform::Point at =
+      view.toDevice(box.left + box.width() / 8, box.top + TableOf(table()).layout.headerHeight + 1);
+  const platform::Point below{at.x, view.height + 1}, again{at.x, at.y - 1}, beside{at.x, 1};
+  program_.driver.drag(*view.nativeWindow(), {at, below, again, beside});
+  program_.driver.runUntilIdle();
+  EXPECT_GT(view.bounds.top, 0);
+  EXPECT_NO_THROW(CheckScreen(*gCurrentNotebook));
 }
 
 TEST_F(OpenTable, WhatTheClipboardCannotHoldIsRefused) {
