@@ -105,7 +105,8 @@ TEST_F(OpenTable, AFieldTakesEffectWhenItIsLeft) {
 TEST_F(OpenTable, ASaveLeavesOutWhatIsBeingTyped) {
   clickCell(TableCell::Count);
   program_.type("1");
-  ASSERT_TRUE(SaveNotebookTo(*gCurrentNotebook, folder_ / "typing.vdn"));
+  program_.driver.answerFile(folder_ / "typing.vdn");
+  program_.key("Ctrl+s");
   EXPECT_THAT(oReadFile(folder_ / "typing.vdn"), testing::HasSubstr("%t 3"));
   EXPECT_TRUE(gCurrentNotebook->dirty);
   program_.type("0");
