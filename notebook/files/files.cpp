@@ -283,7 +283,6 @@ void RevertNotebook() {
 
 bool AgreeToCloseNotebook(Notebook& notebook) {
   gNotebookCalls.endApplyMode();
-  if (const Term table = TableWithPendingField(notebook)) CommitTableCellEdit(table);
   if (!notebook.dirty) return true;
   if (gQuitSaving) {
     WriteRecoveryCopy(notebook);
@@ -294,6 +293,8 @@ bool AgreeToCloseNotebook(Notebook& notebook) {
     notebook.views[0]->activateWindow();
   const SaveAnswer answer = gNotebookCalls.askSaveChanges(notebook.displayName());
   if (answer != SaveAnswer::Yes) return answer == SaveAnswer::No;
+  // Nobody will go on typing.
+  if (const Term table = TableWithPendingField(notebook)) CommitTableCellEdit(table);
   const oWindow* embedded = gApplication.embedding ? EmbeddedWindowOf(notebook) : nullptr;
   return embedded ? gShellCalls.updateContainer(*embedded) : Save(notebook);
 }

@@ -114,6 +114,13 @@ TEST_F(OpenTable, ASaveLeavesOutWhatIsBeingTyped) {
   EXPECT_EQ(values().size(), 10u);
   program_.menu(MenuCommand::Undo);
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+
+  // Who closes the notebook has finished typing.
+  clickCell(TableCell::Count);
+  program_.type("2");
+  gNotebookCalls.askSaveChanges = [](const std::string&) { return SaveAnswer::Yes; };
+  program_.menu(MenuCommand::CloseNotebook);
+  EXPECT_THAT(oReadFile(folder_ / "typing.vdn"), testing::HasSubstr("%t 2"));
 }
 
 TEST_F(OpenTable, BackspaceTakesOneCharacter) {
