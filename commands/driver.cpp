@@ -1,6 +1,7 @@
 #include "commands/driver.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "commands/solving/apply_mode.h"
 #include "engine/algebra/known_places.h"
@@ -114,8 +115,32 @@ void DiscardCopiesIf(StatementCopies& copies, std::span<SelectionEntry> entries,
     FreeTerm(LiftStatement(copy.conclusion));
   }
   copies.erase(firstGone, copies.end());
-  SettleTentativeUndoList();
 }
+
+// Outlives the terms of a statement that is changed in place and put back.
+class EntryPath {
+ public:
+  explicit EntryPath(const SelectionEntry& entry)
+      : statement_(StatementOfSelection(entry)), code_(entry.code) {
+    for (Term term = entry.term; term != statement_; term = Parent(term))
+      path_.push_back(IndexInParent(term));
+  }
+
+  // Without a term when there is no such part any more.
+  SelectionEntry entry() const {
+    Term term = statement_;
+    for (const int index : path_ | std::views::reverse) {
+      if (index >= ChildCount(term)) return {};
+      term = Child(term, index);
+    }
+    return {term, code_};
+  }
+
+ private:
+  Term statement_;
+  int code_;
+  std::vector<int> path_;
+};
 
 // Leaves the result selected in the entry.
 void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& entry,
@@ -170,10 +195,7 @@ void DiscardUnchangedCopies(StatementCopies& copies, std::span<SelectionEntry> e
   DiscardCopiesIf(copies, entries, [](const StatementCopy& copy) {
     return TermsEqualNumerically(StatementBody(copy.source), WorkingBody(copy));
   });
-}
-
-void DiscardStatementCopies(StatementCopies& copies, std::span<SelectionEntry> entries) {
-  DiscardCopiesIf(copies, entries, [](const StatementCopy&) { return true; });
+  SettleTentativeUndoList();
 }
 
 void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code) {
@@ -217,25 +239,28 @@ void ComputeOnCopies(const std::vector<SelectionEntry>& entries, const CopyOptio
                      const std::function<void(std::span<const SelectionEntry>)>& compute) {
   const ScopedSet answers(gDialogAnswers, kNoDialogAnswers);
   const ScopedSet words(gPathWords, {});
-  std::vector<Term> statements;
-  for (const SelectionEntry& entry : entries) statements.push_back(StatementOfSelection(entry));
+  std::vector<EntryPath> paths;
+  for (const SelectionEntry& entry : entries) paths.emplace_back(entry);
 
   std::vector<SelectionEntry> copied = entries;
   StatementCopies copies;
+  const std::uint64_t earlierList = UndoListNumber();
   const Message error = oCatchError([&] {
     copies = PrepareSelectedStatements(copied, options.extraSources, options.keepAsIs);
     compute(copied);
   });
   if (error == Message::None) return ShowSelection();
 
-  DiscardStatementCopies(copies, {});
-  ClearSelection();
-  // What was worked on in place may be gone.
-  for (std::size_t i = 0; i < entries.size(); ++i) {
-    bool isLeft = false;
-    WalkTermTree(statements[i], [&](Term term) { isLeft |= term == entries[i].term; });
-    if (isLeft) AddToSelection(entries[i].term, entries[i].code);
+  {
+    const ScopedSet uninterrupted(gPollingOff, true);
+    DiscardCopiesIf(copies, {}, [](const StatementCopy&) { return true; });
+    if (UndoListNumber() != earlierList) TakeBackTentativeChanges();
+    SettleTentativeUndoList();
   }
+  ClearSelection();
+  for (const EntryPath& path : paths)
+    if (const SelectionEntry entry = path.entry(); entry.term)
+      AddToSelection(entry.term, entry.code);
   oRaiseError(error);
 }
 

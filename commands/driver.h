@@ -81,6 +81,5 @@ StatementCopies PrepareSelectedStatements(std::span<SelectionEntry> entries,
                                           std::span<const Term> extraSources = {},
                                           bool keepAsIs = false);
 
-// Both move the entries that lie in a discarded copy back onto its source.
+// Moves the entries that lie in a discarded copy back onto its source.
 void DiscardUnchangedCopies(StatementCopies& copies, std::span<SelectionEntry> entries);
-void DiscardStatementCopies(StatementCopies& copies, std::span<SelectionEntry> entries);

@@ -9,6 +9,7 @@
 #include "examples/tour.h"
 #include "graphs/making/graph_command.h"
 #include "notebook/notebook.h"
+#include "view/refresh.h"
 
 namespace {
 
@@ -74,7 +75,10 @@ void RunExampleG3() {
       .pause();
   tour.type("sin(2x)").pause().feed(Command::SelectNext).pause().type("2*sin(x)*cos(x)");
   const NotedStatement rule(tour.feed(Command::SelectProposition).selected());
-  if (Is(rule.whole(), Kind::Rule)) ChoiceOfRule(rule.whole()) = RuleChoice::Simplify;
+  if (Is(rule.whole(), Kind::Rule)) {
+    ChoiceOfRule(rule.whole()) = RuleChoice::Simplify;
+    TermChanged(rule.whole());
+  }
   tour.feed(Command::SelectIn).run(RedrawNotebook).deselect().pause();
 
   SetPaintTerm(PictureTheory({"A: sin(2*x)"}));

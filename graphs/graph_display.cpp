@@ -204,7 +204,8 @@ void DrawGraphPicture(Term graph) {
     else if (IsTooLargeForPicture(gGraphView.frame))
       DrawGraphAlert(Message::OutOfMemory);
     else if ((prefs.alwaysRedraw && prefs.rippleChangesImmediately) ||
-             HasGraphBit(graph, GraphBit::RedrawRequested))
+             HasGraphBit(graph, GraphBit::RedrawRequested) ||
+             notebook->pendingGraphs.contains(graph))
       QueueGraphRedraw(graph, *notebook);
     else
       DrawRedrawPrompt(graph);

@@ -93,7 +93,8 @@ void DrawGraphContents(Term graph) {
   ClearCover();
   const ScopedProgressBar progress(graph);
   gGraphView.is3D ? DrawGraph3D(graph) : DrawGraph2D(graph);
-  NoteDrawingTime(graph, oTickCount() - start);
+  // How long a file or a page takes says nothing about the screen.
+  if (!graphExportRunning) NoteDrawingTime(graph, oTickCount() - start);
 }
 
 void SampleSurfaces(Term graph) {

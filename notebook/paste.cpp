@@ -274,7 +274,7 @@ void PasteFormula(OwnedTerm formula) {
 }
 
 void PasteTable(std::string_view data) {
-  const std::string text = std::string(Trimmed(WithEmptyCells(data))) + '\n';
+  const std::string text = std::string(Trimmed(ReadableCells(data))) + '\n';
   AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(text))));
 }
 

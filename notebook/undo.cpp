@@ -9,6 +9,7 @@
 #include "boxes/editor/editor.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -229,13 +230,20 @@ std::vector<Term> InvertList() {
   return touched;
 }
 
-// Only the formula, so that a Backspace now does not take the statement's results with it.
+// Never all of it, so that a Backspace now does not delete what has just come back: of a statement
+// only the formula, of a table the cell, and a comment gets the caret.
 void SelectRestored(Term statement, const CommentPause& visit) {
   RevealTerm(statement);
   ResumeCommentEdit(visit);
-  if (!IsAssumptionOrConclusion(statement)) return;
+  if (Is(statement, Kind::Comment)) return BeginCommentEdit(statement);
+  const bool hasCell =
+      Is(statement, Kind::Table) && TableOf(statement).editedCell != TableCell::None;
+  if (!hasCell && !IsAssumptionOrConclusion(statement)) return;
   ClearSelection();
-  AddToSelection(statement, kSelectFormula);
+  if (hasCell)
+    AddToSelection(TableEditNumeral(statement));
+  else
+    AddToSelection(statement, kSelectFormula);
 }
 
 }  // namespace
@@ -256,6 +264,17 @@ void WithdrawUndoInsert(Term statement) {
   std::erase_if(gUndo.entries, [&](const UndoEntry& entry) {
     return entry.change == Change::Inserted && entry.statement == statement;
   });
+}
+
+void TakeBackTentativeChanges() {
+  if (gJoinsUndoList || gUndo.entries.empty()) return;
+  const ScopedHiliteOff hiliteOff;
+  ClearSelection();
+  InvertList();
+  const UndoList done = std::exchange(
+      gUndo, {.owner = gUndo.owner, .working = gUndo.working, .wasDirty = gUndo.wasDirty});
+  DropNameTables(gCurrentNotebookRoot);
+  MarkDeclarationsChanged();
 }
 
 void SettleTentativeUndoList() {

@@ -19,6 +19,8 @@ void ResetUndoList();
 // that it made in vain, `SettleTentativeUndoList` brings the earlier list back in that case.
 void BeginTentativeUndoList();
 void WithdrawUndoInsert(Term statement);
+// Puts back what the command has changed before an error. What was selected there may be gone.
+void TakeBackTentativeChanges();
 void SettleTentativeUndoList();
 
 // While set, commands add to the present list instead of beginning their own.

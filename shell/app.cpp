@@ -227,9 +227,16 @@ CQVApp::~CQVApp() {
 
 bool RequestQuit(bool saving) {
   const ScopedSet quitSaving(gQuitSaving, saving);
-  for (const auto next : {oFirstDocumentWindow, oFirstFloatingWindow})
+  const auto closeAll = [](oWindow* (*next)()) {
     while (oWindow* window = next())
       if (!window->close()) return false;
+    return true;
+  };
+  if (!closeAll(oFirstDocumentWindow)) return false;
+  // What somebody has opened while the notebooks were asked about comes up all the same.
+  if (!saving) platform::FetchInput();
+  if (!saving && platform::FileWaiting()) return false;
+  if (!closeAll(oFirstFloatingWindow)) return false;
   SetQuitRequested();
   return true;
 }

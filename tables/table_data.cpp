@@ -47,7 +47,7 @@ std::string WithPlainSigns(std::string_view utf8) {
 
 // What was read before an error stays, and Undo brings the old values back.
 void ReplaceValues(Term table, std::string_view utf8) {
-  const std::string text = WithEmptyCells(WithPlainSigns(utf8));
+  const std::string text = ReadableCells(WithPlainSigns(utf8));
   oIMemoryStream in(text);
   if (!HoldsNumber(text)) {
     oMessageBox(oLoadResString(Text::NoNumbers));

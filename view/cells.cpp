@@ -101,7 +101,7 @@ void DrawTermCenteredInBox(oGraphPort& port, Term term, const BoxRect& box) {
 }
 
 bool TrackButtonBox(oWidget& widget, const BoxRect& box) {
-  const platform::Bitmap released = widget.nativeWindow()->pixels();
+  platform::Bitmap released = widget.nativeWindow()->pixels();
   bool pressed = false;
   const auto show = [&](bool inside) {
     if (std::exchange(pressed, inside) == inside) return;
@@ -111,8 +111,15 @@ bool TrackButtonBox(oWidget& widget, const BoxRect& box) {
       widget.canvas()->stretch(widget.toDevice(box), released, widget.toDevice(box));
   };
   const auto follow = [&](BoxPoint point) { show(BoxRectContainsPoint(box, point)); };
+  bool isScrolling = false;
+  const auto aroundScroll = [&](BoxPoint) {
+    if (std::exchange(isScrolling, !isScrolling))
+      released = widget.nativeWindow()->pixels();
+    else
+      show(false);
+  };
   show(true);
-  widget.trackMouse(follow, follow);
+  widget.trackMouse(follow, follow, aroundScroll);
   const bool releasedInside = pressed;
   show(false);
   return releasedInside;

@@ -144,7 +144,7 @@ void SubstituteAndRecord(const Substitution& equations, const SelectionEntry& ta
     AppendPathWord((e.backward ? kBackward : 0) | (&e == &equations.back() ? kLastEquation : 0));
   }
   AttachDerivationStep(code, statement);
-  TermChanged(StatementBody(statement));
+  TermChanged(statement);
 }
 
 }  // namespace

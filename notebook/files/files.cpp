@@ -5,6 +5,7 @@
 #include <functional>
 #include <limits>
 
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/host.h"
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"
@@ -158,6 +159,13 @@ bool IsBeingEditedInPlace(const Notebook& notebook) {
   return selected && IsTableEditNumeral(selected);
 }
 
+// The table in whose field somebody is typing; null when there is none. A save leaves that out.
+Term TableWithPendingField(const Notebook& notebook) {
+  const Term selected = notebook.selection.front().term;
+  const Term table = selected && IsTableEditNumeral(selected) ? Parent(selected) : nullptr;
+  return table && IsTableFieldPending(table) ? table : nullptr;
+}
+
 const oWindow* EmbeddedWindowOf(const Notebook& notebook) {
   for (const FileView* view : notebook.views)
     if (view->hasWindow() && view->window()->embeddedObject) return view->window();
@@ -216,6 +224,7 @@ bool SaveNotebookTo(Notebook& notebook, const std::string& path) {
   notebook.path = path;
   notebook.fileHash = HashOfFile(path);
   notebook.setDirty(false);
+  if (TableWithPendingField(notebook)) notebook.setDirty(true);
   return true;
 }
 
@@ -284,6 +293,8 @@ bool AgreeToCloseNotebook(Notebook& notebook) {
     notebook.views[0]->activateWindow();
   const SaveAnswer answer = gNotebookCalls.askSaveChanges(notebook.displayName());
   if (answer != SaveAnswer::Yes) return answer == SaveAnswer::No;
+  // Nobody will go on typing.
+  if (const Term table = TableWithPendingField(notebook)) CommitTableCellEdit(table);
   const oWindow* embedded = gApplication.embedding ? EmbeddedWindowOf(notebook) : nullptr;
   return embedded ? gShellCalls.updateContainer(*embedded) : Save(notebook);
 }

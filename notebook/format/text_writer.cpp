@@ -90,7 +90,6 @@ class RecordWriter {
   }
 
   void write(Term statement) {
-    if (Is(statement, Kind::Table)) CommitTableCellEdit(statement);
     WriteBroken(out_, headLine(statement));
     out_.writeChar('\n');
     writeBlock(statement);

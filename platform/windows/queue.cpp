@@ -170,6 +170,10 @@ bool CloseWaiting() {
   });
 }
 
+bool FileWaiting() {
+  return std::ranges::find(Queue(), EventKind::OpenFile, &Event::kind) != Queue().end();
+}
+
 std::vector<KeyPress> TakeWaitingInput() {
   std::vector<KeyPress> keys;
   for (const Event& event : Queue())

@@ -89,6 +89,8 @@ bool RemoveKey(Key key);
 bool InputWaiting();
 // Whether the user has asked to close a document or the whole program.
 bool CloseWaiting();
+// Whether a file that another instance has handed over is still to be opened.
+bool FileWaiting();
 // Takes all that waits of keys, mouse and menu choices out of the queue, and answers the keys.
 std::vector<KeyPress> TakeWaitingInput();
 // Drops what was meant for something that has ended; menu choices and Ctrl with a key stay.

@@ -108,6 +108,9 @@ void oOpenHandedOverFile(const std::string& path) {
   // An address comes back from the desktop when no program opens it.
   const bool isAddress = path.find("://") < path.find('/');
   if (isAddress) return oRunUserCommand([&] { ShowAddressToCopy(path); });
+  // The program was started again while its last notebook closed.
+  if (path.empty() && gDocumentWindowCount == 0)
+    return oRunUserCommand([] { gShellCalls.openFile({}, 0); });
   const std::string_view extension = FileExtensionOf(path);
   if (extension.empty() || !oFileExists(path)) return;
   oRunUserCommand([&] { gShellCalls.openFile(path, FileKindOfExtension(extension)); });

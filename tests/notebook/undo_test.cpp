@@ -100,6 +100,7 @@ TEST_F(Undo, TakesBackAWholeVisitToAComment) {
   EXPECT_EQ(words().size(), 4u);
   UndoLastChange();
   EXPECT_EQ(words(), (std::vector<std::string>{"one", "two"}));
+  EXPECT_EQ(gEditedComment, At(0));  // A Backspace now takes a letter.
 
   // The ruler's grip is no part of the typing around it.
   const auto width = [] { return CommentRecordOf(At(0))->width; };

@@ -2,14 +2,18 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "platform/desktop/clipboard.h"
 #include "platform/drawing/bitmap.h"
+#include "platform/windows/queue.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
+#include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/window.h"
 #include "shell/palettes/palette_window.h"
@@ -109,6 +113,22 @@ TEST_F(Documents, ANotebookComesToTheFrontBeforeItIsAskedAbout) {
   };
   program.menu(MenuCommand::Exit);
   EXPECT_THAT(seen, UnorderedElementsAre(first, second));
+}
+
+TEST_F(Documents, ANotebookOpenedWhileExitAsksComesUp) {
+  const std::string path = std::filesystem::canonical(TESTS_FOLDER "/shell/undeclared.vdn");
+  for (const SaveAnswer answer : {SaveAnswer::Cancel, SaveAnswer::No}) {
+    program.menu(MenuCommand::NewNotebook);
+    program.type("1+2");
+    gNotebookCalls.askSaveChanges = [&](const std::string&) {
+      platform::Post({.kind = platform::EventKind::OpenFile, .to = &oMainFrame(), .text = path});
+      return answer;
+    };
+    program.menu(MenuCommand::Exit);
+    program.idle();
+    ASSERT_TRUE(gCurrentNotebook);
+    EXPECT_EQ(gCurrentNotebook->path, path);
+  }
 }
 
 TEST_F(Documents, NothingIsCurrentWhileTheOnlyNotebookIsMinimised) {

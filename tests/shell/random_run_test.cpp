@@ -427,9 +427,13 @@ class RandomUser {
     choose(id, dice_.oneIn(5));
   }
 
+  static bool isSelectionShown() {
+    return FirstSelectedTerm() && EntryBox(SelectedEntries().front());
+  }
+
   void dragSelection() {
     selectPart();
-    if (!FirstSelectedTerm() || !EntryBox(SelectedEntries().front())) return;
+    if (!isSelectionShown()) return;
     const Term near = dice_.oneIn(3) ? ShownStatementAt(std::max(1, anyStatement()))
                                      : EnclosingStatement(FirstSelectedTerm());
     const BoxRect box = PlacedBox(near).value_or(BoxRect{});
@@ -437,7 +441,9 @@ class RandomUser {
                       (box.top + box.bottom) / 2};
     note(oFormat("drag to %d %d", to.x, to.y));
     const bool alt = dice_.oneIn(5);
-    run([&] { program_.dragSelection(to, alt); });
+    run([&] {
+      if (isSelectionShown()) program_.dragSelection(to, alt);
+    });
   }
 
   // Mostly it leaves the mode on, for whatever comes next.
@@ -692,10 +698,11 @@ void RunAtRandom(unsigned seed) {
       user.step();
       for (const Notebook* notebook : OpenNotebooks()) CheckLinks(*notebook);
       if (std::getenv("QUORVANE_TRACE")) Trace(step, user.done());
-      if (!gCurrentNotebook || step % kStepsBetweenLongChecks != 0) continue;
+      if (!gCurrentNotebook) continue;
+      CheckScreen(*gCurrentNotebook);
+      if (step % kStepsBetweenLongChecks != 0) continue;
       CheckRoundTrip(*gCurrentNotebook);
       CheckClaims(*gCurrentNotebook);
-      CheckScreen(*gCurrentNotebook);
     } catch (const oError& error) {
       FAIL() << "step " << step << ": " << user.done() << "\nerror " << int(error.id);
     } catch (const std::exception& error) {

@@ -11,10 +11,12 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/files.h"
 #include "portable/runtime/streams.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "tables/table_data.h"
 #include "tables/table_display.h"
+#include "tests/driver/invariants.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/highlight.h"
@@ -100,6 +102,50 @@ TEST_F(OpenTable, AFieldTakesEffectWhenItIsLeft) {
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
 }
 
+TEST_F(OpenTable, ASaveLeavesOutWhatIsBeingTyped) {
+  clickCell(TableCell::Count);
+  program_.type("1");
+  program_.driver.answerFile(folder_ / "typing.vdn");
+  program_.key("Ctrl+s");
+  EXPECT_THAT(oReadFile(folder_ / "typing.vdn"), testing::HasSubstr("%t 3"));
+  EXPECT_TRUE(gCurrentNotebook->dirty);
+  program_.type("0");
+  program_.key("Return");
+  EXPECT_EQ(values().size(), 10u);
+  program_.menu(MenuCommand::Undo);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+
+  // Who closes the notebook has finished typing.
+  clickCell(TableCell::Count);
+  program_.type("2");
+  gNotebookCalls.askSaveChanges = [](const std::string&) { return SaveAnswer::Yes; };
+  program_.menu(MenuCommand::CloseNotebook);
+  EXPECT_THAT(oReadFile(folder_ / "typing.vdn"), testing::HasSubstr("%t 2"));
+}
+
+TEST_F(OpenTable, BackspaceTakesOneCharacter) {
+  clickCell(1);
+  program_.type("1234");
+  program_.key("Left");
+  program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, 124, 9));
+  for (int i = 0; i < 2; ++i) program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+  program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+  // Then the text of the cell, and after that its entry.
+  clickCell(1);
+  program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, IsNan(), 9));
+  program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, 9));
+  program_.menu(MenuCommand::Undo);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+  // The cell is selected again, and not the whole table.
+  program_.key("BackSpace");
+  EXPECT_THAT(values(), ElementsAre(1, IsNan(), 9));
+}
+
 TEST_F(OpenTable, WhatWasMadeFromItFollowsAFieldThatIsLeft) {
   ReplaceTermInParent(TableLabel(table()), ParseTermText("y(t)").term);
   ClearSelection();
@@ -166,6 +212,21 @@ TEST_F(OpenTable, ValuesTravelThroughFilesAndTheClipboard) {
   EXPECT_THAT(values(), ElementsAre(-2, 0.35, -INFINITY, -INFINITY));
 }
 
+TEST_F(OpenTable, AButtonMayScrollWhileItIsPressed) {
+  clickCell(TableCell::Count);
+  program_.type("200,");
+  program_.idle();
+  FileView& view = *gCurrentFileView;
+  const BoxRect box = ComputeTermScreenRect(table());
+  const platform::Point at =
+      view.toDevice(box.left + box.width() / 8, box.top + TableOf(table()).layout.headerHeight + 1);
+  const platform::Point below{at.x, view.height + 1}, again{at.x, at.y - 1}, beside{at.x, 1};
+  program_.driver.drag(*view.nativeWindow(), {at, below, again, beside});
+  program_.driver.runUntilIdle();
+  EXPECT_GT(view.bounds.top, 0);
+  EXPECT_NO_THROW(CheckScreen(*gCurrentNotebook));
+}
+
 TEST_F(OpenTable, WhatTheClipboardCannotHoldIsRefused) {
   clickCell(TableCell::Count);
   program_.type("200000,");
@@ -209,6 +270,12 @@ TEST_F(OpenTable, DamagedDataIsNamedAndCanBeUndone) {
   gNotebookCalls.setClipboardText("1 2 3\n");
   press(Paste);
   EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::TableDataIsComplex)));
+  // Whatever one looks at before.
+  clickCell(1);
+  program_.key("Tab");
+  program_.select(1);
+  program_.key("Ctrl+c");
+  program_.idle();
   program_.menu(MenuCommand::Undo);
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
 }

@@ -194,20 +194,31 @@ char CellKeyOf(int code) {
   return CharacterOfCode(code);
 }
 
+// The character before the caret, or what is selected; of an empty cell, the table's entry.
+SelectionEntry DeleteInCell(Edit& edit, const SelectionEntry& entry, int code) {
+  auto [text, first, end] = CellText(entry);
+  if (text.empty()) {
+    edit.willChange(entry.term);
+    DeleteTableCell(Parent(entry.term));
+    return LeafText(entry.term) == "?" ? SelectionEntry{entry.term} : CaretAfter(entry.term);
+  }
+  if (first == end && code == Command::DeleteBack) first = std::max(first - 1, 0);
+  if (first == end) return entry;
+  text.erase(first, end - first);
+  return TypeCellText(edit, entry.term, text, first);
+}
+
 SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code) {
   const Term table = Parent(entry.term);
+  if (Deletes(code)) return DeleteInCell(edit, entry, code);
   const char key = CellKeyOf(code);
   constexpr std::string_view kKeysOfTable = "?,; \t\xB0";
-  if (!Deletes(code) && kKeysOfTable.find(key) == kKeysOfTable.npos)
+  if (kKeysOfTable.find(key) == kKeysOfTable.npos)
     return key == '-' ? ToggleCellSign(edit, entry) : EditCellText(edit, entry, key);
 
-  if (Deletes(code) || !OnlyMovesInTable(table, key)) edit.willChange(entry.term);
-  if (!Deletes(code)) {
-    TypeIntoTableCell(table, key);
-    return {entry.term};
-  }
-  DeleteTableCell(table);
-  return LeafText(entry.term) == "?" ? SelectionEntry{entry.term} : CaretAfter(entry.term);
+  if (!OnlyMovesInTable(table, key)) edit.willChange(entry.term);
+  TypeIntoTableCell(table, key);
+  return {entry.term};
 }
 
 // What was typed before a refused key goes too: the digits after it would complete another number.

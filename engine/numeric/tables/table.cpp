@@ -242,6 +242,10 @@ double EditedTableValue(Term table) {
              : TableCellValue(table, TableOf(table).editedCell);
 }
 
+bool IsTableFieldPending(Term table) {
+  return TableBits(table) & TableBit::EditPending && !IsValueCell(table, TableOf(table).editedCell);
+}
+
 bool CommitTableCellEdit(Term table) {
   if (!(TableBits(table) & TableBit::EditPending)) return false;
   const double value = EditedTableValue(table);
@@ -279,7 +283,6 @@ void TypeIntoTableCell(Term table, char key) {
 
 void DeleteTableCell(Term table) {
   const int cell = TableOf(table).editedCell;
-  if (!LeafText(TableEditNumeral(table)).empty()) return SetTableCellText(table, "");
   if (!IsValueCell(table, cell)) return SetTableCellText(table, "?");
   const int stride = CellsPerEntry(table);
   const int first = cell - cell % stride;

@@ -78,6 +78,8 @@ void SetTableCellText(Term table, std::string_view text);
 // The value of the edited cell, as it has been typed. The text alone would mean something else in a
 // formula: it holds the sign, and may be a fraction.
 double EditedTableValue(Term table);
+// Whether something has been typed into a field that does not count yet.
+bool IsTableFieldPending(Term table);
 // What was typed into a field counts from now on. Never raises, and answers whether it has changed
 // the table.
 bool CommitTableCellEdit(Term table);
@@ -86,5 +88,5 @@ bool CommitTableCellEdit(Term table);
 bool OnlyMovesInTable(Term table, char key);
 // For "?", the infinity sign, and Tab and its like, which past the last value make the table grow.
 void TypeIntoTableCell(Term table, char key);
-// The first press empties the text, the second removes the entry.
+// Removes the entry of the cell. A field has none, and gets a "?".
 void DeleteTableCell(Term table);

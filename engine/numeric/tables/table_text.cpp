@@ -21,34 +21,67 @@ constexpr double kEvenSpacing = 0.001;
 
 std::string TextOf(double x) { return FormatRealText(x, RealDigits::Full, ExponentStyle::LetterE); }
 
-// Takes a text apart. What follows a letter belongs to its word: "No." and "T1" hold no token. As
-// the sign of infinity is a degree sign in other programs, neither does "°C", and "20°" is 20.
-class Tokens {
+enum class Piece { None, Word, Value };
+
+// Takes a text apart. What stands without a gap is one piece: "12abc" and "No." are words, "1.2.3"
+// and "12:30" values that no number tells. As the sign of infinity is a degree sign in other
+// programs, "°C" is a word, too, and "20°" is 20.
+class Pieces {
  public:
-  // Whether the character ends a token, which is then in `last`.
-  bool endsWith(char c) {
-    const bool isLetter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-    const bool isExponent = (c == 'e' || c == 'E') && !open_.empty();
+  // Which piece the character ends. The text of a value is then in `last`.
+  Piece endsWith(char c) {
     const bool isInfinity = c == kInfinitySign && open_.find_first_not_of("+-") == open_.npos;
-    const bool isPart =
-        isExponent || isInfinity || IsDigit(c) || c == '.' || c == '-' || c == '+' || c == '?';
-    if (isPart && !inWord_) {
+    const bool isPart = isInfinity || IsDigit(c) || IsLetter(c) || Contains(".-+?", c);
+    if (isPart || (!open_.empty() && Contains(kInside, c))) {
       if (open_.size() < kLongestToken) open_ += c;
-      return false;
+      return Piece::None;
     }
-    if (isLetter && open_.ends_with(kInfinitySign)) open_.clear();
-    inWord_ = (isLetter && open_.empty()) || (inWord_ && isPart);
-    if (open_.empty()) return false;
+    if (open_.empty()) return Piece::None;
     last = std::exchange(open_, {});
-    return true;
+    last.erase(last.find_last_not_of(kInside) + 1);
+    const bool isWord =
+        std::ranges::any_of(last, IsLetter) && NumberStageOf(last) == NumberStage::None;
+    return isWord ? Piece::Word : Piece::Value;
+  }
+
+  double value() const {
+    return NumberStageOf(last) == NumberStage::Whole ? ParseNumeralText(last) : gQuietNaN;
   }
 
   std::string last;
 
  private:
+  static constexpr std::string_view kInside = "_/:'";
+
+  static bool Contains(std::string_view characters, char c) {
+    return characters.find(c) != characters.npos;
+  }
+  static bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+
   std::string open_;
-  bool inWord_ = false;
 };
+
+struct Content {
+  bool hasWord = false;
+  bool hasValue = false;
+  bool hasNumber = false;
+  bool beginsWithWord = false;
+};
+
+Content ContentOf(std::string_view text) {
+  Content content;
+  Pieces pieces;
+  const auto take = [&](char c) {
+    const Piece piece = pieces.endsWith(c);
+    content.beginsWithWord |= piece == Piece::Word && !content.hasValue;
+    content.hasWord |= piece == Piece::Word;
+    content.hasValue |= piece == Piece::Value;
+    content.hasNumber |= piece == Piece::Value && !std::isnan(pieces.value());
+  };
+  std::ranges::for_each(text, take);
+  take('\n');
+  return content;
+}
 
 // The first line tells whether a column of domain points stands before the values.
 class TableReader {
@@ -59,7 +92,8 @@ class TableReader {
   void read(oIStream& in) {
     while (TableOf(table_).count != limit_) {
       const int c = in.readChar();
-      if (tokens_.endsWith(c == oIStream::kEnd ? '\n' : static_cast<char>(c))) takeToken();
+      if (pieces_.endsWith(c == oIStream::kEnd ? '\n' : static_cast<char>(c)) == Piece::Value)
+        takeValue();
       if (columns_ == 0 && (c == '\n' || c == oIStream::kEnd)) {
         closeFirstLine();
       } else if (c == '\n' && TableOf(table_).count != limit_) {
@@ -74,8 +108,8 @@ class TableReader {
  private:
   bool hasDomain() const { return columns_ > valueColumns_; }
 
-  void takeToken() {
-    const double value = ValueOfNumberText(tokens_.last);
+  void takeValue() {
+    const double value = pieces_.value();
     if (columns_ == 0) {
       firstLine_.push_back(value);
       if (std::ssize(firstLine_) > valueColumns_ + 1)
@@ -110,7 +144,7 @@ class TableReader {
 
   [[noreturn]] void rejectLine() const {
     if (limit_) oRaiseError(Message::DamagedNotebook);
-    const std::string& token = tokens_.last;
+    const std::string& token = pieces_.last;
     const bool isLong = token.size() > kLongestDetail;
     oRaiseError(Message::TableDataRagged,
                 '"' + (isLong ? token.substr(0, kLongestDetail - 2) + "..." : token + '"'));
@@ -143,14 +177,16 @@ class TableReader {
   std::vector<double> firstLine_;
   std::vector<double> points_;
   std::optional<double> realPart_;
-  Tokens tokens_;
+  Pieces pieces_;
 };
 
 using Cells = std::vector<std::string_view>;
 
-// What stands between the tabs of each line, or between its commas when the text has no tabs.
+// What stands between the tabs of each line; without any, between its semicolons or else commas.
 void ForEachRow(std::string_view text, const std::function<void(const Cells&)>& visit) {
-  const char separator = text.find('\t') != text.npos ? '\t' : ',';
+  const char separator = text.find('\t') != text.npos  ? '\t'
+                         : text.find(';') != text.npos ? ';'
+                                                       : ',';
   for (Cells cells; !text.empty(); cells.clear()) {
     std::string_view line = text.substr(0, text.find('\n'));
     text.remove_prefix(std::min(line.size() + 1, text.size()));
@@ -164,7 +200,55 @@ void ForEachRow(std::string_view text, const std::function<void(const Cells&)>& 
   }
 }
 
-bool IsEmptyCell(std::string_view cell) { return cell.find_first_not_of(' ') == cell.npos; }
+bool HoldsWord(std::string_view cell) { return ContentOf(cell).hasWord; }
+bool HoldsValue(std::string_view cell) { return ContentOf(cell).hasValue; }
+
+// Where tabs or semicolons part the values, a comma between digits is a decimal one. Three digits
+// behind each could be thousands, though, and points may be there already: then nothing is changed.
+std::string WithDecimalPoints(std::string_view given) {
+  std::string text(given);
+  if (text.find_first_of("\t;") == text.npos) return text;
+  const auto digitsAt = [&](std::size_t at) {
+    return std::ranges::find_if_not(text.begin() + std::min(at, text.size()), text.end(), IsDigit) -
+           (text.begin() + std::min(at, text.size()));
+  };
+  std::vector<std::size_t> commas;
+  bool areDecimal = false;
+  for (std::size_t at = 0; (at = text.find_first_of(",.", at)) != text.npos; ++at) {
+    const bool afterDigit = at > 0 && IsDigit(text[at - 1]);
+    const auto digits = digitsAt(at + 1);
+    if (!afterDigit && digits == 0) continue;
+    const std::size_t end = at + 1 + digits;
+    const bool isSingle = end == text.size() || (text[end] != ',' && text[end] != '.');
+    if (text[at] == '.' || !afterDigit || digits == 0 || !isSingle) return text;
+    commas.push_back(at);
+    const bool isAfterZero = text[at - 1] == '0' && (at == 1 || !IsDigit(text[at - 2]));
+    areDecimal |= digits != 3 || isAfterZero;
+  }
+  for (const std::size_t comma : commas)
+    if (areDecimal) text[comma] = '.';
+  return text;
+}
+
+// "Temp 2024" above nothing but numbers is a heading, and no value.
+std::string_view WithoutTitle(std::string_view text) {
+  const char* end = nullptr;
+  bool isTitle = false, isAlone = true;
+  ForEachRow(text, [&](const Cells& cells) {
+    if (std::ranges::none_of(cells, HoldsNumber)) return;
+    if (end) {
+      isAlone = false;
+      isTitle = isTitle && std::ranges::none_of(cells, HoldsWord);
+      return;
+    }
+    end = cells.back().data() + cells.back().size();
+    isTitle = std::ranges::all_of(cells, [](std::string_view cell) {
+      const Content content = ContentOf(cell);
+      return content.beginsWithWord || !content.hasValue;
+    });
+  });
+  return isTitle && !isAlone ? text.substr(end - text.data()) : text;
+}
 
 Term ReadIntoNewTable(Term table, std::string_view text) {
   OwnedTerm owned(table);
@@ -175,13 +259,7 @@ Term ReadIntoNewTable(Term table, std::string_view text) {
 
 }  // namespace
 
-bool HoldsNumber(std::string_view text) {
-  Tokens tokens;
-  const auto endsNumber = [&](char c) {
-    return tokens.endsWith(c) && !std::isnan(ValueOfNumberText(tokens.last));
-  };
-  return std::ranges::any_of(text, endsNumber) || endsNumber('\n');
-}
+bool HoldsNumber(std::string_view text) { return ContentOf(text).hasNumber; }
 
 void WriteTableValuesText(Term table, oOStream& out) {
   for (int i = 0; i < TableOf(table).count; ++i) {
@@ -204,9 +282,11 @@ void ReadTableValues(Term table, oIStream& in, std::optional<int> limit) {
   TableReader(table, limit).read(in);
 }
 
-std::string WithEmptyCells(std::string_view text) {
+std::string ReadableCells(std::string_view given) {
+  const std::string text = WithDecimalPoints(given);
   // Without the line ends around it. A last cell may be empty too.
-  std::string_view grid = text.substr(0, text.find_last_not_of(" \r\n") + 1);
+  std::string_view grid = WithoutTitle(text);
+  grid = grid.substr(0, grid.find_last_not_of(" \r\n") + 1);
   grid.remove_prefix(std::min(grid.find_first_not_of("\r\n"), grid.size()));
   std::vector<bool> isUsed;  // for each column
   bool isGrid = true;
@@ -214,16 +294,16 @@ std::string WithEmptyCells(std::string_view text) {
     if (isUsed.empty()) isUsed.resize(cells.size());
     isGrid &= cells.size() == isUsed.size();
     for (std::size_t i = 0; i < cells.size() && isGrid; ++i)
-      isUsed[i] = isUsed[i] || !IsEmptyCell(cells[i]);
+      isUsed[i] = isUsed[i] || HoldsValue(cells[i]);
   });
-  if (!isGrid) return std::string(text);
+  if (!isGrid) return std::string(grid) + '\n';
 
   std::string filled;
   bool isHeading = true;  // with the empty cells that part it from the numbers
   ForEachRow(grid, [&](const Cells& cells) {
     isHeading = isHeading && std::ranges::none_of(cells, HoldsNumber);
     for (std::size_t i = 0; i < cells.size(); ++i)
-      if (isUsed[i]) (filled += IsEmptyCell(cells[i]) && !isHeading ? "?" : cells[i]) += '\t';
+      if (isUsed[i]) (filled += HoldsValue(cells[i]) || isHeading ? cells[i] : "?") += '\t';
     filled += '\n';
   });
   return filled;

@@ -21,9 +21,10 @@ void SaveTableValues(Term table, const std::string& path);
 // inside a notebook, reading stops at that many entries. Values read before an error stay.
 void ReadTableValues(Term table, oIStream& in, std::optional<int> limit = {});
 
-// The cells of a spreadsheet, with a "?" in those that are empty, so that each value stays in its
-// column. Columns without any value are left out: such tabs only align the others.
-std::string WithEmptyCells(std::string_view text);
+// What another program wrote, as `ReadTableValues` takes it: decimal commas as points, without a
+// heading, and with a "?" in cells without a value, so that each other stays in its column. Columns
+// without any are left out: such tabs only align the others.
+std::string ReadableCells(std::string_view text);
 
 // A new real table of the text or, when it has a third column, a complex table.
 Term NewTableFromText(std::string_view text);

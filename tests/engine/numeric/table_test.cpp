@@ -97,7 +97,6 @@ TEST_F(Tables, KeysAppendAndDeleteEntries) {
 
   SelectTableCell(table, 1);
   DeleteTableCell(table);
-  DeleteTableCell(table);
   EXPECT_EQ(TableOf(table).editedCell, TableCell::Step);
   EXPECT_THAT(Cells(OwnedTerm(CopyTerm(table))), ElementsAre(3, gNegInfinity, IsNan(), IsNan()));
 }
@@ -125,7 +124,7 @@ TEST_F(Tables, ALeadingColumnIsTheDomain) {
 
 TEST_F(Tables, EmptyCellsOfASpreadsheetKeepTheirColumn) {
   const auto cells = [](std::string_view text) {
-    return Cells(OwnedTerm(NewTableFromText(WithEmptyCells(text))));
+    return Cells(OwnedTerm(NewTableFromText(ReadableCells(text))));
   };
   EXPECT_THAT(cells("1\t\t10\r\n2\t\t\r\n3\t\t30\r\n"), ElementsAre(10, IsNan(), 30));
   EXPECT_THAT(cells("\t1\t2\n3\t4\t"), ElementsAre(1, 2, 4, IsNan()));
@@ -137,6 +136,20 @@ TEST_F(Tables, EmptyCellsOfASpreadsheetKeepTheirColumn) {
   const OwnedTerm complex(NewComplexTable(0, 1, 0));
   EXPECT_EQ(read(complex, "1\n2\n"), Message::None);
   EXPECT_THAT(Cells(complex), ElementsAre(1, 0, 2, 0));
+}
+
+TEST_F(Tables, TheTextOfOtherProgramsIsReadWithoutGuessing) {
+  const auto cells = [](std::string_view text) {
+    return Cells(OwnedTerm(NewTableFromText(ReadableCells(text))));
+  };
+  EXPECT_THAT(cells("Temp 2024\n20\n12abc\n0x10\n21\n"), ElementsAre(20, IsNan(), IsNan(), 21));
+  EXPECT_THAT(cells("12 kg\n13 kg\n"), ElementsAre(12, 13));
+  EXPECT_THAT(cells("12:30\t5\n12:40\tno\n"), ElementsAre(5, IsNan()));
+  // A decimal comma, unless three digits behind it could be thousands.
+  EXPECT_THAT(cells("t, s;U\n0,5;2,5\n1,5;3,125\n"), ElementsAre(2.5, 3.125));
+  EXPECT_THAT(cells("1,5;\n2,5;\n"), ElementsAre(1.5, 2.5));
+  EXPECT_THAT(cells("1,5\n2,7\n"), ElementsAre(5, 7));
+  EXPECT_EQ(oCatchError([&] { cells("1,234;5,678\n"); }), Message::TableDataTooWide);
 }
 
 TEST_F(Tables, OnlyNumbersAreReadAsNumbers) {
