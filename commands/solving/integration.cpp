@@ -7,6 +7,7 @@
 #include "notebook/cascade/cascade.h"
 #include "portable/runtime/error.h"
 #include "view/refresh.h"
+#include "view/typing/entries.h"
 
 namespace {
 
@@ -22,9 +23,11 @@ void RewriteIntegral(const std::vector<SelectionEntry>& entries, Term (*step)(Pa
     const std::vector<SelectedPart> parts = PartsOfEntries(copied);
     for (const auto [term, range] : parts) RecordSelectionPath(statement, term, range);
     AppendPathWord(kEndOfSelections);
-    const StepProof proof(code, StatementBody(statement), {StatementBody(statement)});
+    // A plot has several formulas.
+    const int place = IndexInParent(WholeFormula(parts.front().term));
+    const StepProof proof(code, Child(statement, place), {Child(statement, place)});
     const Term result = step(parts);
-    proof.require(StatementBody(statement));
+    proof.require(Child(statement, place));
     AttachDerivationStep(code, statement);
     TermChanged(result);
     AddToSelection(result);
