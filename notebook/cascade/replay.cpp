@@ -97,13 +97,10 @@ bool HasUserName(Term term) {
   return formula::Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
 }
 
-// With t = 2, what was t/5 = 0.3 says 0.4 = 0.3, and t < 1 says 0. But 0 x = 4 does lead to 0 = 4.
-bool IsRefutedByValues(Term claim, Term before) {
-  const bool usesValues =
-      gUsedSources && std::ranges::count_if(*gUsedSources, IsAssumptionOrConclusion) > 1;
-  if (!usesValues || HasUserName(claim)) return false;
-  return Is(claim, Kind::Equal) ? CompareValues(Child(claim, 0), Child(claim, 1)) == Verdict::Differ
-                                : IsZeroTerm(claim) && IsRelationTerm(before);
+// Whether definitions have left only numbers of a relation. But 0 x = 4 does lead to 0 = 4.
+bool HasValuesForAllNames(Term conclusion) {
+  return gUsedSources && std::ranges::count_if(*gUsedSources, IsAssumptionOrConclusion) > 1 &&
+         !HasUserName(StatementBody(conclusion));
 }
 
 void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
@@ -185,14 +182,20 @@ void ReapplyConclusionSteps(Term conclusion) {
   if (steps.empty() || !IsCopyStep(steps.front().code)) oRaiseError(Message::CorruptDerivation);
   const OwnedTerm before(CopyTerm(StatementBody(conclusion)));
   ReapplySteps(conclusion, steps);
-  if (!IsRefutedByValues(StatementBody(conclusion), before)) return;
+  if (!IsRelationTerm(before) || !HasValuesForAllNames(conclusion)) return;
 
-  // To an equation that is to be solved, a value from elsewhere is no answer.
-  BoundNames unknowns;
-  WalkTermTree(before, [&](Term part) {
-    if (FindVarRecord(part)) unknowns.withhold(part);
-  });
-  gUsedSources->clear();
-  ReapplySteps(conclusion, steps);
-  if (IsRefutedByValues(StatementBody(conclusion), before)) oRaiseError(Message::RefutedByValues);
+  // An equation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is
+  // given a value for something else.
+  if (HasUserName(before)) {
+    BoundNames unknowns;
+    WalkTermTree(before, [&](Term part) {
+      if (FindVarRecord(part)) unknowns.withhold(part);
+    });
+    gUsedSources->clear();
+    ReapplySteps(conclusion, steps);
+  }
+  const Term claim = StatementBody(conclusion);
+  if (Is(claim, Kind::Equal) && HasValuesForAllNames(conclusion) &&
+      CompareValues(Child(claim, 0), Child(claim, 1)) == Verdict::Differ)
+    oRaiseError(Message::RefutedByValues);
 }
