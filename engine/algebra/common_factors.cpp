@@ -5,6 +5,7 @@
 
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
+#include "engine/algebra/like_terms.h"
 #include "engine/algebra/order.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/names/term_class.h"
@@ -141,7 +142,7 @@ void MergeTermFactors(FactorList& common, FactorList summand) {
 bool CannotBeDividedOut(const ListedFactor& factor) {
   if (factor.exponent.numerator == 0) return true;
   const OwnedTerm divisor = SimplifiedTwice(Copy(factor.term));
-  return IsZeroTerm(divisor) || Contains(divisor, IsInfinityTerm) ||
+  return IsZeroTerm(divisor) || LooksLikeZero(divisor) || Contains(divisor, IsInfinityTerm) ||
          Contains(divisor, IsPlaceholderTerm);
 }
 

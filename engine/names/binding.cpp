@@ -88,5 +88,5 @@ void BoundNames::enter(Term op) {
 }
 
 void BoundNames::add(Term op) {
-  if (Term variable = BoundVariableOf(op); FindVarRecord(variable)) names_.emplace_front(variable);
+  if (Term variable = BoundVariableOf(op); FindVarRecord(variable)) withhold(variable);
 }

@@ -39,6 +39,7 @@ class BoundNames {
   void enter(Term op);
   // For work on a part in the operator's reach.
   void add(Term op);
+  void withhold(Term name) { names_.emplace_front(name); }
 
  private:
   struct Withheld {

@@ -112,13 +112,12 @@ std::vector<Term> TakeOtherFactors(Term product, int kept) {
   return others;
 }
 
-// g(x)^n -> g x^n    a/g(x) -> a/g x    Sqrt[g(x)] -> Sqrt[g] x    g no function
-Term WalkOperation(Term operation) {
+// Operands that were typed as one, but have come apart, give their outer factors to a new product.
+Term WithLooseFactors(Term operation, const std::vector<Kind>& typed) {
   std::vector<Term> before, after;
   for (int i = 0; i < ChildCount(operation); ++i) {
-    const Kind typed = KindOf(Child(operation, i));
-    const Term operand = ResolveNamesInTerm(Child(operation, i));
-    if (!HasComeApart(typed, operand) || !TakesNearestFactor(operation, i, typed)) continue;
+    const Term operand = Child(operation, i);
+    if (!HasComeApart(typed[i], operand) || !TakesNearestFactor(operation, i, typed[i])) continue;
     gEngineHost.termReplaced(operand, operation);
     const bool takesLast = i == 0 && !IsPrefix(operation);
     (takesLast ? before : after) =
@@ -133,6 +132,20 @@ Term WalkOperation(Term operation) {
   before.insert(before.end(), after.begin(), after.end());
   for (int i = 0; i < ChildCount(product); ++i) SetChild(product, i, before[i]);
   return Reshaped(product);
+}
+
+// g(x)^n -> g x^n    a/g(x) -> a/g x    Sqrt[g(x)] -> Sqrt[g] x    g no function
+Term WalkOperation(Term operation) {
+  std::vector<Kind> typed;
+  for (Term operand : Children(operation)) typed.push_back(KindOf(operand));
+  try {
+    WalkChildren(operation);
+  } catch (...) {
+    // A question about a later name was cancelled.
+    WithLooseFactors(operation, typed);
+    throw;
+  }
+  return WithLooseFactors(operation, typed);
 }
 
 // a (g x) b -> a g x b

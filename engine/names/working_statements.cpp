@@ -173,14 +173,28 @@ void BindIndependence(Term statement) {
   }
 }
 
+void BindOwnStatement(Term statement) {
+  if (Is(statement, Kind::Independence))
+    BindIndependence(statement);
+  else if (IsWorkingStatement(statement) && BindAnyRole(statement) != Message::None &&
+           !Is(statement, Kind::Table))
+    MakeWorkingStatement(statement, false, false);
+}
+
+// What is wrong with one statement is shown, and does not keep the others from counting.
 void BindOwnStatements(Term theory) {
+  SetNameContext(theory);
+  Message first = Message::None;
+  Term place = nullptr;
   for (Term statement : BodyStatements(theory)) {
-    if (Is(statement, Kind::Independence))
-      BindIndependence(statement);
-    else if (IsWorkingStatement(statement) && BindAnyRole(statement) != Message::None &&
-             !Is(statement, Kind::Table))
-      MakeWorkingStatement(statement, false, false);
+    const Message error = oCatchError([&] { BindOwnStatement(statement); });
+    if (error == Message::None || error == Message::IntermediateVariable || first != Message::None)
+      continue;
+    first = error;
+    place = gErrorTerm;
   }
+  ClearNameContext();
+  if (first != Message::None) ReportErrorAtTerm(first, place);
 }
 
 // ---- Several solutions
@@ -272,11 +286,7 @@ void BindWorkingStatements(Term theory) {
   if (!IsTheoryTerm(theory)) return;
   FreeVarTable(theory);
   EnsureVarTable(theory);
-  SetNameContext(theory);
-  const Message error = oCatchError([&] { BindOwnStatements(theory); });
-  ClearNameContext();
-  if (error != Message::None && error != Message::IntermediateVariable)
-    ReportErrorAtTerm(error, gErrorTerm);
+  BindOwnStatements(theory);
   for (Term statement : BodyStatements(theory)) BindWorkingStatements(statement);
 }
 

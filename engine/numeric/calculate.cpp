@@ -137,7 +137,7 @@ bool MayBeInfinite(Term term) {
 
 // Whether the term is a whole statement "name = ..." that answers what the name is: a conclusion,
 // or the name's own definition. With the name's value on its left it would only say 3 = 3. An
-// assumption about a name that is defined elsewhere is a check, and needs both values.
+// assumption about a name that is defined as something else is a check, and needs both values.
 bool TellsWhatNameIs(Term term) {
   Term statement = gComputingStatement;
   if (!Is(term, Kind::Equal) || !IsVariableTerm(Child(term, 0)) ||
@@ -146,7 +146,9 @@ bool TellsWhatNameIs(Term term) {
   const bool isCopy = Is(statement, Kind::Conclusion) && !Sources(statement).empty();
   Term written = isCopy ? Sources(statement).front() : statement;
   if (!Is(written, Kind::Assumption) || !TermsEqual(StatementBody(written), term)) return true;
-  return LookupNameValue(Child(term, 0)).statement == written;
+  const Term definition = LookupNameValue(Child(term, 0)).statement;
+  return definition == written ||
+         (IsAssumptionOrConclusion(definition) && TermsEqual(StatementBody(definition), term));
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/steps/comparison.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -82,13 +83,19 @@ bool IsBound(Term name) {
 struct Mentions {
   void addFrom(Term statement, const NameSet& names, Term definition) {
     const bool onlyValue = GivesValue(definition);
+    // What holds an integral without limits is a function of its variable.
+    Term variable = nullptr;
     const auto look = [&](Term term) {
       const auto name = names.find(NameText(term));
       if (name == names.end() || (onlyValue && IsOfOtherName(term, definition))) return;
-      (onlyValue && IsBound(term) ? bound : free).insert(*name);
+      const bool isBound = IsBound(term) || (variable && NameText(variable) == *name);
+      (onlyValue && isBound ? bound : free).insert(*name);
     };
     if (IsGraphTerm(statement)) return WalkTermTree(statement, look);
-    for (Term formula : FormulasOf(statement)) WalkTermTree(formula, look);
+    for (Term formula : FormulasOf(statement)) {
+      variable = VariableOfOpenIntegral(formula);
+      WalkTermTree(formula, look);
+    }
   }
 
   NameSet free;

@@ -3,9 +3,12 @@
 #include <algorithm>
 
 #include "boxes/command_codes.h"
+#include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
+#include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/numeric/analysis/recognize.h"
+#include "engine/steps/comparison.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/options.h"
@@ -54,12 +57,21 @@ bool IsCopyStep(DerivationCode code) {
   return code >= DerivationCode::EquationGraph && code <= DerivationCode::CopyAsIs;
 }
 
+// Whether the source was no relation when the conclusion was made, but is one now.
+bool HasBecomeRelation(Term conclusion) {
+  const std::span<const DerivationStep> steps = DerivationSteps(conclusion);
+  const std::span<const Term> sources = Sources(conclusion);
+  return !steps.empty() && steps.front().code == DerivationCode::CopyAsEquation &&
+         !sources.empty() && IsAssumptionOrConclusion(sources.front()) &&
+         IsRelationTerm(StatementBody(sources.front()));
+}
+
 Term BodyFromSource(Term conclusion, DerivationCode code) {
   const Term source = SourceStatementAt(conclusion, 0);
   if (!IsAssumptionOrConclusion(source)) oRaiseError(Message::SelectionGone);
   const Term body = StatementBody(source);
   RequireRoomToNest(nullptr, body);
-  if (code == DerivationCode::CopyAsIs) return CopyTerm(body);
+  if (code == DerivationCode::CopyAsIs || HasBecomeRelation(conclusion)) return CopyTerm(body);
   if (code == DerivationCode::CopyAsEquation) return MakeEquation(CopyTerm(body), CopyTerm(body));
 
   // u = v -> z = u - v, with the z that the conclusion has
@@ -79,6 +91,35 @@ void ReapplyToRecordedPart(Term conclusion, const DerivationStep& step) {
   OwnedTerm result(RunDerivationStep(step.code, part, rest, conclusion));
   proof.require(result);
   ReplaceSelectedPartInPlace(entry, result.release());
+}
+
+bool HasUserName(Term term) {
+  return formula::Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
+}
+
+// Whether definitions have left only numbers of a relation. But 0 x = 4 does lead to 0 = 4.
+bool HasValuesForAllNames(Term conclusion) {
+  return gUsedSources && std::ranges::count_if(*gUsedSources, IsAssumptionOrConclusion) > 1 &&
+         !HasUserName(StatementBody(conclusion));
+}
+
+void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
+  SetChild(conclusion, 0, BodyFromSource(conclusion, steps.front().code));
+  for (const DerivationStep& step : steps) {
+    if (IsCopyStep(step.code)) continue;
+    oPollUserBreak();
+    gRepeatSimplify = step.repeatSimplify;
+    gAutoCasing = step.autoCasing;
+    gDialogAnswers = step.answers;
+    SetNameContext(Parent(conclusion));
+    SetComputingStatement(conclusion);
+    if (step.code == DerivationCode::Apply) CheckApplyWords(step.words);
+    const StepProof proof(step.code, StatementBody(conclusion), {StatementBody(conclusion)});
+    if (gNotebookCalls.reapplySpecialStep(step.code, step.words, conclusion))
+      proof.require(StatementBody(conclusion));
+    else
+      ReapplyToRecordedPart(conclusion, step);
+  }
 }
 
 }  // namespace
@@ -106,6 +147,11 @@ Term SourceStatementAt(Term conclusion, int index) {
 StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found) {
   Term term = StatementBody(conclusion);
   std::int32_t shape = TakeWord(words);
+  if (HasBecomeRelation(conclusion)) {
+    // What was the right side of "body = body" is all there is.
+    if (shape == kEndOfPath || TakeWord(words) != 1) oRaiseError(Message::SelectionGone);
+    shape = TakeWord(words);
+  }
   if (shape != kEndOfPath) {
     for (std::int32_t index; (index = TakeWord(words)) != kEndOfPath; shape = TakeWord(words)) {
       if ((shape != kUnknownShape && shape != TermShapeWord(term)) || index < 0 ||
@@ -134,21 +180,22 @@ void ReapplyConclusionSteps(Term conclusion) {
   const std::span<DerivationStep> recorded = DerivationSteps(conclusion);
   const std::vector<DerivationStep> steps(recorded.begin(), recorded.end());
   if (steps.empty() || !IsCopyStep(steps.front().code)) oRaiseError(Message::CorruptDerivation);
-  SetChild(conclusion, 0, BodyFromSource(conclusion, steps.front().code));
+  const OwnedTerm before(CopyTerm(StatementBody(conclusion)));
+  ReapplySteps(conclusion, steps);
+  if (!IsRelationTerm(before) || !HasValuesForAllNames(conclusion)) return;
 
-  for (const DerivationStep& step : steps) {
-    if (IsCopyStep(step.code)) continue;
-    oPollUserBreak();
-    gRepeatSimplify = step.repeatSimplify;
-    gAutoCasing = step.autoCasing;
-    gDialogAnswers = step.answers;
-    SetNameContext(Parent(conclusion));
-    SetComputingStatement(conclusion);
-    if (step.code == DerivationCode::Apply) CheckApplyWords(step.words);
-    const StepProof proof(step.code, StatementBody(conclusion), {StatementBody(conclusion)});
-    if (gNotebookCalls.reapplySpecialStep(step.code, step.words, conclusion))
-      proof.require(StatementBody(conclusion));
-    else
-      ReapplyToRecordedPart(conclusion, step);
+  // An equation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is
+  // given a value for something else.
+  if (HasUserName(before)) {
+    BoundNames unknowns;
+    WalkTermTree(before, [&](Term part) {
+      if (FindVarRecord(part)) unknowns.withhold(part);
+    });
+    gUsedSources->clear();
+    ReapplySteps(conclusion, steps);
   }
+  const Term claim = StatementBody(conclusion);
+  if (Is(claim, Kind::Equal) && HasValuesForAllNames(conclusion) &&
+      CompareValues(Child(claim, 0), Child(claim, 1)) == Verdict::Differ)
+    oRaiseError(Message::RefutedByValues);
 }

@@ -187,6 +187,7 @@ enum class Message : int {
   MoreSolutions = 881,
   IntegralNotReached = 882,
   StepDisproved = 883,
+  RefutedByValues = 884,
   SaveFailed = 900,
   ConfirmRevert = 901,
   WrongPassword = 903,

@@ -99,9 +99,10 @@ void CheckClaim(Term conclusion) {
       std::ranges::any_of(sources, isRule) || HasStatementBit(conclusion, StatementBit::Stale) ||
       !IsAssumptionOrConclusion(sources.front()))
     return;
-  const bool isEquation = steps.front().code == DerivationCode::CopyAsEquation;
-  if (!isEquation && steps.front().code != DerivationCode::CopyAsIs) return;
+  const DerivationCode copy = steps.front().code;
+  if (copy != DerivationCode::CopyAsIs && copy != DerivationCode::CopyAsEquation) return;
   const Term body = StatementBody(sources.front());
+  const bool isEquation = copy == DerivationCode::CopyAsEquation && !IsRelationTerm(body);
   const OwnedTerm source(isEquation ? MakeEquation(CopyTerm(body), CopyTerm(body))
                                     : CopyTerm(body));
 

@@ -157,14 +157,14 @@ TEST_F(Files, DevicesAndPipesAreNotRead) {
   EXPECT_RAISES(OpenNotebookByName("/dev/zero"), CannotReadFile);
 }
 
-TEST_F(Files, ACircleOfConclusionsThatDoubleEachOtherIsEndedEarly) {
+TEST_F(Files, ACircleOfConclusionsThatWouldDoubleEachOtherDoesNotGrow) {
   constexpr int kCount = 9;
   std::string records;
   for (int i = 0; i < kCount; ++i)
     records += "~C <" + std::to_string(i == 0 ? kCount : i) + "> : x\n%d\nb/^ !   }\n^!_\n";
   Open(records);
   Idle();
-  EXPECT_EQ(ConclusionError(At(0)), Message::CircularDefinition);
+  EXPECT_EQ(Records().find("(x = x)"), std::string::npos);
   EXPECT_LT(FileText().size(), 20'000u);
 }
 
