@@ -148,11 +148,11 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
   AddToSelection(theory);
 }
 
-// Most steps ask of a definition only whether a name varies, and can be done again without it. What
-// took something from it keeps that.
+// Most steps can be done again without a definition: b = 5 a follows the next value of a. What was
+// made with its very formula keeps that.
 bool CanBeMadeWithout(Term dependent, Term definition) {
   using enum DerivationCode;
-  constexpr DerivationCode kTaking[] = {Calculate, Substitute, Take, Transform, SolveByNewton};
+  constexpr DerivationCode kTaking[] = {Substitute, Take, Transform, SolveByNewton};
   const auto takes = [&](const DerivationStep& step) {
     return std::ranges::count(kTaking, step.code) > 0;
   };

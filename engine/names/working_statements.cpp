@@ -3,6 +3,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integrate.h"
+#include "engine/names/dependence.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -235,10 +236,20 @@ bool IsOneOfSeveralSolutions(Term statement, Term name) {
   return solves(statement) && std::ranges::any_of(BodyStatements(Parent(statement)), isOther);
 }
 
+// Whether the computing statement has been solved from this one, so that v = s/t says nothing about
+// the v of t = s/v.
+bool IsSolvedByComputation(Term statement) {
+  if (!Is(gComputingStatement, Kind::Conclusion) || !IsMadeFrom(gComputingStatement, statement))
+    return false;
+  const Term solution = StatementBody(gComputingStatement), equation = StatementBody(statement);
+  return Is(solution, Kind::Equal) && IsVariableTerm(Child(solution, 0)) &&
+         Is(equation, Kind::Equal) && !IsFreeOf(Child(equation, 1), Child(solution, 0));
+}
+
 // Binds the statement, unless it has an error, is one solution of several, or makes the name's
 // definition circular.
 bool TryDefinition(Term statement, Term name, Role role) {
-  if (HasFailed(statement) || FollowsComputation(statement) ||
+  if (HasFailed(statement) || FollowsComputation(statement) || IsSolvedByComputation(statement) ||
       IsOneOfSeveralSolutions(statement, name))
     return false;
   if (BindStatementRole(statement, name, role) != Message::None) return false;
