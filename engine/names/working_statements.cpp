@@ -3,7 +3,6 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integrate.h"
-#include "engine/names/dependence.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -236,21 +235,23 @@ bool IsOneOfSeveralSolutions(Term statement, Term name) {
   return solves(statement) && std::ranges::any_of(BodyStatements(Parent(statement)), isOther);
 }
 
-// Whether the computing statement has been solved from this one, so that v = s/t says nothing about
-// the v of t = s/v.
-bool IsSolvedByComputation(Term statement) {
-  if (!Is(gComputingStatement, Kind::Conclusion) || !IsMadeFrom(gComputingStatement, statement))
-    return false;
-  const Term solution = StatementBody(gComputingStatement), equation = StatementBody(statement);
-  return Is(solution, Kind::Equal) && IsVariableTerm(Child(solution, 0)) &&
-         Is(equation, Kind::Equal) && !IsFreeOf(Child(equation, 1), Child(solution, 0));
+// Whether the computing statement is this one in other words, such as t = s/v for v = s/t, which
+// then says nothing about v.
+bool IsRewrittenByComputation(Term statement, Term name) {
+  Term rewritten = gComputingStatement;
+  if (!Is(rewritten, Kind::Conclusion)) return false;
+  const Term relation = StatementBody(rewritten);
+  if (!Is(relation, Kind::Equal) || TermsEqual(Child(relation, 0), name)) return false;
+  while (rewritten != statement && Is(rewritten, Kind::Conclusion) && !Sources(rewritten).empty())
+    rewritten = Sources(rewritten).front();
+  return rewritten == statement;
 }
 
 // Binds the statement, unless it has an error, is one solution of several, or makes the name's
 // definition circular.
 bool TryDefinition(Term statement, Term name, Role role) {
-  if (HasFailed(statement) || FollowsComputation(statement) || IsSolvedByComputation(statement) ||
-      IsOneOfSeveralSolutions(statement, name))
+  if (HasFailed(statement) || FollowsComputation(statement) ||
+      IsRewrittenByComputation(statement, name) || IsOneOfSeveralSolutions(statement, name))
     return false;
   if (BindStatementRole(statement, name, role) != Message::None) return false;
   if (role != Role::Value && role != Role::Increment && role != Role::Function) return true;
