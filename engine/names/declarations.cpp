@@ -159,7 +159,7 @@ Term FindVariableInTerm(Term term, const VariableSearch& search) {
     if ((predefined && !search.allowPredefined) || TermsEqual(term, search.excluded1) ||
         TermsEqual(term, search.excluded2))
       return nullptr;
-    if (search.withoutValue && LookupNameValue(term, /*guess=*/false).statement) return nullptr;
+    if (search.withoutValue && HasDefinition(term)) return nullptr;
     const NameClass nameClass = TermClass(term);
     if (nameClass == NameClass::Variable || nameClass == search.alsoClass) return term;
   }
@@ -169,9 +169,13 @@ Term FindVariableInTerm(Term term, const VariableSearch& search) {
 }
 
 Term FindRunningVariable(Term term, VariableSearch search) {
+  const NameClass other = std::exchange(search.alsoClass, NameClass::None);
   search.withoutValue = true;
   if (Term free = FindVariableInTerm(term, search)) return free;
+  search.alsoClass = other;
+  if (Term free = FindVariableInTerm(term, search)) return free;
   search.withoutValue = false;
+  search.alsoClass = NameClass::None;
   return FindVariableInTerm(term, search);
 }
 

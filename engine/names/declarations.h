@@ -59,8 +59,9 @@ struct VariableSearch {
 };
 // The first variable, depth first; null when there is none.
 Term FindVariableInTerm(Term term, const VariableSearch& search = {});
-// The one to run through numbers: the first that has no value, else the first.
-Term FindRunningVariable(Term term, VariableSearch search = {});
+// The one to run through numbers: the first that has no value, of the other class only when every
+// variable has one; else the first variable.
+Term FindRunningVariable(Term term, VariableSearch search = {.alsoClass = NameClass::Constant});
 
 // When the summand at end - 2 is imaginary it changes places with the one after it.
 void OrderLastTwoSummands(Term sum, int end);

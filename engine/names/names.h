@@ -88,6 +88,8 @@ struct NameValue {
   bool isTable() const { return Is(statement, Kind::Table); }
 };
 NameValue LookupNameValue(Term variable, bool guess = true);
+// Whether that would find a value with a statement. Makes none working, and records nothing.
+bool HasDefinition(Term variable);
 
 struct NameBounds {
   Term lower = nullptr;

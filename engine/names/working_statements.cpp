@@ -247,12 +247,15 @@ bool IsRewrittenByComputation(Term statement, Term name) {
   return rewritten == statement;
 }
 
+bool MayDefine(Term statement, Term name) {
+  return !HasFailed(statement) && !FollowsComputation(statement) &&
+         !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
+}
+
 // Binds the statement, unless it has an error, is one solution of several, or makes the name's
 // definition circular.
 bool TryDefinition(Term statement, Term name, Role role) {
-  if (HasFailed(statement) || FollowsComputation(statement) ||
-      IsRewrittenByComputation(statement, name) || IsOneOfSeveralSolutions(statement, name))
-    return false;
+  if (!MayDefine(statement, name)) return false;
   if (BindStatementRole(statement, name, role) != Message::None) return false;
   if (role != Role::Value && role != Role::Increment && role != Role::Function) return true;
   RoleBinding& binding = BindingOfRole(LookupVarRecord(name), role);
@@ -262,6 +265,56 @@ bool TryDefinition(Term statement, Term name, Role role) {
   if (!CanEvaluateInRole(name, static_cast<char>(role))) return false;
   unbind.dismiss();
   return true;
+}
+
+// ---- Definitions that are not used yet
+
+constexpr Role kValueRoles[] = {Role::Value, Role::Function, Role::Table};
+
+// What a lookup would make working, unless it was solved from the formula that the name stands in.
+// Leaves every statement as it is.
+Term FindUnusedDefinition(Term name) {
+  const auto defines = [&](Term statement) {
+    return std::ranges::any_of(kValueRoles, [&](Role role) {
+      const Term defined = DefinedBy(statement, role).variable;
+      return defined && TermsEqual(defined, name) && MayDefine(statement, name);
+    });
+  };
+  const Term reader = EnclosingStatement(name);
+  if (!gEngineOptions->guessWorkingStatements) return nullptr;
+  for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
+    for (Term statement : BodyStatements(theory))
+      if (!IsMadeFrom(statement, reader) && defines(statement)) return statement;
+  return nullptr;
+}
+
+Term DefinitionInSight(Term name) {
+  const RoleBinding& value = LookupVarRecord(name).value;
+  return value.statement || value.searched ? value.statement : FindUnusedDefinition(name);
+}
+
+void AddNamesIn(Term term, std::vector<Term>& names) {
+  if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) AddNamesIn(child, names);
+  } else if (std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, term); })) {
+    names.push_back(term);
+  }
+}
+
+void AddNamesReadBy(Term definition, std::vector<Term>& names) {
+  if (IsAssumptionOrConclusion(definition) && IsRelationTerm(StatementBody(definition)))
+    AddNamesIn(Child(StatementBody(definition), 1), names);
+}
+
+// Where F = m a and a = F/m, neither has a value.
+bool IsDefinedByItself(Term name) {
+  std::vector<Term> read;
+  AddNamesReadBy(DefinitionInSight(name), read);
+  for (std::size_t i = 0; i < read.size(); ++i) {
+    if (TermsEqual(read[i], name)) return true;
+    AddNamesReadBy(DefinitionInSight(read[i]), read);
+  }
+  return false;
 }
 
 }  // namespace
@@ -300,6 +353,12 @@ void BindWorkingStatements(Term theory) {
   EnsureVarTable(theory);
   BindOwnStatements(theory);
   for (Term statement : BodyStatements(theory)) BindWorkingStatements(statement);
+}
+
+bool HasDefinition(Term variable) {
+  const VarRecord& record = LookupVarRecord(variable);
+  if (record.temporary.type == kWithheldValue) return false;
+  return record.value.statement || (DefinitionInSight(variable) && !IsDefinedByItself(variable));
 }
 
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles) {

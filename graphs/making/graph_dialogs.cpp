@@ -197,7 +197,8 @@ bool AskGraphVariables(Term statement, GraphRoles& roles) {
   // A subscripted name is offered only when it has a record.
   for (int row = 0; row < rows; ++row)
     if (const Term variable = roles.variableOfRow(row)) FindVarRecord(variable);
-  CollectUserDefinedNames({.subscripted = true, .matrices = true, .leadingEntry = true});
+  CollectUserDefinedNames(
+      {.subscripted = true, .constants = true, .matrices = true, .leadingEntry = true});
   const ScopeExit forget(ForgetUserDefinedNames);
   if (rows < kFewestRows || rows >= kFewestRows + std::ssize(kVariablesDialogs)) return false;
   return VariablesDialog(statement, roles).run();

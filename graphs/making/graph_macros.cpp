@@ -87,9 +87,9 @@ PlaneVariables PlaneOfInequality(Term relation) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(relation));
   const auto simplified = [](OwnedTerm term) { return Own(SimplifyTermOnce(term.release())); };
   const OwnedTerm difference = simplified(Copy(Child(relation, 0)) - Copy(Child(relation, 1)));
-  const Term first = FindVariableInTerm(difference);
+  const Term first = FindRunningVariable(difference);
   if (!first) oRaiseError(Message::MacroNeedsInequality);
-  if (const Term second = FindVariableInTerm(difference, {.excluded1 = first})) {
+  if (const Term second = FindRunningVariable(difference, {.excluded1 = first})) {
     if (NameText(first) == "y" || NameText(second) == "x") return {Copy(second), Copy(first)};
     return {Copy(first), Copy(second)};
   }
@@ -97,10 +97,9 @@ PlaneVariables PlaneOfInequality(Term relation) {
   return {VariableNamed("x", gNameContextTheory), Copy(first)};
 }
 
-// The first of the left side, else that of the right.
 OwnedTerm OnlyVariableOf(Term relation, Message otherwise) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(relation));
-  const Term variable = FindVariableInTerm(relation);
+  const Term variable = FindRunningVariable(relation);
   if (!variable) oRaiseError(otherwise);
   return Copy(variable);
 }
@@ -290,7 +289,7 @@ void DoGraph1DInequalityCommand() {
   const Term relation = SelectedRelation(0);
   if (!IsInequality(relation)) oRaiseError(Message::MacroNeedsInequality);
   const OwnedTerm x = OnlyVariableOf(relation, Message::MacroNeedsInequality);
-  if (const Term other = FindVariableInTerm(Child(relation, 1)); other && !TermsEqual(other, x))
+  if (FindVariableInTerm(Child(relation, 1), {.excluded1 = x, .withoutValue = true}))
     oRaiseError(Message::MacroNeedsInequality);
   const Term named = NameRelation<GrabExpStep>(relation, DerivationCode::GrabExpression,
                                                TakeGraphSubscript(GraphMacro::OneInequality));

@@ -147,9 +147,10 @@ void GraphRoles::collectEquation(Term equation) {
   add(dependents, defined);
 
   const Term source = type.type == GraphType::Implicit ? equation : Child(equation, 1);
-  for (int pass = 0; pass < 2; ++pass)
-    add(independents,
-        FindRunningVariable(source, {independents.entryOrNull(0), independents.entryOrNull(1)}));
+  for (const NameClass alsoClass : {NameClass::Constant, NameClass::None})
+    add(independents, FindRunningVariable(source, {.excluded1 = independents.entryOrNull(0),
+                                                   .excluded2 = independents.entryOrNull(1),
+                                                   .alsoClass = alsoClass}));
 }
 
 void GraphRoles::collectTable(Term table) {

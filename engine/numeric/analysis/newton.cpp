@@ -1,6 +1,6 @@
 // SolveNewton(f, start, steps): that many steps of x -> x - f(x) / f'(x), in the first variable of
-// f. When a solution is asked for, more steps follow until there is one; where there is none to be
-// found, the value is NaN.
+// f that has no value. When a solution is asked for, more steps follow until there is one; where
+// there is none to be found, the value is NaN.
 #include "engine/numeric/analysis/newton.h"
 
 #include <cmath>
@@ -33,14 +33,14 @@ void DropInnerUnknowns(Term term) {
   CheckRecursionDepth(term);
   for (Term child : Children(term)) DropInnerUnknowns(child);
   Term arguments = NewtonArguments(term);
-  if (Term inner = arguments ? FindVariableInTerm(Child(arguments, 0)) : nullptr)
+  if (Term inner = arguments ? FindRunningVariable(Child(arguments, 0)) : nullptr)
     Put(arguments, 0, Substituted(Child(arguments, 0), Copy(inner), Int(0)));
 }
 
 OwnedTerm UnknownOf(Term expression) {
   const OwnedTerm open = Copy(expression);
   DropInnerUnknowns(open);
-  if (Term variable = FindVariableInTerm(open)) return Copy(variable);
+  if (Term variable = FindRunningVariable(open)) return Copy(variable);
   const OwnedTerm rest(CalculateTerm(CopyTerm(expression)));
   Term valueless = FindValuelessVariable(rest);
   if (!valueless) RaiseEvaluationError(Message::UndefinedFunction);
