@@ -1,5 +1,7 @@
 #include "commands/solving/integration.h"
 
+#include <algorithm>
+
 #include "commands/driver.h"
 #include "engine/steps/by_parts.h"
 #include "engine/steps/proof.h"
@@ -12,6 +14,22 @@
 namespace {
 
 using Parts = std::span<const SelectedPart>;
+
+// A double click on the ln of ln(x) selects that name alone; what is meant is ln(x).
+SelectionEntry WithItsArgument(const SelectionEntry& entry) {
+  Term function = entry.term;
+  while ((Is(Parent(function), Kind::Power) || Is(Parent(function), Kind::Subscript)) &&
+         IndexInParent(function) == 0)
+    function = Parent(function);
+  const bool isApplied = Is(Parent(function), Kind::Application) && IndexInParent(function) == 0;
+  return isApplied && !IsCaret(entry) ? SelectionEntry{Parent(function)} : entry;
+}
+
+std::vector<SelectionEntry> SelectedFactors() {
+  std::vector<SelectionEntry> entries = CopySelectionList();
+  std::ranges::transform(entries, entries.begin(), WithItsArgument);
+  return entries;
+}
 
 Term SubstituteFirst(Parts parts) { return IntegrateByUSubStep(parts.front()); }
 
@@ -48,15 +66,16 @@ std::vector<SelectedPart> RecordedParts(Term conclusion, StepWords words) {
 
 void DoIntegrateByPartsCommand() {
   const CommandScope scope;
-  FindSelectedIntegral(PartsOfEntries(SelectedEntries()));
-  RewriteIntegral(CopySelectionList(), IntegrateByPartsStep, DerivationCode::IntegrateByParts);
+  const std::vector<SelectionEntry> factors = SelectedFactors();
+  FindSelectedIntegral(PartsOfEntries(factors));
+  RewriteIntegral(factors, IntegrateByPartsStep, DerivationCode::IntegrateByParts);
 }
 
 void DoIntegrateByUSubCommand() {
   const CommandScope scope;
   if (!FirstSelectedTerm() || IsStatementTerm(FirstSelectedTerm()))
     oRaiseError(Message::BadSubstitutionSelection);
-  RewriteIntegral({CopySelectionList().front()}, SubstituteFirst,
+  RewriteIntegral({SelectedFactors().front()}, SubstituteFirst,
                   DerivationCode::IntegrateBySubstitution);
 }
 
