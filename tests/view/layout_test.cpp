@@ -69,10 +69,13 @@ TEST_F(LayoutTest, BracketsAndGapsFollowTheNotation) {
     EXPECT_EQ(NeedsBrackets(term, index, Child(term, index)), needed) << text;
   }
   const std::pair<const char*, Gap> gaps[] = {
-      {"2*x", Gap::None},      {"x^2*y", Gap::None},   {"2*(a + b)", Gap::None},
-      {"d*x", Gap::None},      {"30*\\A1", Gap::None}, {"x*d", Gap::Thin},
-      {"x*sin(x)", Gap::Thin}, {"ab*c", Gap::Thin},    {"2*Sqrt[x]", Gap::Thin},
-      {"x*2^n", Gap::Dot},     {"2*(1/2)", Gap::Dot},  {"x*(a + b)", Gap::Dot}};
+      {"2*x", Gap::None},          {"x^2*y", Gap::None},
+      {"2*(a + b)", Gap::None},    {"d*x", Gap::None},
+      {"30*\\A1", Gap::None},      {"x*d", Gap::Thin},
+      {"x*sin(x)", Gap::Thin},     {"ab*c", Gap::Thin},
+      {"2*Sqrt[x]", Gap::Thin},    {"x*2^n", Gap::Dot},
+      {"2*(1/2)", Gap::Dot},       {"x*(a + b)", Gap::Dot},
+      {"DOverDx[x]*3", Gap::Thin}, {"Summation[k, 1, 9]*3", Gap::Thin}};
   for (const auto& [text, gap] : gaps) {
     const OwnedTerm term = Parse(text);
     EXPECT_EQ(FactorGap(Child(term, 0), Child(term, 1)), gap) << text;

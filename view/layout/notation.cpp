@@ -61,6 +61,11 @@ Edge EdgeOf(Term term, Side side) {
   }
 }
 
+// A sum sign or d/dx works on what follows, and does not multiply it.
+bool IsOperatorSign(Term term) {
+  return Is(term, Kind::Summation) || (Is(term, Kind::Derivative) && ChildCount(term) == 1);
+}
+
 }  // namespace
 
 bool IsRomanLetter(char character) {
@@ -156,6 +161,7 @@ bool IsBracketed(Term term) {
 Gap FactorGap(Term left, Term right) {
   const bool isDegree = IsAnyName(right) && ShownText(right) == std::string(1, kDegreeSign);
   if (IsDifferentialName(left) || isDegree) return Gap::None;
+  if (IsOperatorSign(left)) return Gap::Thin;
 
   const Edge end = EdgeOf(left, Side::Right);
   const Edge start = EdgeOf(right, Side::Left);
