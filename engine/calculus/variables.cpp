@@ -43,10 +43,12 @@ OwnedTerm Opened(OwnedTerm term, Term x, int definitionsLeft) {
   if (!FindVarRecord(term))
     for (int i = isCall; i < ChildCount(term); ++i)
       Put(term, i, Opened(Take(term, i), x, definitionsLeft));
-  const Term definition = DefinitionOf(isCall ? Child(term, 0) : term.get());
+  const Term name = isCall ? Child(term, 0) : term.get();
+  const Term definition = DefinitionOf(name);
   if (!definition || definitionsLeft == 0) return term;
   OwnedTerm body = Opened(Copy(definition), x, definitionsLeft - 1);
   if (!Occurs(x, body) || !RecordDependency(nullptr, definition)) return term;
+  LookupNameValue(name);  // what is used becomes working
   return isCall ? WithArguments(std::move(body), Child(Parent(definition), 0), term)
                 : std::move(body);
 }

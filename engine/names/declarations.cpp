@@ -159,7 +159,7 @@ Term FindVariableInTerm(Term term, const VariableSearch& search) {
     if ((predefined && !search.allowPredefined) || TermsEqual(term, search.excluded1) ||
         TermsEqual(term, search.excluded2))
       return nullptr;
-    if (search.withoutValue && HasDefinition(term)) return nullptr;
+    if (search.withoutValue && DefinitionInSight(term)) return nullptr;
     const NameClass nameClass = TermClass(term);
     if (nameClass == NameClass::Variable || nameClass == search.alsoClass) return term;
   }

@@ -20,6 +20,13 @@ struct RoleBinding {
   bool inclusive = false;  // of a bound
 };
 
+// What a lookup would bind, for those who only ask.
+struct InSight {
+  Term reader = nullptr, computing = nullptr;  // for whom it was looked for
+  Term statement = nullptr;
+  bool isKnown = false;
+};
+
 // What an iteration lends a variable.
 struct TemporaryValue {
   char type = 0;  // a ValueType, or 0 when there is no value
@@ -49,6 +56,7 @@ struct VarRecord {
   RoleBinding order;
   Term independence = nullptr;
   TemporaryValue temporary;
+  InSight inSight;
   std::map<SubscriptKey, VarRecord> subscripts;
 };
 
@@ -88,8 +96,9 @@ struct NameValue {
   bool isTable() const { return Is(statement, Kind::Table); }
 };
 NameValue LookupNameValue(Term variable, bool guess = true);
-// Whether that would find a value with a statement. Makes none working, and records nothing.
-bool HasDefinition(Term variable);
+// The statement where that would find the value; null without one. Makes none working, and records
+// nothing.
+Term DefinitionInSight(Term variable);
 
 struct NameBounds {
   Term lower = nullptr;

@@ -281,16 +281,21 @@ Term FindUnusedDefinition(Term name) {
     });
   };
   const Term reader = EnclosingStatement(name);
-  if (!gEngineOptions->guessWorkingStatements) return nullptr;
   for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
     for (Term statement : BodyStatements(theory))
       if (!IsMadeFrom(statement, reader) && defines(statement)) return statement;
   return nullptr;
 }
 
-Term DefinitionInSight(Term name) {
-  const RoleBinding& value = LookupVarRecord(name).value;
-  return value.statement || value.searched ? value.statement : FindUnusedDefinition(name);
+Term BoundOrUnusedDefinition(Term name) {
+  VarRecord& record = LookupVarRecord(name);
+  if (record.value.statement || record.value.searched || !gEngineOptions->guessWorkingStatements)
+    return record.value.statement;
+  const Term reader = EnclosingStatement(name);
+  InSight& known = record.inSight;
+  if (!known.isKnown || known.reader != reader || known.computing != gComputingStatement)
+    known = {reader, gComputingStatement, FindUnusedDefinition(name), true};
+  return known.statement;
 }
 
 void AddNamesIn(Term term, std::vector<Term>& names) {
@@ -309,10 +314,10 @@ void AddNamesReadBy(Term definition, std::vector<Term>& names) {
 // Where F = m a and a = F/m, neither has a value.
 bool IsDefinedByItself(Term name) {
   std::vector<Term> read;
-  AddNamesReadBy(DefinitionInSight(name), read);
+  AddNamesReadBy(BoundOrUnusedDefinition(name), read);
   for (std::size_t i = 0; i < read.size(); ++i) {
     if (TermsEqual(read[i], name)) return true;
-    AddNamesReadBy(DefinitionInSight(read[i]), read);
+    AddNamesReadBy(BoundOrUnusedDefinition(read[i]), read);
   }
   return false;
 }
@@ -355,10 +360,12 @@ void BindWorkingStatements(Term theory) {
   for (Term statement : BodyStatements(theory)) BindWorkingStatements(statement);
 }
 
-bool HasDefinition(Term variable) {
+Term DefinitionInSight(Term variable) {
   const VarRecord& record = LookupVarRecord(variable);
-  if (record.temporary.type == kWithheldValue) return false;
-  return record.value.statement || (DefinitionInSight(variable) && !IsDefinedByItself(variable));
+  if (record.temporary.type == kWithheldValue) return nullptr;
+  if (record.value.statement) return record.value.statement;
+  const Term unused = BoundOrUnusedDefinition(variable);
+  return unused && !IsDefinedByItself(variable) ? unused : nullptr;
 }
 
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles) {

@@ -125,8 +125,8 @@ bool NeedsAnotherForm(Term term) {
 
 OwnedTerm InEvaluableForm(OwnedTerm term) {
   if (IsOpenMatrix(term)) return MatrixFor(term);
-  const bool isLabelled = Is(term, Kind::Subscript) && Is(Child(term, 1), Kind::DeclaredName);
-  if (isLabelled && TermClass(term) != NameClass::Matrix) return term;  // k_B for a matrix B
+  // Neither the A of A_1 nor the B of k_B is a matrix there.
+  if (Is(term, Kind::Subscript) && FindVarRecord(term) && !IsElement(term)) return term;
   ChangeChildren(term, InEvaluableForm);
   const bool repeats =
       Is(term, Kind::Product) && std::ranges::any_of(Children(term), IsRepeatedOperator);
