@@ -5,6 +5,7 @@
 
 #include "commands/solving/apply_mode.h"
 #include "engine/algebra/known_places.h"
+#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
@@ -142,6 +143,20 @@ class EntryPath {
   std::vector<int> path_;
 };
 
+// The v of v_0 stands for the whole name, of which the 0 may be selected too.
+void SelectWholeNames(std::vector<SelectionEntry>& entries) {
+  std::vector<Term> names;
+  for (SelectionEntry& entry : entries) {
+    const ScopedSet context(gNameContextTheory, EnclosingTheory(entry.term));
+    for (; IsPartOfName(entry.term, entry.term); names.push_back(entry.term))
+      entry = {Parent(entry.term)};
+  }
+  std::erase_if(entries, [&](const SelectionEntry& entry) {
+    return std::ranges::any_of(
+        names, [&](Term name) { return name != entry.term && Encloses(name, entry.term); });
+  });
+}
+
 // Leaves the result selected in the entry.
 void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& entry,
                          DerivationCode code) {
@@ -153,7 +168,6 @@ void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& 
   const ScopedSet context(gNameContextTheory, EnclosingTheory(entry.term));
   const ScopedSet answers(gDialogAnswers, kNoDialogAnswers);
   const ScopedSet words(gPathWords, {});
-  if (IsPartOfName(entry.term, entry.term)) entry = {Parent(entry.term)};  // the v of v_0
 
   OwnedTerm part(CopySelectedPart(entry, true));
   if (!part) oRaiseError(Message::OnlyCaretSelected);
@@ -162,6 +176,7 @@ void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& 
   RecordSelectionPath(statement, entry.term, entry.code);
   OwnedTerm result(step(part.release()));
   proof.require(result);
+  result = WithDifferentialOf(entry.term, entry.code, std::move(result));
   entry = ReplaceSelectedPartInPlace(entry, result.release());
   AttachDerivationStep(code, statement);
   TermChanged(statement);
@@ -211,6 +226,7 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
     // Results that came before an error stay.
     const Message error = oCatchError([&] {
       copies = PrepareSelectedStatements(entries);
+      SelectWholeNames(entries);
       for (SelectionEntry& entry : entries) ComputeSelectedItem(step, entry, code);
     });
     DiscardUnchangedCopies(copies, entries);

@@ -17,6 +17,11 @@ Term gEditedComment = nullptr;
 
 namespace {
 
+// Any other would not be read again.
+int AllowedWidth(int points) {
+  return std::clamp(points, kLeastCommentWidth, kGreatestCommentWidth);
+}
+
 class CommentVisit : public ExprHost {
  public:
   void begin(OwnedTerm comment) {
@@ -38,8 +43,7 @@ class CommentVisit : public ExprHost {
     } else {
       before_.reset();
     }
-    CommentRecordOf(gEditedComment)->width =
-        std::clamp(points, kLeastCommentWidth, kGreatestCommentWidth);
+    CommentRecordOf(gEditedComment)->width = AllowedWidth(points);
     noteChange();
     before_.reset(CopyTerm(gEditedComment));
   }
@@ -62,7 +66,7 @@ CommentVisit& gVisit = *new CommentVisit;
 Term NewComment(ExprPtr document, int style, int width) {
   if (width == 0) width = (gCurrentPrefs ? *gCurrentPrefs : NotebookPrefs()).commentWidth;
   const Term comment = NewStatementNode(Kind::Comment);
-  CommentRecordOf(comment) = new CommentRecord{std::move(document), style, width};
+  CommentRecordOf(comment) = new CommentRecord{std::move(document), style, AllowedWidth(width)};
   return comment;
 }
 

@@ -70,12 +70,16 @@ void RunCommandCode(int given) {
   // Nothing can be typed into a page break.
   const Term selected = gExprEditor ? nullptr : FirstSelectedTerm();
   const bool atPageBreak = Is(selected, Kind::PageBreak) && Command::Types(code);
-  if (!gExprEditor && (!selected || atPageBreak)) {
+  const bool needsStatement = !gExprEditor && (!selected || atPageBreak);
+  if (needsStatement) {
     if (!Command::Types(code) || gReplayingDerivation) return;
     // As the Return key would.
     const bool comment = gCurrentPrefs->returnCommand == Command::NewComment;
     BeginStatement(comment ? Command::NewComment : Command::NewAssumption);
   }
+  // Undo takes back all that a template or a random number has made, but only what was typed.
+  const ScopedSet oneStep(gJoinsUndoList,
+                          gJoinsUndoList || (needsStatement && !Command::IsCharacter(code)));
   if (gExprEditor)
     TypeKeyAtCarets(code);
   else

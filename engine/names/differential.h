@@ -14,3 +14,7 @@ OwnedTerm FactorsBeforeDifferential(Term term);
 Term FindDifferentialVariable(Term integrand);
 // Whether the term is just d x.
 bool IsDifferentialProduct(Term term);
+
+// The result of a step on a part, for its place: 0 in place of an integrand with d x is 0 d x, or
+// the integral would have no variable.
+OwnedTerm WithDifferentialOf(Term part, int selectionCode, OwnedTerm result);

@@ -131,6 +131,7 @@ Term WithLooseFactors(Term operation, const std::vector<Kind>& typed) {
   before.push_back(rest);
   before.insert(before.end(), after.begin(), after.end());
   for (int i = 0; i < ChildCount(product); ++i) SetChild(product, i, before[i]);
+  Relaid(rest);
   return Reshaped(product);
 }
 

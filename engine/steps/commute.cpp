@@ -5,6 +5,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/special_names.h"
 
 using namespace formula;
 
@@ -36,6 +37,10 @@ bool CanMoveChildRange(Term term, int first, int end, int destination) {
   if (Is(term, Kind::Sum)) return true;
 
   const Exchange runs = ExchangeFor(first, end, destination);
+  // d x stays together, or the integral would lose its variable.
+  for (const int cut : {runs.first, runs.middle, runs.end})
+    if (cut > 0 && cut < ChildCount(term) && IsDifferentialOperator(Child(term, cut - 1)))
+      return false;
   for (int left = runs.first; left < runs.middle; ++left) {
     oPollUserBreak();
     for (int right = runs.middle; right < runs.end; ++right)

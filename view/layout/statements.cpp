@@ -16,6 +16,7 @@
 #include "view/layout/sentence.h"
 #include "view/layout/term_layout.h"
 #include "view/print.h"
+#include "view/refresh.h"
 
 namespace {
 
@@ -122,6 +123,13 @@ Figure FormulaWithError(Term statement, int width) {
   const char* error = HasFailed(statement) ? oLoadMessageText(ConclusionError(statement)) : nullptr;
   if (error) AppendWrapped(figure, error, std::max(figure.width, width - ContentLeft()));
   return figure;
+}
+
+// The width for the texts of errors depends on how far in their statements stand.
+void BreakErrorsAnew(Term indented) {
+  ForEachStatement(indented, [](Term statement) {
+    if (HasFailed(statement)) ClearTermLayoutUpward(statement);
+  });
 }
 
 BoxRect LayoutFormulaStatement(Term statement) {
@@ -319,6 +327,8 @@ BoxRect LayoutStatementBody(Term container, BoxPoint corner) {
       deepestShown = HasFlag(statement, TermFlag::Collapsed) ? level : kDeepestOutlineLevel;
     const bool shown = unfolded && !(gRootBeingPrinted && IsLeftOffPaper(statement));
     SetFlag(statement, TermFlag::Hidden, !shown);
+    const int left = corner.x + level * IndentStep();
+    if (Node(statement).box.left != left) BreakErrorsAnew(statement);
     if (shown) {
       LayoutStatement(statement);
       y += AirAround(statement);
@@ -326,7 +336,7 @@ BoxRect LayoutStatementBody(Term container, BoxPoint corner) {
 
     // Hidden statements get a top too, so that the tops stay in order.
     BoxRect& box = Node(statement).box;
-    OffsetBoxRect(box, corner.x + level * IndentStep() - box.left, y - box.top);
+    OffsetBoxRect(box, left - box.left, y - box.top);
     if (!shown) continue;
     extent.right = std::max(extent.right, box.right);
     extent.bottom = box.bottom;

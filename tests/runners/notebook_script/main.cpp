@@ -19,6 +19,7 @@
 #include "expect.h"
 #include "graph_lines.h"
 #include "graphs/graph_display.h"
+#include "notebook/notebook.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
@@ -30,6 +31,7 @@
 #include "shell/dispatcher.h"
 #include "shell/palettes/palette_window.h"
 #include "tests/driver/agreeing_answers.h"
+#include "tests/driver/invariants.h"
 #include "tests/driver/names.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
@@ -319,6 +321,16 @@ class Script {
       if (line[start] != '#') block.push_back(line);
     }
     ExpectStatements(block);
+    checkWhole();
+  }
+
+  void checkWhole() {
+    if (!gCurrentNotebook) return;
+    program_.driver.runUntilIdle();
+    CheckLinks(*gCurrentNotebook);
+    CheckScreen(*gCurrentNotebook);
+    CheckRoundTrip(*gCurrentNotebook);
+    CheckClaims(*gCurrentNotebook);
   }
 
   void value() {
