@@ -158,6 +158,11 @@ Term CopyOwnParts(Term statement) {
   return copy;
 }
 
+// What was away has missed the changes around it.
+void ForgetLayout(Term statement) {
+  WalkTermTree(statement, [](Term term) { SetFlag(term, TermFlag::LayoutValid, false); });
+}
+
 // The statement keeps its place on the screen, and stays folded or open.
 void ExchangeBodies(Term statement, Term saved) {
   const BoxRect box = Node(statement).box;
@@ -168,7 +173,7 @@ void ExchangeBodies(Term statement, Term saved) {
     SwapTermBodies(statement, saved);
   Node(statement).box = box;
   SetFlag(statement, TermFlag::Collapsed, collapsed);
-  WalkTermTree(statement, [](Term term) { SetFlag(term, TermFlag::LayoutValid, false); });
+  ForgetLayout(statement);
   gCurrentNotebook->dependents.valid = false;
   gCurrentNotebook->dequeue(statement);
   gNotebookCalls.relayoutTerm(statement);
@@ -176,6 +181,7 @@ void ExchangeBodies(Term statement, Term saved) {
 }
 
 void PutBack(Term statement, const StatementPlace& place) {
+  ForgetLayout(statement);
   const int first = FirstBodyStatementIndex(place.container);
   PlaceStatement(statement, place.container,
                  std::clamp(place.index, first, ChildCount(place.container)), place.level);

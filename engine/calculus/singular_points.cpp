@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <unordered_set>
 
 #include "engine/algebra/formula.h"
 #include "engine/names/dependence.h"
@@ -190,17 +191,17 @@ OwnedTerm WithStandIns(OwnedTerm term) {
 
 bool HoldsOpenNames(Term term, Term x) {
   const ScopedSet dependent(gComputingStatement, nullptr);
-  const auto isOpen = [&](auto& self, Term part, int definitionsLeft) -> bool {
+  std::unordered_set<Term> definitions;  // one may hold itself
+  const auto isOpen = [&](auto& self, Term part) -> bool {
     if (x && TermsEqual(part, x)) return false;
     if (CallsOpenFunction(part)) return true;
     if (!FindVarRecord(part) || TermClass(part) > NameClass::Variable)
-      return std::ranges::any_of(Children(part),
-                                 [&](Term child) { return self(self, child, definitionsLeft); });
+      return std::ranges::any_of(Children(part), [&](Term child) { return self(self, child); });
     const NameValue definition = LookupNameValue(part, /*guess=*/false);
-    return IsOpen(definition) || (definition.value && definitionsLeft > 0 &&
-                                  self(self, definition.value, definitionsLeft - 1));
+    return IsOpen(definition) || (definition.value && definitions.insert(definition.value).second &&
+                                  self(self, definition.value));
   };
-  return isOpen(isOpen, term, kMostDefinitionsInARow);
+  return isOpen(isOpen, term);
 }
 
 std::vector<double> ZerosBetween(Term term, Term x, double low, double high) {

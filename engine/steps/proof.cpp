@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <unordered_set>
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/rule_conditions.h"
@@ -50,16 +51,16 @@ bool IsIntegralOfNothing(Term term) {
 }
 
 // Random numbers, and names whose higher powers are dropped, also behind definitions.
-bool IsBeyondJudgement(Term term, int definitionsLeft = 12) {
+bool IsBeyondJudgement(Term term, std::unordered_set<Term>& definitions) {
   if (PredefinedNumberOfTerm(term) == Predefined::Random || HasSeveralDifferentials(term))
     return true;
   if (FindVarRecord(term)) {
     if (NameOrder(term) >= 0) return true;
     const Term value = LookupNameValue(term, /*guess=*/false).value;
-    if (value && definitionsLeft > 0) return IsBeyondJudgement(value, definitionsLeft - 1);
+    if (value && definitions.insert(value).second) return IsBeyondJudgement(value, definitions);
   }
   return std::ranges::any_of(Children(term),
-                             [&](Term child) { return IsBeyondJudgement(child, definitionsLeft); });
+                             [&](Term child) { return IsBeyondJudgement(child, definitions); });
 }
 
 // ---- What the evaluator cannot do by itself
@@ -338,11 +339,12 @@ void StepProof::require(Term result, Assumed assumed) const {
   const ScopedSet moving(gConstantsMayMove, true);
   const ScopedSet unrolled(gRandomSeed);
   const PollAllowance allowance(kMostPolls);
+  std::unordered_set<Term> definitions;
   bool isRefuted = false;
   try {
     isRefuted =
         IsRefuted(WhatStepKeeps(code_), source_, result, {boundAround_, std::move(assumed)}) &&
-        !IsBeyondJudgement(source_) && !IsBeyondJudgement(result);
+        !IsBeyondJudgement(source_, definitions) && !IsBeyondJudgement(result, definitions);
   } catch (const oError& error) {
     if (error.id == Message::OutOfMemory ||
         (error.id == Message::UserBreak && !allowance.isUsedUp()))

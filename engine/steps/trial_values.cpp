@@ -35,15 +35,15 @@ bool IsElement(Term name) {
   return list.isTable() || TermClass(list.value) >= NameClass::Matrix;
 }
 
-void TrialValues::lendTo(Term term, int definitionsLeft) {
+void TrialValues::lendTo(Term term) {
   if (!FindVarRecord(term) || IsElement(term)) {
-    for (Term child : Children(term)) lendTo(child, definitionsLeft);
+    for (Term child : Children(term)) lendTo(child);
     return;
   }
   const NameValue definition = LookupNameValue(term, /*guess=*/false);
   if (definition.temporary || definition.isTable()) return;
   if (definition.value) {
-    if (definitionsLeft > 0) lendTo(definition.value, definitionsLeft - 1);
+    if (definitions_.insert(definition.value).second) lendTo(definition.value);
   } else if (TermClass(term) <= NameClass::Variable) {
     lendAnyway(term);
   }

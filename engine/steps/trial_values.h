@@ -3,6 +3,7 @@
 
 #include <forward_list>
 #include <span>
+#include <unordered_set>
 
 #include "engine/names/names.h"
 #include "engine/numeric/name_values.h"
@@ -23,7 +24,7 @@ class TrialValues {
   explicit TrialValues(Trial trial) : trial_(trial) {}
   TrialValues(Term term, Trial trial) : trial_(trial) { lendTo(term); }
 
-  void lendTo(Term term) { lendTo(term, kMostDefinitionsInARow); }
+  void lendTo(Term term);
   // Whole numbers, to those in the bounds of sums and products.
   void lendToBounds(Term term);
   // Also to a name that has a value, as one that an operator binds.
@@ -34,8 +35,6 @@ class TrialValues {
   bool areNeeded() const { return !lent_.empty(); }
 
  private:
-  static constexpr int kMostDefinitionsInARow = 12;
-
   struct Lent {
     explicit Lent(Term term) : name(term), scope(term) {}
 
@@ -44,7 +43,6 @@ class TrialValues {
     double value = 0;
   };
 
-  void lendTo(Term term, int definitionsLeft);
   double nextValueWithin(const NameBounds& bounds);
   double nextUnboundValue();
 
@@ -53,4 +51,5 @@ class TrialValues {
   int count_ = 0;
   double share_ = 0;
   std::forward_list<Lent> lent_;
+  std::unordered_set<Term> definitions_;  // whose names have their numbers; one may hold itself
 };

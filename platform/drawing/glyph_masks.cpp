@@ -10,8 +10,8 @@
 namespace platform {
 namespace {
 
-constexpr int kPhases = 4;  // places for a character within one pixel
-constexpr int kLargestEm = 128;
+constexpr int kPhases = 4;       // places for a character within one pixel
+constexpr int kLargestEm = 512;  // more than the largest letters on any screen
 constexpr uint32_t kFull = 255;
 
 QRgb Mix(QRgb paper, QRgb ink, uint32_t coverage) {

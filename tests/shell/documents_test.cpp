@@ -180,6 +180,25 @@ TEST_F(Documents, APastedPartIsDrawnWhereItStands) {
   }
 }
 
+TEST_F(Documents, TheTextOfAnErrorHasMoreRoomFurtherToTheLeft) {
+  program.type("(x+x)/y");
+  program.select(2, {0, 0});
+  program.menu(MenuCommand::Simplify);
+  program.select(2, {0});
+  program.type("5");
+  program.idle();
+  ASSERT_TRUE(HasFailed(ShownStatementAt(3)));
+  program.select(3);
+  for (const int width : {400, 440, 480, 520}) {
+    gCurrentFileView->nativeWindow()->setOuterBox({0, 0, width, 320});
+    program.idle();
+    for (const char* key : {"Ctrl+[", "Ctrl+]"}) {
+      program.key(key);
+      EXPECT_NO_THROW(CheckScreen(*gCurrentNotebook)) << key << width;
+    }
+  }
+}
+
 TEST_F(Documents, TheFontRuleChangesWhatIsSelectedInAComment) {
   constexpr int kPoints = 1643, kSize = 1646;
   const auto height = [] { return Node(ShownStatementAt(2)).box.height(); };

@@ -358,6 +358,7 @@ class RandomUser {
   }
 
   void selectPart() {
+    gNotebookCalls.endApplyMode();  // as the selection will, which may change the statement
     const int number = anyStatement();
     if (number == 0) return;
     std::vector<int> path;
@@ -639,6 +640,7 @@ class RandomUser {
     const std::string path = answers_.folder / "a.vdn";
     ASSERT_TRUE(SaveNotebookTo(*gCurrentNotebook, path));
     choose(MenuCommand::CloseNotebook);
+    const ScopedSet uninterrupted(gPollingOff, true);
     open(path);
     ASSERT_TRUE(gCurrentNotebook && gCurrentNotebook->path == path);
   }
