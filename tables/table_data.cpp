@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 
+#include "engine/numeric/tables/table.h"
 #include "engine/numeric/tables/table_text.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
@@ -11,7 +13,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"
-#include "portable/runtime/error.h"
+#include "portable/runtime/floats.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/dialogs/message_box.h"
 #include "portable/ui/file_kinds.h"
@@ -19,7 +21,13 @@
 
 namespace {
 
-enum class Text { DataFileName = 139, SavePrompt = 140, NoNumbers = 150, LoadPrompt = 151 };
+enum class Text {
+  UnclearCommas = 137,
+  DataFileName = 139,
+  SavePrompt = 140,
+  NoNumbers = 150,
+  LoadPrompt = 151
+};
 
 // How many bytes the first character takes.
 std::size_t CharacterLength(std::string_view utf8) {
@@ -45,20 +53,35 @@ std::string WithPlainSigns(std::string_view utf8) {
   return plain;
 }
 
-// What was read before an error stays, and Undo brings the old values back.
+// With the domain, if the data had one. Nothing that the table held before comes back when it
+// grows.
+void TakeValues(Term table, Term data) {
+  SelectTableCell(table, TableCell::None);
+  FillTableNaN(table, 0, TableOf(table).capacity);
+  SetTableCount(table, TableOf(data).count, true);
+  std::ranges::copy(TableCells(data), TableCells(table).begin());
+  if (std::isnan(TableOf(data).start)) return;
+  TableOf(table).start = TableOf(data).start;
+  TableOf(table).step = TableOf(data).step;
+}
+
+// The whole text is read before the table changes.
 void ReplaceValues(Term table, std::string_view utf8) {
-  const std::string text = ReadableCells(WithPlainSigns(utf8));
-  oIMemoryStream in(text);
+  const std::string given = WithPlainSigns(utf8);
+  const std::string text = ReadableCells(given);
   if (!HoldsNumber(text)) {
-    oMessageBox(oLoadResString(Text::NoNumbers));
+    oMessageBox(oLoadResString(HoldsNumber(given) ? Text::UnclearCommas : Text::NoNumbers));
     return;
   }
+  const OwnedTerm data(IsComplexTable(table) ? NewComplexTable(gQuietNaN, 1, 0)
+                                             : NewRealTable(gQuietNaN, 1, 0));
+  oIMemoryStream in(text);
+  ReadTableValues(data, in);
   const ScopedHiliteOff hiliteOff;
   ClearSelection();
   StartUndoForReplace(table);
-  const Message error = oCatchError([&] { ReadTableValues(table, in); });
+  TakeValues(table, data);
   TermChanged(table);
-  RaiseIfError(error);
 }
 
 }  // namespace

@@ -25,19 +25,36 @@ std::string WithDigits(double x, int digits) {
 
 // 0.1 stays 0.1.
 std::string DigitsThatReadBack(double x) {
-  const std::string text = WithDigits(x, gMaxPrecision);
-  return ParseNumeralText(text) == x ? text
-                                     : WithDigits(x, std::numeric_limits<double>::max_digits10);
+  int digits = gMaxPrecision;
+  std::string text = WithDigits(x, digits);
+  while (digits < std::numeric_limits<double>::max_digits10 && ParseNumeralText(text) != x)
+    text = WithDigits(x, ++digits);
+  return text;
 }
 
 // A run of nines at the limit of precision is a rounding error, and goes with one digit less.
-std::string SignificantDigits(double x, RealDigits digits) {
-  if (digits == RealDigits::Full) return DigitsThatReadBack(x);
-  const int wanted =
-      digits == RealDigits::Editing ? gMaxPrecision - 1 : gEngineOptions->displayDigits;
+std::string RoundedDigits(double x, int wanted) {
   const std::string text = WithDigits(x, wanted);
   return wanted >= gMaxPrecision && IsAllNinesMantissa(text) ? WithDigits(x, gMaxPrecision - 1)
                                                              : text;
+}
+
+// Who types a 5 behind the 0.3 of 0.1 + 0.2 means 0.35.
+std::string DigitsForEditing(double x) {
+  constexpr int kShortNumber = 12;
+  const std::string rounded = RoundedDigits(x, gMaxPrecision);
+  const bool isShort = ParseNumeralText(rounded) == ParseNumeralText(WithDigits(x, kShortNumber));
+  return isShort ? rounded : DigitsThatReadBack(x);
+}
+
+std::string SignificantDigits(double x, RealDigits digits) {
+  switch (digits) {
+    case RealDigits::Display: return RoundedDigits(x, gEngineOptions->displayDigits);
+    case RealDigits::Full: return DigitsThatReadBack(x);
+    case RealDigits::Editing: return DigitsForEditing(x);
+    case RealDigits::Rounded: break;
+  }
+  return WithDigits(x, gMaxPrecision - 1);
 }
 
 bool HasBefore(std::string_view text, char c, int position) {
@@ -105,9 +122,11 @@ NumberStage NumberStageOf(std::string_view text) {
 }
 
 double ValueOfNumberText(std::string_view text) {
-  const bool hasValue =
-      std::ranges::any_of(text, [](char c) { return IsDigit(c) || c == kInfinitySign; });
-  return hasValue && NumberStageOf(text) != NumberStage::None ? ParseNumeralText(text) : gQuietNaN;
+  const bool isInfinity = text.find(kInfinitySign) != text.npos;
+  const bool hasValue = isInfinity || std::ranges::any_of(text, IsDigit);
+  if (!hasValue || NumberStageOf(text) == NumberStage::None) return gQuietNaN;
+  const double value = ParseNumeralText(text);
+  return std::isinf(value) && !isInfinity ? gQuietNaN : value;
 }
 
 bool IsIntegerNumeralText(std::string_view text) {
@@ -145,7 +164,6 @@ bool IsAllNinesMantissa(std::string_view text) {
 
 std::string TextForEditing(double x, std::int32_t& selection) {
   const std::string shown = FormatRealText(x);
-  if (gEngineOptions->displayDigits >= gMaxPrecision) return shown;
   std::string edited = FormatRealText(x, RealDigits::Editing);
   if (IsPackedCode(selection)) {
     // A caret in the exponent must still find one.

@@ -24,7 +24,7 @@ inline double NumeralTermValue(Term numeral) { return ParseNumeralText(LeafText(
 // "2E". An unknown value "?" and infinity are numbers too.
 enum class NumberStage { None, Begun, Whole };
 NumberStage NumberStageOf(std::string_view text);
-// NaN also for what is no number, or has no digit yet.
+// NaN also for what is no number, has no digit yet, or is too large.
 double ValueOfNumberText(std::string_view text);
 // Digits only, and few enough to fit an integer.
 bool IsIntegerNumeralText(std::string_view text);
@@ -34,7 +34,8 @@ Kind ResolveNumeralTerm(Term numeral);
 enum class RealDigits {
   Display,  // the notebook's display precision
   Full,     // enough to read the same number back
-  Editing,  // fourteen
+  Editing,  // the same, but a rounding error behind a short number is left out
+  Rounded,  // fourteen
 };
 enum class ExponentStyle { Mark, LetterE };
 

@@ -266,18 +266,36 @@ TEST_F(OpenTable, TextWithoutNumbersLeavesItsValues) {
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
 }
 
-TEST_F(OpenTable, DamagedDataIsNamedAndCanBeUndone) {
-  gNotebookCalls.setClipboardText("1 2 3\n");
-  press(Paste);
-  EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::TableDataIsComplex)));
-  // Whatever one looks at before.
+TEST_F(OpenTable, DataThatIsRefusedChangesNothing) {
   clickCell(1);
+  program_.type("5");
+  for (const char* text : {"1\t2\t3\n4\t5\t6\n", "1;2,5\n2;3,75\n3;;\n4;7\n"}) {
+    gNotebookCalls.setClipboardText(text);
+    press(Paste);
+    EXPECT_EQ(program_.takeMessages().size(), 1u);
+    EXPECT_THAT(values(), ElementsAre(1, 5, 9));
+  }
+  program_.menu(MenuCommand::Undo);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+}
+
+TEST_F(OpenTable, PastedDataReplacesAllThatWasThere) {
+  gNotebookCalls.setClipboardText("6\n7\n");
+  press(Paste);
+  // Whatever one looks at before.
+  clickCell(0);
   program_.key("Tab");
   program_.select(1);
   program_.key("Ctrl+c");
   program_.idle();
   program_.menu(MenuCommand::Undo);
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+
+  gNotebookCalls.setClipboardText("6\n7\n");
+  press(Paste);
+  clickCell(TableCell::Count);
+  program_.type("3,");
+  EXPECT_THAT(values(), ElementsAre(6, 7, IsNan()));
 }
 
 }  // namespace

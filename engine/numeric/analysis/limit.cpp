@@ -71,7 +71,7 @@ double SupportedDigits(LimitEstimate estimate) {
   const auto [value, error] = estimate;
   if (!std::isfinite(value) || error == 0) return value;
   if (error <= gNumericTolerance * std::abs(value)) {
-    const std::string text = FormatRealText(value, RealDigits::Editing, ExponentStyle::LetterE);
+    const std::string text = FormatRealText(value, RealDigits::Rounded, ExponentStyle::LetterE);
     return text.size() < kShortText ? ParseNumeralText(text) : value;
   }
   if (std::abs(value) <= error) return 0;

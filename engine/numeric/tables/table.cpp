@@ -288,6 +288,7 @@ void DeleteTableCell(Term table) {
   const int first = cell - cell % stride;
   const std::span<double> rest = TableCells(table).subspan(first);
   std::shift_left(rest.begin(), rest.end(), stride);
-  --TableOf(table).count;
+  const int count = --TableOf(table).count;
+  FillTableNaN(table, count, count + 1);
   SelectTableCell(table, first == 0 ? TableCell::Step : first - 1);
 }

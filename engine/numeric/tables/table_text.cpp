@@ -5,6 +5,7 @@
 #include <functional>
 #include <vector>
 
+#include "engine/numeric/tables/decimal_signs.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/host.h"
 #include "engine/terms/numbers.h"
@@ -45,7 +46,7 @@ class Pieces {
   }
 
   double value() const {
-    return NumberStageOf(last) == NumberStage::Whole ? ParseNumeralText(last) : gQuietNaN;
+    return NumberStageOf(last) == NumberStage::Whole ? ValueOfNumberText(last) : gQuietNaN;
   }
 
   std::string last;
@@ -203,33 +204,6 @@ void ForEachRow(std::string_view text, const std::function<void(const Cells&)>& 
 bool HoldsWord(std::string_view cell) { return ContentOf(cell).hasWord; }
 bool HoldsValue(std::string_view cell) { return ContentOf(cell).hasValue; }
 
-// Where tabs or semicolons part the values, a comma between digits is a decimal one. Three digits
-// behind each could be thousands, though, and points may be there already: then nothing is changed.
-std::string WithDecimalPoints(std::string_view given) {
-  std::string text(given);
-  if (text.find_first_of("\t;") == text.npos) return text;
-  const auto digitsAt = [&](std::size_t at) {
-    return std::ranges::find_if_not(text.begin() + std::min(at, text.size()), text.end(), IsDigit) -
-           (text.begin() + std::min(at, text.size()));
-  };
-  std::vector<std::size_t> commas;
-  bool areDecimal = false;
-  for (std::size_t at = 0; (at = text.find_first_of(",.", at)) != text.npos; ++at) {
-    const bool afterDigit = at > 0 && IsDigit(text[at - 1]);
-    const auto digits = digitsAt(at + 1);
-    if (!afterDigit && digits == 0) continue;
-    const std::size_t end = at + 1 + digits;
-    const bool isSingle = end == text.size() || (text[end] != ',' && text[end] != '.');
-    if (text[at] == '.' || !afterDigit || digits == 0 || !isSingle) return text;
-    commas.push_back(at);
-    const bool isAfterZero = text[at - 1] == '0' && (at == 1 || !IsDigit(text[at - 2]));
-    areDecimal |= digits != 3 || isAfterZero;
-  }
-  for (const std::size_t comma : commas)
-    if (areDecimal) text[comma] = '.';
-  return text;
-}
-
 // "Temp 2024" above nothing but numbers is a heading, and no value.
 std::string_view WithoutTitle(std::string_view text) {
   const char* end = nullptr;
@@ -283,9 +257,9 @@ void ReadTableValues(Term table, oIStream& in, std::optional<int> limit) {
 }
 
 std::string ReadableCells(std::string_view given) {
-  const std::string text = WithDecimalPoints(given);
+  const std::string text = WithDecimalPoints(WithoutTitle(given));
   // Without the line ends around it. A last cell may be empty too.
-  std::string_view grid = WithoutTitle(text);
+  std::string_view grid = text;
   grid = grid.substr(0, grid.find_last_not_of(" \r\n") + 1);
   grid.remove_prefix(std::min(grid.find_first_not_of("\r\n"), grid.size()));
   std::vector<bool> isUsed;  // for each column

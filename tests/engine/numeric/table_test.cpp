@@ -99,6 +99,12 @@ TEST_F(Tables, KeysAppendAndDeleteEntries) {
   DeleteTableCell(table);
   EXPECT_EQ(TableOf(table).editedCell, TableCell::Step);
   EXPECT_THAT(Cells(OwnedTerm(CopyTerm(table))), ElementsAre(3, gNegInfinity, IsNan(), IsNan()));
+  // An entry that is gone does not come back.
+  SelectTableCell(table, 0);
+  DeleteTableCell(table);
+  TableCells(table)[0] = 7;
+  enter(table, TableCell::Count, "2");
+  EXPECT_THAT(Cells(table), ElementsAre(7, IsNan(), IsNan(), IsNan()));
 }
 
 TEST_F(Tables, TextKeepsEveryValue) {
@@ -152,9 +158,29 @@ TEST_F(Tables, TheTextOfOtherProgramsIsReadWithoutGuessing) {
   EXPECT_EQ(oCatchError([&] { cells("1,234;5,678\n"); }), Message::TableDataTooWide);
 }
 
+TEST_F(Tables, ThousandsAreReadOrLeftOut) {
+  const std::pair<const char*, Values> cases[] = {
+      {"1;1,234.5\n2;2,345.25\n", {1234.5, 2345.25}},
+      {"1;1.234,5\n2;2.345\n3;7,25\n", {1234.5, 2345, 7.25}},
+      {"1,234.5\n987.25\n12,345,678\n", {1234.5, 987.25, 12345678}},
+      {"1,050.5\n2,100.5\n", {1050.5, 2100.5}},
+      {"1,\"1,234.5\"\n2,\"2,345.25\"\n", {1234.5, 2345.25}},
+      // Pairs, as another line or the heading tells.
+      {"0,100.5\n1,101.5\n", {100.5, 101.5}},
+      {"1.125,5\n1.25,6\n", {5, 6}},
+      {"t,U\n1,101.5\n2,102.5\n", {101.5, 102.5}},
+      {"1,101.5\n2,102\n3,103.5\n4,104.5\n5,105.5\n", {101.5, 102, 103.5, 104.5, 105.5}},
+  };
+  for (const auto& [text, expected] : cases)
+    EXPECT_EQ(Cells(OwnedTerm(NewTableFromText(ReadableCells(text)))), expected) << text;
+  for (const char* text : {"1,234.5\n2,345.25\n", "1.234,5\n", "1,234.5, 2,345.25\n"})
+    EXPECT_FALSE(HoldsNumber(ReadableCells(text))) << text;
+}
+
 TEST_F(Tables, OnlyNumbersAreReadAsNumbers) {
   const auto cells = [](std::string_view text) { return Cells(OwnedTerm(NewTableFromText(text))); };
   EXPECT_THAT(cells("No.\n5\n-\n6\n1.2.3\n"), ElementsAre(5, IsNan(), 6, IsNan()));
+  EXPECT_THAT(cells("1\n1e400\n-1e400\n1e-400\n"), ElementsAre(1, IsNan(), IsNan(), 0));
   EXPECT_THAT(cells("T1\tT2 (\xB0"
                     "C)\n1\t20\xB0\n2\t21\n"),
               ElementsAre(20, 21));

@@ -172,6 +172,17 @@ TEST_F(Terms, RealsAreShownAndEditedWithTheirExponentMark) {
   const OwnedTerm real(NewRealLeaf(3.14159));
   EXPECT_EQ(RealTermToNumeral(real, RangeCode(2, 4)), RangeCode(2, 7));
   EXPECT_EQ(LeafText(real), "3.14159");
+
+  const std::pair<double, const char*> edited[] = {{3.14159265358879, "3.14159265358879"},
+                                                   {1. / 7, "0.14285714285714285"},
+                                                   {1. / 3, "0.3333333333333333"},
+                                                   {0.1 + 0.2, "0.3"},
+                                                   {1 - 1e-16, "1"}};
+  for (const int digits : {3, 15}) {
+    gEngineOptions->displayDigits = digits;
+    std::int32_t selection = -1;
+    for (const auto& [x, text] : edited) EXPECT_EQ(TextForEditing(x, selection), text);
+  }
 }
 
 TEST(Fractions, AreExactOrRefused) {
