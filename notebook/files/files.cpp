@@ -99,7 +99,7 @@ bool TryToWrite(const std::string& path, Mode mode, Write write) {
 }
 
 bool ShowSaveFailed(const std::string& path) {
-  SetErrorDetail(path);
+  if (!ErrorDetail()) SetErrorDetail(path);
   gEngineHost.showError(Message::SaveFailed);
   return false;
 }

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <utility>
 
@@ -23,6 +24,15 @@ std::string FollowLinks(const std::string& path) {
   std::error_code failed;
   const std::filesystem::path real = std::filesystem::canonical(path, failed);
   return failed ? path : real.string();
+}
+
+// Such as "No space left on device: /home/me/sum.vdn". The reason stands first, since a long detail
+// is cut. Whoever raises the error still finds errno as it was.
+std::string WithReason(const std::string& path) {
+  const int reason = errno;
+  std::string detail = std::strerror(reason) + (": " + path);
+  errno = reason;
+  return detail;
 }
 
 }  // namespace
@@ -79,7 +89,7 @@ std::string oTempPathForReplace(const std::string& target) {
 void oReplaceFile(const std::string& target, const std::string& opened) {
   if (!oFileExists(opened)) oRaiseError(Message::FileNotFound, opened);
   if (std::rename(opened.c_str(), target.c_str()) != 0)
-    oRaiseError(Message::CannotWriteFile, target);
+    oRaiseError(Message::CannotWriteFile, WithReason(target));
 }
 
 oOFileStream::oOFileStream(std::string path, bool binary)
@@ -88,16 +98,16 @@ oOFileStream::oOFileStream(std::string path, bool binary)
   const bool replacing = stat(target_.c_str(), &old) == 0;
   if (replacing && !S_ISREG(old.st_mode)) oRaiseError(Message::CannotWriteFile, path);
   if (replacing && access(target_.c_str(), W_OK) != 0)
-    oRaiseFileError(path, Message::CannotWriteFile);
+    oRaiseFileError(WithReason(path), Message::CannotWriteFile);
   file_ = open(opened_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, DEFFILEMODE);
-  if (file_ < 0) oRaiseFileError(path, Message::CannotWriteFile);
+  if (file_ < 0) oRaiseFileError(WithReason(path), Message::CannotWriteFile);
   if (replacing) fchmod(file_, old.st_mode & ACCESSPERMS);
 }
 
 oOFileStream::oOFileStream(std::string path, Private)
     : target_(std::move(path)), opened_(oTempPathForReplace(target_)), binary_(true) {
   file_ = open(opened_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
-  if (file_ < 0) oRaiseFileError(target_, Message::CannotWriteFile);
+  if (file_ < 0) oRaiseFileError(WithReason(target_), Message::CannotWriteFile);
 }
 
 void oOFileStream::store(std::string_view bytes) {
@@ -143,8 +153,9 @@ void oOFileStream::abandon() {
 }
 
 void oOFileStream::fail() {
+  const std::string detail = WithReason(target_);
   abandon();
-  oRaiseError(Message::CannotWriteFile, target_);
+  oRaiseError(Message::CannotWriteFile, detail);
 }
 
 oIFileStream::oIFileStream(const std::string& path)

@@ -160,7 +160,7 @@ TEST_F(FileStream, FullDiskIsReportedAndLeavesTheOldFile) {
     error = oCatchError([&] { save(std::string(1000, 'x')); });
   }
   EXPECT_EQ(error, Message::CannotWriteFile);
-  EXPECT_EQ(gErrorDetail, fs::canonical(path));
+  EXPECT_EQ(gErrorDetail, "File too large: " + fs::canonical(path).string());
   EXPECT_EQ(oReadFile(path), "old");
   EXPECT_EQ(filesInFolder(), 1);
 }
