@@ -83,7 +83,7 @@ void ConnectNotebooksToDesktop() {
   gEngineHost.showError = oShowErrorMessage;
   calls.beep = oBeep;
   calls.confirm = [](Message question) {
-    return oMessageBox(oLoadMessageText(question), {}, BoxIcon::Question, BoxButtons::OkCancel,
+    return oMessageBox(oLoadMessageText(question), {}, BoxIcon::Warning, BoxButtons::OkCancel,
                        question) == Answer::Ok;
   };
   calls.askSaveChanges = AskSaveChanges;

@@ -115,6 +115,7 @@ Answer ShowMessageBox(const MessageBox& box) {
   QMessageBox native(NativeIcon(box.icon), ShownText(box.caption), ShownText(box.text).trimmed(),
                      NativeButtons(box.buttons), QuestionParent());
   native.setTextFormat(Qt::PlainText);
+  if (box.icon == BoxIcon::Warning) native.setDefaultButton(QMessageBox::Cancel);
   if (box.picture) AddPicture(native, *box.picture);
   std::optional<EarlyKeysIgnored> reading;
   if (box.buttons == BoxButtons::Ok) reading.emplace();

@@ -13,6 +13,7 @@ namespace platform {
 
 class Bitmap;
 
+// A warning asks before something is lost, so that Return presses its Cancel.
 enum class BoxIcon { None, Error, Warning, Information, Question };
 enum class BoxButtons { Ok, OkCancel, YesNo, YesNoCancel };
 enum class Answer { None = 0, Ok = 1, Cancel = 2, Yes = 6, No = 7 };

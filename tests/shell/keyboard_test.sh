@@ -33,3 +33,12 @@ xdotool key Return
 await eval '! question'
 xdotool windowfocus --sync "$window"
 saved '(2 0) : p'
+
+# Nor does it replace what another program has written to the file.
+echo theirs >"$notebook"
+xdotool key ctrl+s
+asks() { xdotool search --onlyvisible --name '^Quorvane$'; }
+await asks
+xdotool windowfocus --sync "$(asks)" key Return
+await eval '! asks'
+[[ $(<"$notebook") == theirs ]]
