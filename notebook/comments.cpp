@@ -27,6 +27,10 @@ class CommentVisit : public ExprHost {
   void begin(OwnedTerm comment) {
     before_ = std::move(comment);
     isSizing_ = false;
+    hasChanged_ = false;
+  }
+  void beginStep() {
+    if (hasChanged_) begin(OwnedTerm(CopyTerm(gEditedComment)));
   }
   void end() { begin({}); }
 
@@ -50,6 +54,7 @@ class CommentVisit : public ExprHost {
 
  private:
   void noteChange() {
+    hasChanged_ = true;
     if (before_) StartUndoWithSavedCopy(gEditedComment, before_.release());
     NoteStatementEdited(gEditedComment);
     gNotebookCalls.relayoutTerm(gEditedComment);
@@ -58,6 +63,7 @@ class CommentVisit : public ExprHost {
 
   OwnedTerm before_;  // the comment as it was, until the first change of a step
   bool isSizing_ = false;
+  bool hasChanged_ = false;
 };
 
 // Never destroyed: the engine may be gone when the program ends.
@@ -135,6 +141,12 @@ void BeginCommentEdit(Term comment) {
 }
 
 void BeginFirstCommentEdit(Term comment) { Visit(comment, {}); }
+
+void BeginCommentStep() {
+  if (!gEditedComment) return;
+  EndExprTyping();
+  gVisit.beginStep();
+}
 
 void EndCommentEdit() {
   if (!gEditedComment) return;

@@ -31,6 +31,8 @@ extern Term gEditedComment;
 void BeginCommentEdit(Term comment);
 // For a comment that has just been inserted: the same Undo takes both back.
 void BeginFirstCommentEdit(Term comment);
+// What is changed from here on is a step apart from what was, and from the comment's insertion.
+void BeginCommentStep();
 // Selects the comment whole; harmless when none is edited.
 void EndCommentEdit();
 

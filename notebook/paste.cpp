@@ -115,15 +115,13 @@ void PasteIntoComment(std::string_view utf8) {
   if (HasExprCode(utf8)) {
     const ExprPtr expression = ReadExprCodeFromBytes(platform::FromUtf8(utf8));
     if (!expression) oRaiseError(Message::DamagedExpressionText);
-    BeginCommentForPaste();
-    InsertExprAtCarets(*expression);
+    PasteAtCarets([&] { InsertExprAtCarets(*expression); });
   } else if (!gNotebookCalls.pastePictureIntoComment() &&
              (gEditedComment || !Trimmed(utf8).empty())) {
     // A new comment does without the line end that many programs put after the last line.
     if (!gEditedComment) utf8 = utf8.substr(0, utf8.find_last_not_of('\n') + 1);
     const std::vector<int> codes = CommentCodesOf(utf8);
-    BeginCommentForPaste();
-    TypeCharactersAtCarets(codes);
+    PasteAtCarets([&] { TypeCharactersAtCarets(codes); });
   }
 }
 
@@ -340,14 +338,16 @@ bool ReadsAsFormula(std::string_view utf8) {
   return !Trimmed(math).empty() && FormulaIn(Trimmed(math));
 }
 
-// It takes the place of a formula that has only just been begun.
-void BeginCommentForPaste() {
-  if (gEditedComment) return;
+void PasteAtCarets(const std::function<void()>& insert) {
+  if (gEditedComment) return insert();
+  // The new one takes the place of a formula that has only just been begun.
   const Term selected = FirstSelectedTerm();
   const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
   const Term comment = InsertNewStatement(NewCommentFromText({}));
   if (Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1) DeleteStatement(begun);
   BeginFirstCommentEdit(comment);
+  insert();
+  ForgetExprUndo();
 }
 
 void TypeTextAtCarets(std::string_view utf8) { TypeCharactersAtCarets(CommentCodesOf(utf8)); }

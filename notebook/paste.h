@@ -11,8 +11,9 @@
 bool CopySelectionAsNotebookText();
 // `type` gets the command of a single sign such as "²" or "π", which is typed like a key.
 void PasteClipboard(const std::function<void(int command)>& type = {});
-// Unless a comment is being edited, begins a new one for what is about to be pasted.
-void BeginCommentForPaste();
+// Runs what inserts at the carets of the edited comment. Without one it goes into a new comment,
+// and the same Undo takes both back.
+void PasteAtCarets(const std::function<void()>& insert);
 
 // Deletes the selection, which is on the clipboard. While nothing else changes and nothing is
 // selected, Paste brings statements back to where they stood.

@@ -111,7 +111,10 @@ void PressComment(FileView& view, Term comment, BoxPoint point, bool isDoubleCli
   InvalidateTermDisplay(comment);
 
   const bool onRuler = ExprRulerMouse(pressed.x, pressed.y, true);
-  if (!onRuler) ExprMouseDown(pressed.x, pressed.y, isDoubleClick, gShiftDown);
+  if (!onRuler) {
+    BeginCommentStep();
+    ExprMouseDown(pressed.x, pressed.y, isDoubleClick, gShiftDown);
+  }
   FollowDrag(view, [&](BoxPoint moved) {
     if (moved == point) return;
     const auto [x, y] = inText(moved);

@@ -224,6 +224,10 @@ void ForgetExprUndo() {
   if (gSession) gSession->forgetUndo();
 }
 
+void EndExprTyping() {
+  if (gSession) gSession->move([] {});
+}
+
 void BeginSuppressedEdit() { ++gSuppressionDepth; }
 
 void EndSuppressedEdit() {

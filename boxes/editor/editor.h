@@ -57,6 +57,8 @@ ExprPtr CopyExprSelection();
 // Takes back the last step, or the last Undo; false when there is none.
 bool UndoExprEdit();
 void ForgetExprUndo();
+// What is typed next is a step of its own.
+void EndExprTyping();
 
 // Between the two the host hears nothing, and all changes are one step. They nest.
 void BeginSuppressedEdit();  // not called yet

@@ -94,8 +94,7 @@ bool PastePictureIntoComment() {
   }
   ExprPtr pasted = ExprOfWinUfo(picture.get());
   if (pasted->childCount() == 0) pasted = NewPictureBox(std::move(picture));
-  BeginCommentForPaste();
-  InsertExprAtCarets(*pasted);
+  PasteAtCarets([&] { InsertExprAtCarets(*pasted); });
   return true;
 }
 

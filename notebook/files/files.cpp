@@ -225,6 +225,7 @@ bool SaveNotebookTo(Notebook& notebook, const std::string& path) {
   notebook.fileHash = HashOfFile(path);
   notebook.setDirty(false);
   if (TableWithPendingField(notebook)) notebook.setDirty(true);
+  BeginCommentStep();
   return true;
 }
 

@@ -81,7 +81,6 @@ TEST_F(Paste, TextBecomesWhatItIs) {
     clipboard_ = text;
     PasteClipboard();
     EXPECT_EQ(Records(), records);
-    EndCommentEdit();
     UndoLastChange();
     EXPECT_EQ(Records(), "");
   }

@@ -17,3 +17,9 @@ saved ': x = -a + b'
 # What is typed behind x, the conclusion follows.
 xdotool mousemove 75 219 click 1 key 2
 saved ': 2*x = -a + b'
+
+# A click into a new note ends what its insertion is undone with.
+xdotool key KP_Enter o n e
+xdotool mousemove 72 259 click 1 key s
+xdotool mousemove 51 219 click 1 key ctrl+z
+saved 'wone;'
