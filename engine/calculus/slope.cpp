@@ -10,6 +10,7 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/match.h"
+#include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
 
 using namespace formula;
@@ -18,14 +19,38 @@ namespace {
 
 constexpr int kHighestOrder = 20;
 
-// The variables that stand still while x moves: all that no statement defines.
-void CollectStillVariables(Term term, Term x, Terms& found) {
+void CollectVariables(Term term, Term x, Terms& found) {
   if (!FindVarRecord(term)) {
-    for (Term child : Children(term)) CollectStillVariables(child, x, found);
-  } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x) &&
-             !LookupNameValue(term, /*guess=*/false).statement) {
+    for (Term child : Children(term)) CollectVariables(child, x, found);
+  } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x)) {
     found.push_back(Copy(term));
   }
+}
+
+Terms VariablesBeside(Term x, Term f) {
+  Terms found;
+  CollectVariables(f, x, found);
+  return found;
+}
+
+// What `derive` makes of f while the names count as constants.
+OwnedTerm WithStill(OwnedTerm f, Terms still, const std::function<OwnedTerm(OwnedTerm)>& derive) {
+  Terms declarations;
+  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
+  for (Term name : still) {
+    declarations.push_back(
+        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
+    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
+  }
+  f = derive(std::move(f));
+  for (std::size_t i = 0; i < still.size(); ++i)
+    f = Substituted(f, Own(NewVariableReference(declarations[i])), still[i]);
+  return f;
+}
+
+bool IsPartial(Term derivative) {
+  const DerivativeStyle style = StyleOfDerivative(derivative);
+  return style == DerivativeStyle::Partial || style == DerivativeStyle::POverPx;
 }
 
 bool IsOperator(Term term) { return IsDerivativeOperator(term); }
@@ -39,7 +64,8 @@ int OrderOf(Term factor) {
 }
 
 // Null when no rule finds it.
-OwnedTerm DerivativeByRules(Term f, Term x, int order) {
+OwnedTerm DerivativeByRules(Term f, Term d, int order) {
+  Term x = Child(d, 0);
   if (!FindVarRecord(x) || TermClass(x) != NameClass::Variable || order > kHighestOrder) return {};
   const auto derive = [&](OwnedTerm held) {
     held = WithCallsOpened(WithDefinitionsOpened(std::move(held), x));
@@ -49,11 +75,18 @@ OwnedTerm DerivativeByRules(Term f, Term x, int order) {
   };
   OwnedTerm slope = Copy(f);
   if (!Is(f, Kind::Matrix)) {
-    slope = WithOthersStill(std::move(slope), x, derive);
+    if (IsPartial(d)) {
+      // What stands beside x is held still, even if it is defined by x.
+      if (!Occurs(x, f)) slope = WithDefinitionsOpened(std::move(slope), x);
+      Terms still = VariablesBeside(x, slope);
+      slope = WithStill(std::move(slope), std::move(still), derive);
+    } else {
+      slope = WithOthersStill(std::move(slope), x, derive);
+    }
     return Contains(slope, IsOperator) ? OwnedTerm() : std::move(slope);
   }
   for (int i = 0; i < ChildCount(f); ++i) {
-    OwnedTerm element = DerivativeByRules(Child(f, i), x, order);
+    OwnedTerm element = DerivativeByRules(Child(f, i), d, order);
     if (!element) return {};
     Put(slope, i, std::move(element));
   }
@@ -69,7 +102,7 @@ OwnedTerm WithFactorsDerived(OwnedTerm product) {
     Term d = SkipParentheses(Is(Child(product, i), Kind::Power) ? Child(Child(product, i), 0)
                                                                 : Child(product, i));
     const OwnedTerm f = Unwrapped(Own(CopyChildRange(product, i + 1, count)));
-    OwnedTerm slope = DerivativeByRules(f, Child(d, 0), order);
+    OwnedTerm slope = DerivativeByRules(f, d, order);
     if (!slope) break;
     RemoveChildRange(product, i, count);
     InsertTermChild(product, i, slope.release());
@@ -81,18 +114,9 @@ OwnedTerm WithFactorsDerived(OwnedTerm product) {
 }  // namespace
 
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive) {
-  Terms still, declarations;
-  CollectStillVariables(f, x, still);
-  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
-  for (Term name : still) {
-    declarations.push_back(
-        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
-    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
-  }
-  f = derive(std::move(f));
-  for (std::size_t i = 0; i < still.size(); ++i)
-    f = Substituted(f, Own(NewVariableReference(declarations[i])), still[i]);
-  return f;
+  Terms still = VariablesBeside(x, f);
+  std::erase_if(still, [](Term name) { return DefinitionInSight(name) != nullptr; });
+  return WithStill(std::move(f), std::move(still), derive);
 }
 
 OwnedTerm WithDerivativesFound(OwnedTerm term) {
@@ -100,6 +124,6 @@ OwnedTerm WithDerivativesFound(OwnedTerm term) {
   ChangeChildren(term, WithDerivativesFound);
   if (Is(term, Kind::Product)) return WithFactorsDerived(std::move(term));
   if (!Is(term, Kind::Derivative) || ChildCount(term) < 2) return term;
-  OwnedTerm slope = DerivativeByRules(Child(term, 1), Child(term, 0), 1);
+  OwnedTerm slope = DerivativeByRules(Child(term, 1), term, 1);
   return slope ? std::move(slope) : std::move(term);
 }

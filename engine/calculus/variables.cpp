@@ -16,10 +16,12 @@ using namespace formula;
 
 namespace {
 
-// Only what is used of the definitions becomes a source of the computation.
+// Only what is used of the definitions becomes working, and a source of the computation.
 Term DefinitionOf(Term name) {
-  const ScopedSet noDependent(gComputingStatement, nullptr);
-  return FindVarRecord(name) ? LookupNameValue(name, /*guess=*/false).value : nullptr;
+  const Term statement = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+  const bool isEquation = IsAssumptionOrConclusion(statement) && !HasFailed(statement) &&
+                          Is(StatementBody(statement), Kind::Equal);
+  return isEquation ? Child(StatementBody(statement), 1) : nullptr;
 }
 
 // The arguments of f(a) or f(a, b), or its parameters.
@@ -58,6 +60,7 @@ OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
                  [&](OwnedTerm part) { return WithCallsOpened(std::move(part), definitionsLeft); });
   Term body = Is(term, Kind::Application) ? DefinitionOf(Child(term, 0)) : nullptr;
   if (!body || definitionsLeft == 0) return term;
+  LookupNameValue(Child(term, 0));
   return WithCallsOpened(WithArguments(Copy(body), Child(Parent(body), 0), term),
                          definitionsLeft - 1);
 }

@@ -176,12 +176,12 @@ NameValue LookupNameValue(Term variable, bool guess) {
   if (record.temporary) return {.temporary = record.temporary};
   if (guess) GuessOnce(record.value, variable, {Role::Value, Role::Function, Role::Table});
 
-  Term statement = guess ? record.value.statement : DefinitionInSight(variable);
+  Term statement = record.value.statement;
   if (Is(statement, Kind::Table)) {
     RecordDependency(nullptr, statement);
     return {.statement = statement};
   }
-  Term equation = UseRelation({.statement = statement});
+  Term equation = UseRelation(record.value);
   if (!equation) {
     // A definition that comes later will be a reason to compute again.
     if (guess) RecordDependency(nullptr, DeclarationOfVariable(variable));

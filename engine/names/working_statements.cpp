@@ -362,7 +362,7 @@ void BindWorkingStatements(Term theory) {
 
 Term DefinitionInSight(Term variable) {
   const VarRecord& record = LookupVarRecord(variable);
-  if (record.temporary.type == kWithheldValue) return nullptr;
+  if (record.temporary) return nullptr;
   if (record.value.statement) return record.value.statement;
   const Term unused = BoundOrUnusedDefinition(variable);
   return unused && !IsDefinedByItself(variable) ? unused : nullptr;

@@ -397,7 +397,7 @@ Term NewtonSolveStep(Term part) {
   OwnedTerm equation(part);
   if (!Is(part, Kind::Equal) || !IsZeroTerm(Child(part, 1)))
     RaiseErrorAtTerm(Message::MacroNeedsZeroEquation, part);
-  Term x = FindRunningVariable(part);
+  Term x = FindRunningVariable(part, {});
   if (!x) return equation.release();
 
   OwnedTerm root = Binary(Kind::Subscript, Copy(x), Int(0));

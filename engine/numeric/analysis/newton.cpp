@@ -33,14 +33,14 @@ void DropInnerUnknowns(Term term) {
   CheckRecursionDepth(term);
   for (Term child : Children(term)) DropInnerUnknowns(child);
   Term arguments = NewtonArguments(term);
-  if (Term inner = arguments ? FindRunningVariable(Child(arguments, 0)) : nullptr)
+  if (Term inner = arguments ? FindRunningVariable(Child(arguments, 0), {}) : nullptr)
     Put(arguments, 0, Substituted(Child(arguments, 0), Copy(inner), Int(0)));
 }
 
 OwnedTerm UnknownOf(Term expression) {
   const OwnedTerm open = Copy(expression);
   DropInnerUnknowns(open);
-  if (Term variable = FindRunningVariable(open)) return Copy(variable);
+  if (Term variable = FindRunningVariable(open, {})) return Copy(variable);
   const OwnedTerm rest(CalculateTerm(CopyTerm(expression)));
   Term valueless = FindValuelessVariable(rest);
   if (!valueless) RaiseEvaluationError(Message::UndefinedFunction);

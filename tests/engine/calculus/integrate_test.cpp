@@ -155,7 +155,7 @@ TEST(Integrate, RationalFunctionsDifferentiateBack) {
 
 TEST(Integrate, LookingBetweenLimitsUsesOnlyTheDefinitionsThatMatter) {
   TestRoot root;
-  Term pole = root.let("=(c,5)"), factor = root.let("=(k,2)"), end = root.assume("=(t,3)");
+  Term pole = root.let("=(c,5)"), factor = root.let("=(k,2)"), idle = root.assume("=(t,3)");
   const OwnedTerm conclusion(NewStatementNode(Kind::Conclusion));
   const ScopedSet computing(gComputingStatement, conclusion.get());
 
@@ -163,7 +163,7 @@ TEST(Integrate, LookingBetweenLimitsUsesOnlyTheDefinitionsThatMatter) {
   EXPECT_TRUE(HasSource(conclusion, pole));
   EXPECT_FALSE(HasSource(conclusion, factor));
   EXPECT_FALSE(IsIntegral(Stabilized(ReadCaseTerm("j(*(/(1,%(x)),d,x),0,t)"))));
-  EXPECT_TRUE(HasSource(conclusion, end));
+  EXPECT_FALSE(HasSource(conclusion, idle));
 }
 
 TEST(Integrate, LeaksNothingAlsoWhenItFails) {
