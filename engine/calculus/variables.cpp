@@ -57,7 +57,8 @@ OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
   ChangeChildren(term,
                  [&](OwnedTerm part) { return WithCallsOpened(std::move(part), definitionsLeft); });
   Term body = Is(term, Kind::Application) ? DefinitionOf(Child(term, 0)) : nullptr;
-  if (!body || definitionsLeft == 0) return term;
+  if (!body || definitionsLeft == 0 || !RecordDependency(nullptr, body)) return term;
+  LookupNameValue(Child(term, 0));  // what is used becomes working
   return WithCallsOpened(WithArguments(Copy(body), Child(Parent(body), 0), term),
                          definitionsLeft - 1);
 }
