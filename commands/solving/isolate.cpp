@@ -5,6 +5,7 @@
 #include "commands/driver.h"
 #include "engine/names/names.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/questions.h"
 #include "notebook/cascade/cascade.h"
@@ -141,9 +142,45 @@ void SolvePickedFactor(Term equation) {
   IsolateRun({IsolateForm::Single, variable}, IsolateGoal::Isolate).replay({});
 }
 
+bool EndsOnTheRight(StepWords words) {
+  return words.size() % 2 == 1 && words.back() == kEndsOnTheRight;
+}
+
+// The only place of the name in the term; null when there is none, or another one.
+Term OnlyPlaceOf(Term name, Term term) {
+  Term found = nullptr;
+  int count = 0;
+  WalkTermTree(term, [&](Term part) {
+    if (!TermsEqual(part, name)) return;
+    found = part;
+    ++count;
+  });
+  return count == 1 ? found : nullptr;
+}
+
+// The words after the path. Where the x of 2 x was isolated, it is still x when that has become x
+// or -x, and when x has become 2 x.
+StepWords FindIsolatedPart(Term conclusion, StepWords words, SelectionEntry& found) {
+  StepWords rest = words;
+  SkipRecordedSelection(rest);
+  const Message error = oCatchError([&] { FindRecordedSelection(conclusion, words, found); });
+  const bool isSingle = !rest.empty() && rest.front() == std::int32_t(IsolateForm::Single);
+  const Term before = gFormulaBeforeReplay;
+  if (isSingle && IsRelationTerm(before)) {
+    const Term name = Child(before, EndsOnTheRight(rest.subspan(1)));
+    const Term place =
+        IsVariableTerm(name) ? OnlyPlaceOf(name, StatementBody(conclusion)) : nullptr;
+    if (place && (error != Message::None || Encloses(found.term, place))) found = {place};
+  }
+  if (error != Message::None && !found.term) oRaiseError(error);
+  return rest;
+}
+
 void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, IsolateGoal goal) {
   std::vector<SelectionEntry> entries(1);
-  StepWords words = FindRecordedSelection(conclusion, recorded, entries.front());
+  StepWords words = goal == IsolateGoal::Isolate
+                        ? FindIsolatedPart(conclusion, recorded, entries.front())
+                        : FindRecordedSelection(conclusion, recorded, entries.front());
   const auto form = static_cast<IsolateForm>(TakeWord(words));
   if (form == IsolateForm::Quadratic || form == IsolateForm::Absolute)
     words = FindRecordedSelection(conclusion, words, entries.emplace_back());
@@ -154,7 +191,7 @@ void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, Isolate
   IsolateRun run(*selection, goal);
   const Term relation = run.replay(words);
   if (run.isStuck()) RaiseErrorAtTerm(Message::CannotIsolateFurther, relation);
-  if (words.size() % 2 == 1 && words.back() == kEndsOnTheRight) ExchangeRelationSides(relation);
+  if (EndsOnTheRight(words)) ExchangeRelationSides(relation);
   if (IsLastRearrangement(conclusion, recorded))
     RewriteConditions(conclusion, run.takeFollowedConditions());
 }

@@ -230,6 +230,8 @@ void DoCalculateFunctionCommand(Predefined function) {
   SelectionEntry entry = RequireSelection();
   if (IsAssumptionOrConclusion(entry.term)) entry = {StatementBody(entry.term)};
   if (IsStatementTerm(entry.term)) oRaiseError(Message::CannotComputeHere);
+  // An equation is no number, but it tells one.
+  if (IsRelationTerm(entry.term) && IsWholeCode(entry.code)) entry = {Child(entry.term, 1)};
   const Term part = CopySelectedPart(entry, false);
   if (!part) oRaiseError(Message::OnlyCaretSelected);
   const UndoStep step;

@@ -14,7 +14,8 @@ void DoSolveByFactoringCommand();
 void DoSolveByNewtonCommand();
 // NewtonSeed = 1, where that iteration begins.
 void DoNewtonSeedCommand();
-// A new assumption with the function of the selected part, such as ceil(2.5), and its value.
+// A new assumption with the function of the selected part, such as ceil(2.5), and its value. Of an
+// equation it is the right side.
 void DoCalculateFunctionCommand(Predefined function);
 void DoLimitsViaFactoringCommand();
 void DoLimitsViaLHopitalCommand();

@@ -17,12 +17,7 @@ using namespace formula;
 namespace {
 
 // Only what is used of the definitions becomes working, and a source of the computation.
-Term DefinitionOf(Term name) {
-  const Term statement = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
-  const bool isEquation = IsAssumptionOrConclusion(statement) && !HasFailed(statement) &&
-                          Is(StatementBody(statement), Kind::Equal);
-  return isEquation ? Child(StatementBody(statement), 1) : nullptr;
-}
+Term DefinitionOf(Term name) { return FindVarRecord(name) ? ValueInSight(name) : nullptr; }
 
 // The arguments of f(a) or f(a, b), or its parameters.
 std::span<const Term> ArgumentsOf(Term call) {
@@ -59,8 +54,8 @@ OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
   ChangeChildren(term,
                  [&](OwnedTerm part) { return WithCallsOpened(std::move(part), definitionsLeft); });
   Term body = Is(term, Kind::Application) ? DefinitionOf(Child(term, 0)) : nullptr;
-  if (!body || definitionsLeft == 0) return term;
-  LookupNameValue(Child(term, 0));
+  if (!body || definitionsLeft == 0 || !RecordDependency(nullptr, body)) return term;
+  LookupNameValue(Child(term, 0));  // what is used becomes working
   return WithCallsOpened(WithArguments(Copy(body), Child(Parent(body), 0), term),
                          definitionsLeft - 1);
 }

@@ -99,6 +99,8 @@ NameValue LookupNameValue(Term variable, bool guess = true);
 // The statement where that would find the value; null without one. Makes none working, and records
 // nothing.
 Term DefinitionInSight(Term variable);
+// The right side of that equation; null also for a table.
+Term ValueInSight(Term variable);
 
 struct NameBounds {
   Term lower = nullptr;

@@ -368,6 +368,13 @@ Term DefinitionInSight(Term variable) {
   return unused && !IsDefinedByItself(variable) ? unused : nullptr;
 }
 
+Term ValueInSight(Term variable) {
+  const Term statement = DefinitionInSight(variable);
+  const bool isEquation = IsAssumptionOrConclusion(statement) && !HasFailed(statement) &&
+                          Is(StatementBody(statement), Kind::Equal);
+  return isEquation ? Child(StatementBody(statement), 1) : nullptr;
+}
+
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles) {
   if (!gEngineOptions->guessWorkingStatements) return false;
   for (; theory; theory = Parent(theory)) {

@@ -11,6 +11,7 @@
 #include "engine/names/binding.h"
 #include "engine/numeric/analysis/newton.h"
 #include "engine/numeric/handlers.h"
+#include "engine/numeric/known_values.h"
 #include "engine/numeric/wide_values.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -135,6 +136,23 @@ bool MayBeInfinite(Term term) {
   return IsInfinityTerm(term) || Is(term, Kind::Limit) || Is(term, Kind::Integral);
 }
 
+// With v = d/dt t^3, v is to be evaluated as 3 t^2. All definitions that the term reads are listed.
+void FindSlopesBehind(Term term, BetterForms& forms) {
+  if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) FindSlopesBehind(child, forms);
+    return;
+  }
+  const Term definition = ValueInSight(term);
+  if (!definition || forms.contains(definition)) return;
+  OwnedTerm& form = forms[definition];
+  if (formula::Contains(definition, IsDerivativeOperator)) {
+    const auto find = [&] { return WithDerivativesFound(formula::Copy(definition)); };
+    form = formula::Attempt(find).value_or(OwnedTerm());
+    if (TermsEqual(form, definition)) form.reset();
+  }
+  FindSlopesBehind(definition, forms);
+}
+
 // Whether the term is a whole statement "name = ..." that answers what the name is: a conclusion,
 // or the name's own definition. With the name's value on its left it would only say 3 = 3. An
 // assumption about a name that is defined as something else is a check, and needs both values.
@@ -169,8 +187,15 @@ Term CalculateStep(Term term) {
   const auto calculate = [](Term part) {
     const OwnedTerm written(part);
     OwnedTerm found = WithDerivativesFound(formula::Copy(written));
-    const bool isOther = !TermsEqual(found, written);
-    found.reset(CalculateTerm(WithExactZeros(std::move(found)).release()));
+    BetterForms forms;
+    FindSlopesBehind(found, forms);
+    const bool isOther = !TermsEqual(found, written) ||
+                         std::ranges::any_of(forms, [](const auto& form) { return !!form.second; });
+    {
+      const SeparateMemory memory;
+      const ScopedSet slopes(gBetterForms, &forms);
+      found.reset(CalculateTerm(WithExactZeros(std::move(found)).release()));
+    }
     // Where 1/x has its pole, it has no slope either.
     if (!isOther || !formula::Contains(found, IsInfinityTerm)) return found.release();
     return CalculateTerm(CopyTerm(written));

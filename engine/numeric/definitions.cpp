@@ -57,7 +57,7 @@ bool PushNameValue(Term name) {
   else if (IsAtomTerm(found.value))
     EvaluateTerm(found.value);
   else
-    PushValueOnce(LookupVarRecord(name), found.value);
+    PushValueOnce(LookupVarRecord(name), BestFormOf(found.value));
   RecordDeclaration(name);
   return true;
 }
@@ -89,7 +89,7 @@ void ApplyUserFunction(Term application, Term definition) {
   }
   const ScopedSet bound(gEvalLocals, locals);
   const std::uint32_t readBefore = gGrounds ? gGrounds->unsteady : 0;
-  EvaluateTerm(Child(definition, 1));
+  EvaluateTerm(BestFormOf(Child(definition, 1)));
   if (gGrounds) gGrounds->unsteady &= ~own | readBefore;
   DropValuesBelow(1, static_cast<int>(arguments.size()));
 }
@@ -174,7 +174,7 @@ Term FollowDefinitions(Term term) {
     Term value = LookupNameValue(term).value;
     if (!value) return term;
     RecordDeclaration(term);
-    term = value;
+    term = BestFormOf(value);
   }
   RaiseErrorAtTerm(Message::CircularDefinition, term);
 }

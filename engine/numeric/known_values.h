@@ -3,9 +3,12 @@
 #pragma once
 
 #include <cstdint>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/names/names.h"
+#include "engine/terms/owned.h"
+#include "portable/runtime/transient.h"
 
 // What a value rests on, besides the statements. What its own integrals, sums and functions give to
 // their variables is none of it.
@@ -38,3 +41,14 @@ inline void NoteUnsteady(std::uint32_t read) {
 void PushValueOnce(const VarRecord& name, Term definition);
 // After a statement has been working only for a trial.
 void ForgetKnownValues();
+
+// Definitions that have an equal form which rounds less; null for those that have none.
+using BetterForms = std::unordered_map<Term, OwnedTerm>;
+inline const BetterForms*& gBetterForms = Transient<const BetterForms*>(nullptr);
+
+// What to evaluate for a definition.
+inline Term BestFormOf(Term definition) {
+  if (!gBetterForms) return definition;
+  const auto found = gBetterForms->find(definition);
+  return found != gBetterForms->end() && found->second ? found->second.get() : definition;
+}

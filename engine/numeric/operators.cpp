@@ -195,7 +195,10 @@ void RealPowerTopValues() {
   if (ratio->numerator % 2 == 0) return PushReal(r);
   if (ratio->denominator % 2 != 0) return PushReal(-r);
   const double angle = std::numbers::pi * y;
-  PushComplex(r * Complex(std::cos(angle), std::sin(angle)));
+  const double sine = std::sin(angle);
+  // i or -i is exact.
+  PushComplex(ratio->denominator == 2 ? Complex(0, std::copysign(r, sine))
+                                      : r * Complex(std::cos(angle), sine));
 }
 
 void SquareRootTopValue() {

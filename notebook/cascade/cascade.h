@@ -12,6 +12,7 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/term.h"
 #include "notebook/selection.h"
+#include "portable/runtime/transient.h"
 
 // While above zero, edits are not passed on to dependents.
 extern int gCascadeSuspended;
@@ -55,11 +56,14 @@ void RecomputeConclusion(Term conclusion);  // not called yet
 // Other background work on the current notebook, with its names resolved and nothing asked.
 void RunAsideFromTyping(const std::function<void()>& work);
 void ReapplyConclusionSteps(Term conclusion);
+// Meanwhile: the conclusion's formula as it was.
+inline Term& gFormulaBeforeReplay = Transient<Term>(nullptr);
 // For a replayed step that also made another statement: its formula, should the replay succeed.
 void RewriteAfterReplay(Term statement, OwnedTerm body);
 
 // Finds again what a step was applied to; returns the words after the path.
 StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found);
+void SkipRecordedSelection(StepWords& words);
 Term SourceStatementAt(Term conclusion, int index);
 // Runs the step of a code on a part, which it takes over.
 Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term conclusion);

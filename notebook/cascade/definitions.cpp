@@ -136,7 +136,7 @@ Kind PlaceOfDefinition(Term statement) {
 
 // x of x = 3 and f of f(?a) = ?a + 1; else null.
 Term NameToDefine(Term statement) {
-  if (Is(statement, Kind::Assumption) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;
+  if (!Is(statement, Kind::Table) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;
   Term name = DefinedName(statement);
   while (Is(name, Kind::Subscript)) name = Child(name, 0);
   return NameText(name).empty() ? nullptr : name;
@@ -151,8 +151,7 @@ bool HasValueIn(Term theory, Term declaration) {
 
 // Whoever has looked for a value in vain has the name's declaration for a source.
 void OfferDefinition(Term statement) {
-  const bool canBeGuessed = Is(statement, Kind::Assumption) || Is(statement, Kind::Table);
-  if (!gEngineOptions->guessWorkingStatements || !canBeGuessed) return;
+  if (!gEngineOptions->guessWorkingStatements) return;
   const Term name = NameToDefine(statement);
   if (!name) return;
   const Term declaration = Is(name, Kind::DeclaredName)
@@ -168,7 +167,10 @@ void OfferDefinition(Term statement) {
 void NoteDefinition(Term statement) {
   if (!Parent(statement)) return;
   const NameSet names = NamesGivenMeaning(statement);
-  if (names.empty()) return OfferDefinition(statement);
+  if (names.empty()) {
+    if (Is(statement, Kind::Assumption) || Is(statement, Kind::Table)) OfferDefinition(statement);
+    return;
+  }
 
   if (Is(statement, Kind::Declaration)) CatchNames(statement);
   // What the statement itself was made from cannot follow it.
@@ -181,6 +183,13 @@ void NoteDefinition(Term statement) {
       readers.push_back(dependent);
   });
   std::ranges::for_each(readers, NoteFollower);
+}
+
+void NoteRemadeDefinition(Term conclusion, Term before) {
+  if (!NameToDefine(conclusion)) return;
+  if (IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion))) return;
+  MarkNamesDirty();
+  IsWorkingStatement(conclusion) ? NoteDefinition(conclusion) : OfferDefinition(conclusion);
 }
 
 void NoteTypedDeclaration() {

@@ -8,6 +8,9 @@
 void NoteDefinition(Term statement);
 // After an edit of the term, whose statement may have come to define something.
 void NoteEditedDefinition(Term term);
+// After a conclusion was made again: what has looked in vain for a name that it now defines, and
+// did not before, follows it.
+void NoteRemadeDefinition(Term conclusion, Term before);
 // A half-typed declaration would catch other names on its way, so it counts once it is left.
 void NoteTypedDeclaration();
 void ForgetTypedDeclaration(Term declaration);

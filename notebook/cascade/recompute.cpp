@@ -152,6 +152,7 @@ class RecomputeSession {
         error == Message::None && TermText(StatementBody(conclusion)) != TermText(old);
     if (bodyChanged) {
       moveSelectionOff(old, conclusion);
+      NoteRemadeDefinition(conclusion, old);
       notebook_.setDirty(true);
     } else {
       SetChild(conclusion, 0, old.release());

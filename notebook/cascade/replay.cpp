@@ -29,12 +29,6 @@ int TakeSelectionCode(StepWords& words) {
   return int(high << 16 | (TakeWord(words) & 0xFFFF));
 }
 
-void SkipPath(StepWords& words) {
-  if (TakeWord(words) != kEndOfPath)
-    while (TakeWord(words) != kEndOfPath) TakeWord(words);
-  TakeSelectionCode(words);
-}
-
 bool RangeFits(Term term, int code) {
   if (Is(term, Kind::Matrix))
     return MatrixBlockCode(term, UnpackMatrixSelection(term, code)) == code;
@@ -47,8 +41,8 @@ bool RangeFits(Term term, int code) {
 void CheckApplyWords(StepWords words) {
   const std::int32_t mode = words.empty() ? 0 : words.front();
   if (mode == kApplyOnOneTerm || mode == kApplyOnTwoSelections) TakeWord(words);
-  if (mode == kApplyOnTwoSelections) SkipPath(words);
-  SkipPath(words);
+  if (mode == kApplyOnTwoSelections) SkipRecordedSelection(words);
+  SkipRecordedSelection(words);
   const auto end = std::ranges::find(words, Command::None);
   if (!std::all_of(words.begin(), end, IsReplayableApplyCode))
     oRaiseError(Message::CorruptDerivation);
@@ -145,6 +139,12 @@ Term SourceStatementAt(Term conclusion, int index) {
   return sources[index];
 }
 
+void SkipRecordedSelection(StepWords& words) {
+  if (TakeWord(words) != kEndOfPath)
+    while (TakeWord(words) != kEndOfPath) TakeWord(words);
+  TakeSelectionCode(words);
+}
+
 // The selected term itself may have changed its shape, unless a range of it was selected.
 StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found) {
   Term term = StatementBody(conclusion);
@@ -183,6 +183,7 @@ void ReapplyConclusionSteps(Term conclusion) {
   const std::vector<DerivationStep> steps(recorded.begin(), recorded.end());
   if (steps.empty() || !IsCopyStep(steps.front().code)) oRaiseError(Message::CorruptDerivation);
   const OwnedTerm before(CopyTerm(StatementBody(conclusion)));
+  const ScopedSet formula(gFormulaBeforeReplay, before);
   ReapplySteps(conclusion, steps);
   if (!IsRelationTerm(before) || !HasValuesForAllNames(conclusion)) return;
 
