@@ -65,6 +65,14 @@ void CollectSharedNames(Term side, Term other, std::vector<Term>& names) {
   for (Term part : Children(side)) CollectSharedNames(part, other, names);
 }
 
+// The value of k decides how k x < 6 turns, also where nothing has used it yet.
+void UseValuesBeside(Term target, Term term) {
+  if (TermsEqual(term, target)) return;
+  if (FindVarRecord(term) && ValueInSight(term)) LookupNameValue(term);
+  if (FindVarRecord(term)) return;
+  for (Term part : Children(term)) UseValuesBeside(target, part);
+}
+
 bool HasNoValue(Term term) {
   return Contains(term, IsInfinityTerm) || Contains(term, IsPlaceholderTerm);
 }
@@ -218,6 +226,7 @@ void IsolateRun::solve() {
   std::optional<NameValueScope> open;
   if (isolates && !Is(start_, Kind::Equal) && FindVarRecord(target_))
     open.emplace(target_).withhold();
+  if (open) UseValuesBeside(target_, start_);
   isolates ? isolate() : moveOver();
   isStuck_ = Parent(target_) != start_ && branches_.size() == 1 &&
              TermsEqual(branches_.front().relation, start_);
