@@ -166,7 +166,7 @@ StepWords FindIsolatedPart(Term conclusion, StepWords words, SelectionEntry& fou
   const Message error = oCatchError([&] { FindRecordedSelection(conclusion, words, found); });
   const bool isSingle = !rest.empty() && rest.front() == std::int32_t(IsolateForm::Single);
   const Term before = gFormulaBeforeReplay;
-  if (isSingle && IsRelationTerm(before)) {
+  if (isSingle && Is(before, Kind::Equal)) {
     const Term name = Child(before, EndsOnTheRight(rest.subspan(1)));
     const Term place =
         IsVariableTerm(name) ? OnlyPlaceOf(name, StatementBody(conclusion)) : nullptr;
