@@ -29,6 +29,7 @@ void Inherit(VarRecord& record) {
        {&record.value, &record.lowerBound, &record.upperBound, &record.increment, &record.order})
     role->searched = role->statement != nullptr;
   record.temporary = {};
+  record.inSight = {};
   for (auto& [index, subscripted] : record.subscripts) Inherit(subscripted);
 }
 

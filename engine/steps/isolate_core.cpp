@@ -68,9 +68,11 @@ void CollectSharedNames(Term side, Term other, std::vector<Term>& names) {
 // The value of k decides how k x < 6 turns, also where nothing has used it yet.
 void UseValuesBeside(Term target, Term term) {
   if (TermsEqual(term, target)) return;
-  if (FindVarRecord(term) && ValueInSight(term)) LookupNameValue(term);
-  if (FindVarRecord(term)) return;
-  for (Term part : Children(term)) UseValuesBeside(target, part);
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term)) UseValuesBeside(target, part);
+  } else if (ValueInSight(term)) {
+    LookupNameValue(term);
+  }
 }
 
 bool HasNoValue(Term term) {
