@@ -342,6 +342,9 @@ Term VariableOfFactors(Term side) {
   const auto isPolynomial = [](Term factor) {
     return !Occurs(MainVariable(), factor) || IsPolynomialInMainVariable(factor);
   };
+  // dy/dx = 0 does not make y 0.
+  const auto isOperator = [](Term factor) { return TermClass(factor) == NameClass::Operator; };
+  if (std::ranges::any_of(factors, isOperator)) return nullptr;
   if (!std::ranges::any_of(factors, holdsVariable) &&
       !std::ranges::any_of(factors, FindMainVariable))
     return nullptr;
