@@ -121,7 +121,7 @@ void RewriteConditions(Term conclusion, std::vector<OwnedTerm> conditions) {
   for (std::size_t i = 0; i < count; ++i)
     if (bool(old[i]) != bool(conditions[i])) oRaiseError(Message::CaseGone);
   for (std::size_t i = 0; i < count; ++i)
-    if (old[i]) RewriteAfterReplay(old[i], std::move(conditions[i]));
+    if (old[i]) RewriteInReplay(old[i], std::move(conditions[i]));
 }
 
 bool FollowsPickedFactor(Term conclusion) {

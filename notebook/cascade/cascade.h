@@ -58,8 +58,9 @@ void RunAsideFromTyping(const std::function<void()>& work);
 void ReapplyConclusionSteps(Term conclusion);
 // Meanwhile: the conclusion's formula as it was.
 inline Term& gFormulaBeforeReplay = Transient<Term>(nullptr);
-// For a replayed step that also made another statement: its formula, should the replay succeed.
-void RewriteAfterReplay(Term statement, OwnedTerm body);
+// For a replayed step that also made another statement: its formula, which goes again should the
+// replay fail.
+void RewriteInReplay(Term statement, OwnedTerm body);
 
 // Finds again what a step was applied to; returns the words after the path.
 StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found);

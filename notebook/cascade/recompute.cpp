@@ -31,7 +31,7 @@ constexpr int kRoundsOfCircle = 3;
 
 struct Rewrite {
   Term statement;
-  OwnedTerm body;
+  OwnedTerm before;
 };
 std::vector<Rewrite> gRewrites;
 
@@ -47,6 +47,12 @@ bool HasLargeSource(Term conclusion) {
 Term CopyUninterrupted(Term term) {
   const ScopedSet uninterrupted(gPollingOff, true);
   return CopyTerm(term);
+}
+
+void TakeBackRewrites() {
+  for (; !gRewrites.empty(); gRewrites.pop_back())
+    ReplaceTermInParent(StatementBody(gRewrites.back().statement),
+                        gRewrites.back().before.release());
 }
 
 bool IsTypingPlace(const SelectionEntry& entry) {
@@ -146,8 +152,8 @@ class RecomputeSession {
     const Message error = replay(conclusion, used);
     if (error == Message::None) ForgetSourcesExcept(conclusion, used);
     if (error == Message::None) ReuseArbitraryNames(StatementBody(conclusion), old, counter);
-    for (Rewrite& waiting : std::exchange(gRewrites, {}))
-      if (error == Message::None) rewrite(waiting.statement, std::move(waiting.body));
+    for (const auto& [statement, before] : std::exchange(gRewrites, {}))
+      showRewritten(statement, before);
     const bool bodyChanged =
         error == Message::None && TermText(StatementBody(conclusion)) != TermText(old);
     if (bodyChanged) {
@@ -186,6 +192,7 @@ class RecomputeSession {
         ReapplyConclusionSteps(conclusion);
       });
     }
+    if (error != Message::None) TakeBackRewrites();
     notebook_.selection = {};
     ClearPathWords();
     ClearErrorTerm();
@@ -193,10 +200,8 @@ class RecomputeSession {
     return error;
   }
 
-  void rewrite(Term statement, OwnedTerm body) {
-    if (TermText(body) == TermText(StatementBody(statement))) return;
-    const OwnedTerm old(SwapIntoParent(StatementBody(statement), body.release()));
-    moveSelectionOff(old, statement);
+  void showRewritten(Term statement, Term before) {
+    moveSelectionOff(before, statement);
     gNotebookCalls.relayoutTerm(statement);
     gEngineHost.invalidateTermDisplay(statement);
     notebook_.setDirty(true);
@@ -314,8 +319,10 @@ bool StepRecompute(int milliseconds) {
   return true;
 }
 
-void RewriteAfterReplay(Term statement, OwnedTerm body) {
-  gRewrites.push_back({statement, std::move(body)});
+void RewriteInReplay(Term statement, OwnedTerm body) {
+  if (TermText(body) == TermText(StatementBody(statement))) return;
+  const Term before = SwapIntoParent(StatementBody(statement), body.release());
+  gRewrites.push_back({statement, OwnedTerm(before)});
 }
 
 void RecomputeConclusion(Term conclusion) {

@@ -37,6 +37,12 @@ bool RangeFits(Term term, int code) {
          end <= ChildCount(term);
 }
 
+// Whether the term is still as recorded. What holds of x < 3 may be done with x > 3 as well.
+bool HasShape(Term term, std::int32_t shape) {
+  return shape == kUnknownShape || shape == TermShapeWord(term) ||
+         (IsRelationTerm(term) && kRelationKinds.contains(static_cast<Kind>(shape >> 8)));
+}
+
 // A mode word (not in old records), one path or two, then the typed commands.
 void CheckApplyWords(StepWords words) {
   const std::int32_t mode = words.empty() ? 0 : words.front();
@@ -156,8 +162,7 @@ StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry
   }
   if (shape != kEndOfPath) {
     for (std::int32_t index; (index = TakeWord(words)) != kEndOfPath; shape = TakeWord(words)) {
-      if ((shape != kUnknownShape && shape != TermShapeWord(term)) || index < 0 ||
-          index >= ChildCount(term) || !Child(term, index))
+      if (!HasShape(term, shape) || index < 0 || index >= ChildCount(term) || !Child(term, index))
         oRaiseError(Message::SelectionGone);
       term = Child(term, index);
     }
