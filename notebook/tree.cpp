@@ -423,6 +423,7 @@ void DropNameTables(Term root) {
 void DeleteStatement(Term statement) {
   const ScopedHiliteOff hiliteOff;
   CutLinksTo(statement);
+  ForEachStatement(statement, NoteValue);
   RecordUndoDelete(statement);
 }
 

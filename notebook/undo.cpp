@@ -17,6 +17,7 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/plot_settings.h"
@@ -200,6 +201,7 @@ void Invert(UndoEntry& entry) {
   const Term statement = entry.statement;
   switch (entry.change) {
     case Change::Replaced:
+      NoteValue(statement);
       ExchangeBodies(statement, entry.held);
       gUndo.entries.push_back(std::move(entry));
       break;

@@ -8,6 +8,7 @@
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/names.h"
+#include "engine/steps/comparison.h"
 #include "engine/terms/match.h"
 #include "portable/runtime/transient.h"
 
@@ -89,6 +90,11 @@ KnownPlaces::KnownPlaces(Around around) : KnownPlaces() {
     names_.add(op);
     AddPlacesOf(op);
   }
+  // What an integral without limits is equal to, is a function of its variable, too.
+  Term formula = around.part;
+  while (Parent(formula) && !IsStatementTerm(Parent(formula))) formula = Parent(formula);
+  const Term variable = VariableOfOpenIntegral(formula);
+  if (FindVarRecord(variable) && !VariableOfOpenIntegral(around.part)) names_.withhold(variable);
 }
 
 KnownPlaces::KnownPlaces(Term variable, Term point) : KnownPlaces() {

@@ -77,6 +77,8 @@ inline void ClearNameContext() { gNameContextTheory = nullptr; }
 
 // A declared name (an undeclared one is bound first), or one subscripted by usable indices.
 bool IsVariableTerm(Term term);
+// Of x, also for x_0.
+Term DeclarationOfVariable(Term variable);
 // Raises unless the term is a user-defined variable.
 VarRecord& LookupVarRecord(Term variable);
 // Null where LookupVarRecord raises.
@@ -97,7 +99,8 @@ struct NameValue {
 };
 NameValue LookupNameValue(Term variable, bool guess = true);
 // The statement where that would find the value; null without one. Makes none working, and records
-// nothing.
+// only the name's declaration: whoever has that among its sources follows any definition of the
+// name.
 Term DefinitionInSight(Term variable);
 // The right side of that equation; null also for a table.
 Term ValueInSight(Term variable);

@@ -72,11 +72,6 @@ std::span<const Term> IndicesOf(Term subscript) {
   return Is(index, Kind::Matrix) ? Children(index) : Children(subscript).subspan(1);
 }
 
-Term DeclarationOfVariable(Term variable) {
-  while (Is(variable, Kind::Subscript)) variable = Child(variable, 0);
-  return DeclarationOf(variable);
-}
-
 VarRecord* RecordOfVariable(Term variable) {
   if (Is(variable, Kind::DeclaredName)) {
     Term declaration = DeclarationOf(variable);
@@ -148,6 +143,11 @@ bool IsVariableTerm(Term term) {
   if (!Is(term, Kind::Subscript)) return Is(term, Kind::DeclaredName);
   return IsVariableTerm(Child(term, 0)) &&
          std::ranges::all_of(IndicesOf(term), [](Term i) { return KeyOfIndex(i).has_value(); });
+}
+
+Term DeclarationOfVariable(Term variable) {
+  while (Is(variable, Kind::Subscript)) variable = Child(variable, 0);
+  return DeclarationOf(variable);
 }
 
 VarRecord* FindVarRecord(Term variable) {

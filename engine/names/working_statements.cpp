@@ -363,6 +363,7 @@ void BindWorkingStatements(Term theory) {
 Term DefinitionInSight(Term variable) {
   const VarRecord& record = LookupVarRecord(variable);
   if (record.temporary) return nullptr;
+  RecordDependency(nullptr, DeclarationOfVariable(variable));
   if (record.value.statement) return record.value.statement;
   const Term unused = BoundOrUnusedDefinition(variable);
   return unused && !IsDefinedByItself(variable) ? unused : nullptr;

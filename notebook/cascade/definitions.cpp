@@ -58,7 +58,8 @@ NameSet NamesGivenMeaning(Term statement) {
 // x = 3 or f(?a) = ?a + 1, but not x < 3, d x = 3 or x^3 = 0
 bool GivesValue(Term statement) {
   constexpr KindSet kNames{Kind::Name, Kind::DeclaredName, Kind::Subscript, Kind::Application};
-  return IsWorkingStatement(statement) && kNames.contains(KindOf(DefinedPart(statement))) &&
+  const Term part = DefinedPart(statement);
+  return part && kNames.contains(KindOf(part)) &&
          (Is(statement, Kind::Table) || Is(StatementBody(statement), Kind::Equal));
 }
 
@@ -123,6 +124,13 @@ bool Reads(Term dependent, const NameSet& names, Term definition) {
   return !before.free.empty() || !std::ranges::includes(before.bound, own.free);
 }
 
+// In the integral of x^2 d x nobody asks for the value of x.
+bool OnlyBinds(Term dependent, const NameSet& names, Term definition) {
+  Mentions found;
+  for (Term source : Sources(dependent)) found.addFrom(source, names, definition);
+  return found.free.empty() && !found.bound.empty();
+}
+
 // An equation, a table, an upper or a lower bound.
 Kind PlaceOfDefinition(Term statement) {
   if (Is(statement, Kind::Table)) return Kind::Equal;
@@ -149,26 +157,32 @@ bool HasValueIn(Term theory, Term declaration) {
   return !record || record->value.statement;
 }
 
-// Whoever has looked for a value in vain has the name's declaration for a source.
-void OfferDefinition(Term statement) {
-  if (!gEngineOptions->guessWorkingStatements) return;
+Term DeclarationOfDefined(Term statement) {
   const Term name = NameToDefine(statement);
-  if (!name) return;
-  const Term declaration = Is(name, Kind::DeclaredName)
-                               ? DeclarationOf(name)
-                               : FindDeclaration(Parent(statement), NameText(name));
-  if (declaration && !DependentsOf(declaration).empty() && !HasPlaceholder(statement) &&
-      !HasValueIn(Parent(statement), declaration))
-    NotifyDependents(Parent(statement), declaration);
+  if (!name || Is(name, Kind::DeclaredName)) return name ? DeclarationOf(name) : nullptr;
+  return FindDeclaration(Parent(statement), NameText(name));
 }
 
 }  // namespace
+
+void NoteValue(Term statement) {
+  const Term declaration = DeclarationOfDefined(statement);
+  const std::vector<Term> asking = declaration ? DependentsOf(declaration) : std::vector<Term>{};
+  if (asking.empty() || HasPlaceholder(statement)) return;
+  const bool counts =
+      IsWorkingStatement(statement) ||
+      (gEngineOptions->guessWorkingStatements && !HasValueIn(Parent(statement), declaration));
+  const NameSet names{std::string(NameText(declaration))};
+  for (Term dependent : asking)
+    if (counts && Encloses(Parent(statement), dependent) && !OnlyBinds(dependent, names, statement))
+      NoteFollower(dependent);
+}
 
 void NoteDefinition(Term statement) {
   if (!Parent(statement)) return;
   const NameSet names = NamesGivenMeaning(statement);
   if (names.empty()) {
-    if (Is(statement, Kind::Assumption) || Is(statement, Kind::Table)) OfferDefinition(statement);
+    if (Is(statement, Kind::Assumption) || Is(statement, Kind::Table)) NoteValue(statement);
     return;
   }
 
@@ -187,9 +201,10 @@ void NoteDefinition(Term statement) {
 
 void NoteRemadeDefinition(Term conclusion, Term before) {
   if (!NameToDefine(conclusion)) return;
-  if (IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion))) return;
+  if (IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion)))
+    return NoteValue(conclusion);
   MarkNamesDirty();
-  IsWorkingStatement(conclusion) ? NoteDefinition(conclusion) : OfferDefinition(conclusion);
+  IsWorkingStatement(conclusion) ? NoteDefinition(conclusion) : NoteValue(conclusion);
 }
 
 void NoteTypedDeclaration() {
@@ -219,9 +234,9 @@ void NoteEditedDefinition(Term term) {
     gTypedDeclaration = statement;
     return;
   }
-  // Its readers are its dependents already, unless it now defines something else.
+  // Who has used it is a dependent already, unless it now defines something else.
   const Term defined = DefinedPart(statement);
   const bool isSameName = IsWorkingStatement(statement) && defined && term != statement &&
                           term != StatementBody(statement) && !Encloses(defined, term);
-  if (!isSameName) NoteDefinition(statement);
+  isSameName ? NoteValue(statement) : NoteDefinition(statement);
 }

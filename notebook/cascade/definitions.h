@@ -8,9 +8,11 @@
 void NoteDefinition(Term statement);
 // After an edit of the term, whose statement may have come to define something.
 void NoteEditedDefinition(Term term);
-// After a conclusion was made again: what has looked in vain for a name that it now defines, and
-// did not before, follows it.
+// After a conclusion was made again: what has asked about the name that it now defines follows it.
 void NoteRemadeDefinition(Term conclusion, Term before);
+// After the statement has given its name another value, or before it goes. Whoever has only asked
+// for a value, or in vain, has the name's declaration for a source.
+void NoteValue(Term statement);
 // A half-typed declaration would catch other names on its way, so it counts once it is left.
 void NoteTypedDeclaration();
 void ForgetTypedDeclaration(Term declaration);

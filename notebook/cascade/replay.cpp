@@ -1,6 +1,8 @@
 // Making a conclusion's body again from its recorded steps. The steps may come from a file, so
 // every word is checked before it is used.
 #include <algorithm>
+#include <deque>
+#include <optional>
 
 #include "boxes/command_codes.h"
 #include "engine/algebra/formula.h"
@@ -12,6 +14,7 @@
 #include "engine/steps/comparison.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
@@ -99,10 +102,13 @@ bool HasUserName(Term term) {
   return formula::Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
 }
 
+bool HasUsedDefinitions() {
+  return gUsedSources && std::ranges::count_if(*gUsedSources, IsAssumptionOrConclusion) > 1;
+}
+
 // Whether definitions have left only numbers of a relation. But 0 x = 4 does lead to 0 = 4.
 bool HasValuesForAllNames(Term conclusion) {
-  return gUsedSources && std::ranges::count_if(*gUsedSources, IsAssumptionOrConclusion) > 1 &&
-         !HasUserName(StatementBody(conclusion));
+  return HasUsedDefinitions() && !HasUserName(StatementBody(conclusion));
 }
 
 void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
@@ -123,6 +129,60 @@ void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
       ReapplyToRecordedPart(conclusion, step);
   }
 }
+
+// A relation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is given
+// a value for something else, nor does that take the cases of t x < 6 away.
+bool IsSpoiltByValues(Term conclusion, std::span<const DerivationStep> steps) {
+  try {
+    ReapplySteps(conclusion, steps);
+    return HasValuesForAllNames(conclusion);
+  } catch (const oError& error) {
+    if (error.id != Message::CaseGone || !HasUsedDefinitions()) throw;
+    ClearErrorTerm();
+    return true;
+  }
+}
+
+// The case theories that the steps have made around the conclusion, and the theory of its source.
+std::vector<Term> TheoriesOfSteps(Term conclusion) {
+  std::vector<Term> theories{Parent(conclusion)};
+  while (!Encloses(theories.back(), Sources(conclusion).front()))
+    theories.push_back(Parent(theories.back()));
+  return theories;
+}
+
+// The names in the formula, and in the conditions of its cases.
+std::vector<Term> NamesOfClaim(Term formula, std::span<const Term> cases) {
+  std::vector<Term> names;
+  const auto addFrom = [&](Term term) {
+    WalkTermTree(term, [&](Term part) {
+      if (FindVarRecord(part)) names.push_back(part);
+    });
+  };
+  addFrom(formula);
+  for (Term theory : cases)
+    for (Term statement : BodyStatements(theory))
+      if (Is(statement, Kind::Assumption)) addFrom(StatementBody(statement));
+  return names;
+}
+
+// While it lives, the names have no value in a theory.
+class UnknownsOfTheory {
+ public:
+  UnknownsOfTheory(Term theory, std::span<const Term> names) : theory_(theory) {
+    const ScopedSet context(gNameContextTheory, theory);
+    for (Term name : names) unknowns_->withhold(name);
+  }
+  UnknownsOfTheory(const UnknownsOfTheory&) = delete;
+  ~UnknownsOfTheory() {
+    const ScopedSet context(gNameContextTheory, theory_);
+    unknowns_.reset();
+  }
+
+ private:
+  Term theory_;
+  std::optional<BoundNames> unknowns_{std::in_place};
+};
 
 }  // namespace
 
@@ -189,17 +249,16 @@ void ReapplyConclusionSteps(Term conclusion) {
   if (steps.empty() || !IsCopyStep(steps.front().code)) oRaiseError(Message::CorruptDerivation);
   const OwnedTerm before(CopyTerm(StatementBody(conclusion)));
   const ScopedSet formula(gFormulaBeforeReplay, before);
-  ReapplySteps(conclusion, steps);
-  if (!IsRelationTerm(before) || !HasValuesForAllNames(conclusion)) return;
+  if (!IsSpoiltByValues(conclusion, steps)) return;
 
-  // An equation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is
-  // given a value for something else.
-  if (HasUserName(before)) {
-    BoundNames unknowns;
-    WalkTermTree(before, [&](Term part) {
-      if (FindVarRecord(part)) unknowns.withhold(part);
-    });
+  const std::vector<Term> theories = TheoriesOfSteps(conclusion);
+  const std::vector<Term> names =
+      NamesOfClaim(before, std::span(theories).first(theories.size() - 1));
+  std::deque<UnknownsOfTheory> unknowns;
+  if (!names.empty()) {
     gUsedSources->clear();
+    for (Term theory : theories) unknowns.emplace_back(theory, names);
+    for (Term name : names) RecordDependency(conclusion, DeclarationOfVariable(name));
     ReapplySteps(conclusion, steps);
   }
   const Term claim = StatementBody(conclusion);

@@ -57,7 +57,7 @@ TEST_F(Tree, CaseTheoryTakesDependentsAlongAndUndoBringsThemBack) {
   Select(At(0));
   InsertCaseTheory();
   Idle();
-  EXPECT_EQ(Records(), "~T\n~Aw : y = 4\n~C1 <5 2 7> : y + 13 = 17\n~@\n~A : y = 7\n~A : y + 13\n");
+  EXPECT_EQ(Records(), "~T\n~Aw : y = 4\n~C1 <5 7 2> : y + 13 = 17\n~@\n~A : y = 7\n~A : y + 13\n");
   UndoLastChange();
   EXPECT_EQ(Records(), before);
   UndoLastChange();
