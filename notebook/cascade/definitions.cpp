@@ -7,7 +7,6 @@
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
-#include "engine/steps/comparison.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -58,8 +57,7 @@ NameSet NamesGivenMeaning(Term statement) {
 // x = 3 or f(?a) = ?a + 1, but not x < 3, d x = 3 or x^3 = 0
 bool GivesValue(Term statement) {
   constexpr KindSet kNames{Kind::Name, Kind::DeclaredName, Kind::Subscript, Kind::Application};
-  const Term part = DefinedPart(statement);
-  return part && kNames.contains(KindOf(part)) &&
+  return IsWorkingStatement(statement) && kNames.contains(KindOf(DefinedPart(statement))) &&
          (Is(statement, Kind::Table) || Is(StatementBody(statement), Kind::Equal));
 }
 
@@ -84,19 +82,13 @@ bool IsBound(Term name) {
 struct Mentions {
   void addFrom(Term statement, const NameSet& names, Term definition) {
     const bool onlyValue = GivesValue(definition);
-    // What holds an integral without limits is a function of its variable.
-    Term variable = nullptr;
     const auto look = [&](Term term) {
       const auto name = names.find(NameText(term));
       if (name == names.end() || (onlyValue && IsOfOtherName(term, definition))) return;
-      const bool isBound = IsBound(term) || (variable && NameText(variable) == *name);
-      (onlyValue && isBound ? bound : free).insert(*name);
+      (onlyValue && IsBound(term) ? bound : free).insert(*name);
     };
     if (IsGraphTerm(statement)) return WalkTermTree(statement, look);
-    for (Term formula : FormulasOf(statement)) {
-      variable = VariableOfOpenIntegral(formula);
-      WalkTermTree(formula, look);
-    }
+    for (Term formula : FormulasOf(statement)) WalkTermTree(formula, look);
   }
 
   NameSet free;
@@ -122,13 +114,6 @@ bool Reads(Term dependent, const NameSet& names, Term definition) {
   own.addFrom(dependent, names, definition);
   for (Term source : Sources(dependent)) before.addFrom(source, names, definition);
   return !before.free.empty() || !std::ranges::includes(before.bound, own.free);
-}
-
-// In the integral of x^2 d x nobody asks for the value of x.
-bool OnlyBinds(Term dependent, const NameSet& names, Term definition) {
-  Mentions found;
-  for (Term source : Sources(dependent)) found.addFrom(source, names, definition);
-  return found.free.empty() && !found.bound.empty();
 }
 
 // An equation, a table, an upper or a lower bound.
@@ -167,15 +152,10 @@ Term DeclarationOfDefined(Term statement) {
 
 void NoteValue(Term statement) {
   const Term declaration = DeclarationOfDefined(statement);
-  const std::vector<Term> asking = declaration ? DependentsOf(declaration) : std::vector<Term>{};
-  if (asking.empty() || HasPlaceholder(statement)) return;
-  const bool counts =
-      IsWorkingStatement(statement) ||
-      (gEngineOptions->guessWorkingStatements && !HasValueIn(Parent(statement), declaration));
-  const NameSet names{std::string(NameText(declaration))};
-  for (Term dependent : asking)
-    if (counts && Encloses(Parent(statement), dependent) && !OnlyBinds(dependent, names, statement))
-      NoteFollower(dependent);
+  if (!declaration || DependentsOf(declaration).empty() || HasPlaceholder(statement)) return;
+  if (IsWorkingStatement(statement) ||
+      (gEngineOptions->guessWorkingStatements && !HasValueIn(Parent(statement), declaration)))
+    NotifyDependents(Parent(statement), declaration);
 }
 
 void NoteDefinition(Term statement) {

@@ -144,10 +144,9 @@ bool IsSpoiltByValues(Term conclusion, std::span<const DerivationStep> steps) {
 }
 
 // The case theories that the steps have made around the conclusion, and the theory of its source.
-std::vector<Term> TheoriesOfSteps(Term conclusion) {
+std::vector<Term> TheoriesOfSteps(Term conclusion, Term source) {
   std::vector<Term> theories{Parent(conclusion)};
-  while (!Encloses(theories.back(), Sources(conclusion).front()))
-    theories.push_back(Parent(theories.back()));
+  while (!Encloses(theories.back(), source)) theories.push_back(Parent(theories.back()));
   return theories;
 }
 
@@ -249,15 +248,22 @@ void ReapplyConclusionSteps(Term conclusion) {
   if (steps.empty() || !IsCopyStep(steps.front().code)) oRaiseError(Message::CorruptDerivation);
   const OwnedTerm before(CopyTerm(StatementBody(conclusion)));
   const ScopedSet formula(gFormulaBeforeReplay, before);
+  const Term source = SourceStatementAt(conclusion, 0);
+  const std::vector<Term> theories = TheoriesOfSteps(conclusion, source);
+  std::deque<UnknownsOfTheory> unknowns;
+  const auto withhold = [&](std::span<const Term> names) {
+    for (Term theory : theories) unknowns.emplace_back(theory, names);
+  };
+  SetNameContext(Parent(conclusion));
+  // An integral without limits is a function of its variable, whatever that is elsewhere.
+  if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
   if (!IsSpoiltByValues(conclusion, steps)) return;
 
-  const std::vector<Term> theories = TheoriesOfSteps(conclusion);
   const std::vector<Term> names =
       NamesOfClaim(before, std::span(theories).first(theories.size() - 1));
-  std::deque<UnknownsOfTheory> unknowns;
   if (!names.empty()) {
     gUsedSources->clear();
-    for (Term theory : theories) unknowns.emplace_back(theory, names);
+    withhold(names);
     for (Term name : names) RecordDependency(conclusion, DeclarationOfVariable(name));
     ReapplySteps(conclusion, steps);
   }
