@@ -1,7 +1,7 @@
 // Making a conclusion's body again from its recorded steps. The steps may come from a file, so
 // every word is checked before it is used.
 #include <algorithm>
-#include <deque>
+#include <forward_list>
 #include <optional>
 
 #include "boxes/command_codes.h"
@@ -250,9 +250,9 @@ void ReapplyConclusionSteps(Term conclusion) {
   const ScopedSet formula(gFormulaBeforeReplay, before);
   const Term source = SourceStatementAt(conclusion, 0);
   const std::vector<Term> theories = TheoriesOfSteps(conclusion, source);
-  std::deque<UnknownsOfTheory> unknowns;
+  std::forward_list<UnknownsOfTheory> unknowns;  // the last is given back first
   const auto withhold = [&](std::span<const Term> names) {
-    for (Term theory : theories) unknowns.emplace_back(theory, names);
+    for (Term theory : theories) unknowns.emplace_front(theory, names);
   };
   SetNameContext(Parent(conclusion));
   // An integral without limits is a function of its variable, whatever that is elsewhere.
