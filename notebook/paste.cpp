@@ -8,6 +8,7 @@
 #include "boxes/editor/editor.h"
 #include "boxes/style.h"
 #include "engine/names/declarations.h"
+#include "engine/numeric/tables/decimal_signs.h"
 #include "engine/numeric/tables/table_text.h"
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
@@ -33,8 +34,12 @@ std::string_view Trimmed(std::string_view text) {
   return text.substr(0, text.find_last_not_of(kBlanks) + 1);
 }
 
-bool IsTableData(std::string_view text) {
-  if (text.find_first_of("\t\n") == text.npos) return false;
+// Numbers in cells. Where tabs part these, a comma may be a decimal sign.
+bool IsTableData(std::string_view given) {
+  if (given.find_first_of("\t\n") == given.npos) return false;
+  const bool hasTabs = given.find('\t') != given.npos;
+  const std::string cells = hasTabs ? WithDecimalPoints(given) : std::string(given);
+  std::string_view text = cells;
   while (!text.empty()) {
     const std::string_view token = text.substr(0, text.find_first_of(kBlanks));
     if (NumberStageOf(token) != NumberStage::Whole) return false;
@@ -273,7 +278,18 @@ void PasteFormula(OwnedTerm formula) {
 
 void PasteTable(std::string_view data) {
   const std::string text = std::string(Trimmed(ReadableCells(data))) + '\n';
-  AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(text))));
+  const std::vector<std::vector<double>> rows = RowsForMatrix(text);
+  if (rows.empty())
+    return void(AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(text)))));
+  OwnedTerm matrix(NewMatrixTerm(int(rows.size()), int(rows.front().size())));
+  int place = 0;
+  for (const std::vector<double>& row : rows)
+    for (const double x : row) SetChild(matrix, place++, NewRealTerm(x));
+  // Into an empty place, but never instead of a formula.
+  if (std::ranges::all_of(SelectedEntries(), IsPlaceholderTerm, &SelectionEntry::term))
+    PasteFormula(std::move(matrix));
+  else
+    AddToSelection(StatementBody(InsertNewStatement(NewAssumption(matrix.release()))));
 }
 
 // Null when the text is none. It is what `MathTextOf` makes of the clipboard's.

@@ -10,6 +10,7 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/predefined.h"
 #include "notebook/format/record_text.h"
+#include "notebook/format/unicode_math.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"
@@ -67,7 +68,7 @@ void TakeValues(Term table, Term data) {
 
 // The whole text is read before the table changes.
 void ReplaceValues(Term table, std::string_view utf8) {
-  const std::string given = WithPlainSigns(utf8);
+  const std::string given = WithPlainSigns(WithJoinedThousands(utf8));
   const std::string text = ReadableCells(given);
   if (!HoldsNumber(text)) {
     oMessageBox(oLoadResString(HoldsNumber(given) ? Text::UnclearCommas : Text::NoNumbers));

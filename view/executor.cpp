@@ -39,7 +39,7 @@ bool IsInTableCell() {
   return SelectedEntries().size() == 1 && IsTableEditNumeral(FirstSelectedTerm());
 }
 
-// In a table Tab enters the value as a comma does, and belongs to the same step of Undo.
+// In a table Tab enters the value as a semicolon does, and belongs to the same step of Undo.
 bool EntersTableCell(int code) {
   return (code == Command::SelectNext || code == Command::NewMatrixRow) && IsInTableCell();
 }
@@ -53,7 +53,7 @@ void ShowError(Message error) {
 }  // namespace
 
 void RunCommandCode(int given) {
-  const int code = EntersTableCell(PlainCode(given)) ? ',' : PlainCode(given);
+  const int code = EntersTableCell(PlainCode(given)) ? ';' : PlainCode(given);
   // Recorded codes come from files, so they may only type and select, whatever their key does.
   if (gReplayingDerivation && !Command::Types(code) && !IsSelectionCommand(code)) return;
   const bool beginsStatement = code == Command::NewAssumption || code == Command::NewComment;

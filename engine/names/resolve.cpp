@@ -55,8 +55,9 @@ Term WalkName(Term name) {
   return name;
 }
 
+// What was typed keeps its digits; a computation rounds its copy.
 Term WalkNumeral(Term numeral) {
-  if (gFullResolution && ResolveNumeralTerm(numeral) != Kind::Numeral) Relaid(numeral);
+  if (gFullResolution && !HasTooManyDigits(LeafText(numeral))) NormalizeNameOrNumeral(numeral);
   return numeral;
 }
 

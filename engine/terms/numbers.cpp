@@ -57,6 +57,15 @@ std::string SignificantDigits(double x, RealDigits digits) {
   return WithDigits(x, gMaxPrecision - 1);
 }
 
+// Without zeros around them, a point or an exponent.
+std::string SignificantPart(std::string_view number) {
+  std::string digits(number.substr(0, number.find(kExponentMark)));
+  std::erase(digits, '.');
+  digits.erase(0, digits.find_first_not_of('0'));
+  digits.erase(digits.find_last_not_of('0') + 1);
+  return digits;
+}
+
 bool HasBefore(std::string_view text, char c, int position) {
   return text.find(c) < static_cast<std::size_t>(std::max(position, 0));
 }
@@ -127,6 +136,12 @@ double ValueOfNumberText(std::string_view text) {
   if (!hasValue || NumberStageOf(text) == NumberStage::None) return gQuietNaN;
   const double value = ParseNumeralText(text);
   return std::isinf(value) && !isInfinity ? gQuietNaN : value;
+}
+
+bool HasTooManyDigits(std::string_view text) {
+  return text.size() > gMaxPrecision &&
+         SignificantPart(text) !=
+             SignificantPart(FormatRealText(ParseNumeralText(text), RealDigits::Full));
 }
 
 bool IsIntegerNumeralText(std::string_view text) {

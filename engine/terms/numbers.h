@@ -26,6 +26,8 @@ enum class NumberStage { None, Begun, Whole };
 NumberStage NumberStageOf(std::string_view text);
 // NaN also for what is no number, has no digit yet, or is too large.
 double ValueOfNumberText(std::string_view text);
+// Whether the number that the text becomes would lose digits of it.
+bool HasTooManyDigits(std::string_view text);
 // Digits only, and few enough to fit an integer.
 bool IsIntegerNumeralText(std::string_view text);
 // Turns a numeral, in place, into an integer or a real, if it has a finite value.

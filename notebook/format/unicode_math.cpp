@@ -9,6 +9,7 @@
 
 #include "boxes/command_codes.h"
 #include "engine/names/declarations.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/predefined.h"
@@ -224,10 +225,25 @@ std::string Reread(std::string_view notation) {
 
 }  // namespace
 
+std::string WithJoinedThousands(std::string_view utf8) {
+  constexpr std::string_view kSigns[] = {"\u00A0", "\u2009", "\u202F", "’", "'"};
+  const auto isDigit = [&](std::size_t at) { return at < utf8.size() && IsDigit(utf8[at]); };
+  std::string joined;
+  for (std::size_t at = 0; at < utf8.size(); ++at) {
+    const auto* sign = std::ranges::find_if(
+        kSigns, [&](std::string_view each) { return utf8.substr(at).starts_with(each); });
+    const std::size_t next = at + (sign == std::end(kSigns) ? 0 : sign->size());
+    const bool isGroup = isDigit(next) && isDigit(next + 1) && isDigit(next + 2);
+    if (next > at && at > 0 && isDigit(at - 1) && isGroup && !isDigit(next + 3)) at = next;
+    joined += utf8[at];
+  }
+  return joined;
+}
+
 std::string MathTextOf(std::string_view utf8) {
   std::string text;
   bool wasRaised = false;
-  for (const char32_t code : WithRootWords(platform::CodePointsOf(utf8))) {
+  for (const char32_t code : WithRootWords(platform::CodePointsOf(WithJoinedThousands(utf8)))) {
     const std::size_t place = kSuperscripts.find(code);
     const bool raised = place != kSuperscripts.npos;
     if (raised != wasRaised) text += raised ? '^' : ' ';

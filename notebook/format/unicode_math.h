@@ -5,6 +5,10 @@
 #include <string_view>
 #include <vector>
 
+// 12 345 and 12'345 in one piece, where the sign between the digits parts nothing else: a blank
+// that no line breaks at, or an apostrophe.
+std::string WithJoinedThousands(std::string_view utf8);
+
 // ASCII, with Greek letters and signs by the codes that they have in names. Empty when the notebook
 // has no way to write one of the characters.
 std::string MathTextOf(std::string_view utf8);

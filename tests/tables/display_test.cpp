@@ -13,6 +13,7 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
 #include "portable/runtime/streams.h"
+#include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "tables/table_data.h"
 #include "tables/table_display.h"
@@ -66,8 +67,12 @@ class OpenTable : public testing::Test {
 };
 
 TEST_F(OpenTable, CellsAreTypedIntoAndUndone) {
-  clickCell(2);
+  clickCell(1);
+  program_.type("4");
+  program_.key("Tab");
+  EXPECT_THAT(oMainFrame().statusText(), Not(testing::HasSubstr("point")));
   program_.type("2.5,-7");
+  EXPECT_THAT(oMainFrame().statusText(), testing::HasSubstr("Decimals take a point"));
   program_.key("Tab");
   EXPECT_THAT(values(), ElementsAre(1, 4, 2.5, -7, IsNan()));
   EXPECT_EQ(TableOf(table()).smallest, -7);
@@ -206,10 +211,10 @@ TEST_F(OpenTable, ValuesTravelThroughFilesAndTheClipboard) {
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
 
   // Signs of other programs, and infinity as our own files have it.
-  oOFileStream(folder_ / "signs.txt", true).write("−2 €\n3.5e−1\n-∞\n-\xB0\n").close();
+  oOFileStream(folder_ / "signs.txt", true).write("−2 €\n3.5e−1\n1’234.5\n-∞\n-\xB0\n").close();
   program_.driver.answerFile(folder_ / "signs.txt");
   press(Load);
-  EXPECT_THAT(values(), ElementsAre(-2, 0.35, -INFINITY, -INFINITY));
+  EXPECT_THAT(values(), ElementsAre(-2, 0.35, 1234.5, -INFINITY, -INFINITY));
 }
 
 TEST_F(OpenTable, AButtonMayScrollWhileItIsPressed) {

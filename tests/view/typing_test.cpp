@@ -431,11 +431,11 @@ TEST_F(TypingTest, TheCellOfATableTakesOnlyNumbers) {
   const OwnedTerm copy(CopySelectedPart({TableEditNumeral(At(0))}, true));
   EXPECT_EQ(TermText(copy), "-0.75");
 
-  // A refused key leaves no part of a number that other digits could complete.
+  // A refused key leaves no part of a number that other digits could complete, but the old value.
   EXPECT_TRUE(shown_.empty());
   EXPECT_EQ(typed("x"), 7);
   for (const char* keys : {"2*", "1.2.", "2^", "1/2/", "1e2.", "5-3", "5-."})
-    EXPECT_THAT(typed(keys), testing::IsNan()) << keys;
+    EXPECT_EQ(typed(keys), 7) << keys;
   EXPECT_EQ(shown_, std::vector(8, Message::NotANumber));
 }
 

@@ -14,7 +14,9 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
 #include "view/executor.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
@@ -217,14 +219,19 @@ SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code)
     return key == '-' ? ToggleCellSign(edit, entry) : EditCellText(edit, entry, key);
 
   if (!OnlyMovesInTable(table, key)) edit.willChange(entry.term);
+  // In 1,5 and 1 500 the digits behind the sign would take the place of the next value.
+  constexpr int kOnToNextValue = 363;
+  const bool endsNumber = (key == ',' || key == ' ') && IsTypedInto(table);
+  if (endsNumber && !gReplayingDerivation) SetStatusText(oLoadResString(kOnToNextValue));
   TypeIntoTableCell(table, key);
   return {entry.term};
 }
 
 // What was typed before a refused key goes too: the digits after it would complete another number.
-SelectionEntry ClearRefusedCell(Edit& edit, const SelectionEntry& entry) {
+SelectionEntry WithoutRefusedText(Edit& edit, const SelectionEntry& entry) {
   if (!IsTableEditNumeral(entry.term) || !IsTypedInto(Parent(entry.term))) return entry;
-  TypeCellText(edit, entry.term, "", 0);
+  edit.willChange(entry.term);
+  TakeBackTableCellText(Parent(entry.term));
   return {entry.term};
 }
 
@@ -311,7 +318,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   });
   const bool isNoNumber =
       outcome.error == Message::NotANumber || outcome.error == Message::NumberOutOfRange;
-  if (isNoNumber && next != entries.end()) *next = ClearRefusedCell(edit, *next);
+  if (isNoNumber && next != entries.end()) *next = WithoutRefusedText(edit, *next);
   run.endsRaised = IsRaised(code);
   run.endsInBlank = code == ' ' && (run.endsInBlank || edit.hasChangedFormula());
   outcome.entries.insert(outcome.entries.end(), next, entries.end());

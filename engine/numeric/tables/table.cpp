@@ -70,13 +70,14 @@ Complex InterpolateEntries(Term table, int entry, double t) {
 }
 
 Complex TableValueAt(Term table, double x) {
-  constexpr double kEndSlack = 1e-10;  // of a step
+  constexpr double kSlack = 1e-10;  // of a step
   const TableStatement& record = TableOf(table);
   const int last = record.count - 1;
   const double place = x == record.start ? 0 : (x - record.start) / record.step;
-  if (!(place >= 0 && place <= last + kEndSlack)) return gQuietNaN;
-  if (last == 0) return TableEntry(table, 0);
-  const int entry = std::min(static_cast<int>(place), last - 1);
+  if (!(place >= 0 && place <= last + kSlack)) return gQuietNaN;
+  const int nearest = static_cast<int>(std::lround(place));
+  if (std::abs(place - nearest) <= kSlack) return TableEntry(table, nearest);
+  const int entry = static_cast<int>(place);
   return InterpolateEntries(table, entry, place - entry);
 }
 
@@ -231,9 +232,19 @@ void SetTableCellText(Term table, std::string_view text) {
   const double value = ValueOfTyped(text);
   const int cell = TableOf(table).editedCell;
   if (cell == TableCell::Count && !std::isnan(value)) MakeRoomFor(table, CountOf(value));
+  if (!(TableBits(table) & TableBit::EditPending))
+    TableOf(table).valueBefore = TableCellValue(table, cell);
   if (IsValueCell(table, cell)) TableCells(table)[cell] = value;
   SetLeafText(TableEditNumeral(table), text);
   TableBits(table) |= TableBit::EditPending;
+}
+
+void TakeBackTableCellText(Term table) {
+  const TableStatement& record = TableOf(table);
+  if (IsValueCell(table, record.editedCell))
+    TableCells(table)[record.editedCell] = record.valueBefore;
+  TableBits(table) &= ~TableBit::EditPending;
+  ShowTableCellText(table);
 }
 
 double EditedTableValue(Term table) {

@@ -28,6 +28,7 @@ struct TableLayout {
 // What a table holds besides its TableBits.
 struct TableStatement {
   int editedCell;
+  double valueBefore;  // of that cell, while something is typed into it
   int capacity;
   int count;
   double start;
@@ -75,6 +76,8 @@ void ShowTableCellText(Term table);
 // What a key has made of the text. A value counts at once, the number in a field when it is
 // committed; a count that the table cannot have is refused here.
 void SetTableCellText(Term table, std::string_view text);
+// The cell has the value again that it had before anything was typed.
+void TakeBackTableCellText(Term table);
 // The value of the edited cell, as it has been typed. The text alone would mean something else in a
 // formula: it holds the sign, and may be a fraction.
 double EditedTableValue(Term table);

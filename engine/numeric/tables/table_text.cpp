@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <span>
 #include <vector>
 
 #include "engine/numeric/tables/decimal_signs.h"
 #include "engine/numeric/tables/table.h"
+#include "engine/numeric/value_stack.h"
 #include "engine/terms/host.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
@@ -42,7 +44,7 @@ class Pieces {
     last.erase(last.find_last_not_of(kInside) + 1);
     const bool isWord =
         std::ranges::any_of(last, IsLetter) && NumberStageOf(last) == NumberStage::None;
-    return isWord ? Piece::Word : Piece::Value;
+    return isWord && !IsMissingValue(last) ? Piece::Word : Piece::Value;
   }
 
   double value() const {
@@ -56,6 +58,10 @@ class Pieces {
 
   static bool Contains(std::string_view characters, char c) {
     return characters.find(c) != characters.npos;
+  }
+  // As other programs write it: no heading, even in the first line.
+  static bool IsMissingValue(std::string_view word) {
+    return word == "NaN" || word == "nan" || word == "N/A" || word == "n/a";
   }
   static bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 
@@ -82,6 +88,18 @@ Content ContentOf(std::string_view text) {
   std::ranges::for_each(text, take);
   take('\n');
   return content;
+}
+
+bool AreEvenlySpaced(std::span<const double> points) {
+  double smallest = gPosInfinity;
+  double largest = gNegInfinity;
+  for (size_t i = 1; i < points.size(); ++i) {
+    const double step = points[i] - points[i - 1];
+    if (std::isnan(step)) return false;
+    smallest = std::min(smallest, step);
+    largest = std::max(largest, step);
+  }
+  return std::abs((largest - smallest) / smallest) < kEvenSpacing;
 }
 
 // The first line tells whether a column of domain points stands before the values.
@@ -151,22 +169,16 @@ class TableReader {
                 '"' + (isLong ? token.substr(0, kLongestDetail - 2) + "..." : token + '"'));
   }
 
-  bool isEvenlySpaced() const {
-    double smallest = gPosInfinity;
-    double largest = gNegInfinity;
-    for (size_t i = 1; i < points_.size(); ++i) {
-      const double step = points_[i] - points_[i - 1];
-      if (std::isnan(step)) return false;
-      smallest = std::min(smallest, step);
-      largest = std::max(largest, step);
-    }
-    return std::abs((largest - smallest) / smallest) < kEvenSpacing;
+  // From 0.1 to 0.3 it is 0.1, and not 0.09999999999999999.
+  double stepOfPoints() const {
+    const double step = (points_.back() - points_.front()) / (points_.size() - 1);
+    return ParseNumeralText(FormatRealText(step, RealDigits::Editing));
   }
 
   void setDomain() {
-    const bool even = isEvenlySpaced();
+    const bool even = AreEvenlySpaced(points_);
     TableOf(table_).start = even ? points_.front() : 1;
-    TableOf(table_).step = even ? (points_.back() - points_.front()) / (points_.size() - 1) : 1;
+    TableOf(table_).step = even ? stepOfPoints() : 1;
     if (!even) gEngineHost.showInformation(Message::TableDataUneven);
   }
 
@@ -281,6 +293,25 @@ std::string ReadableCells(std::string_view given) {
     filled += '\n';
   });
   return filled;
+}
+
+std::vector<std::vector<double>> RowsForMatrix(std::string_view cells) {
+  constexpr std::size_t kMostTableColumns = 3;
+  std::vector<std::vector<double>> rows(1);
+  std::vector<double> points;
+  Pieces pieces;
+  for (const char c : cells) {
+    if (pieces.endsWith(c) == Piece::Value) rows.back().push_back(pieces.value());
+    if (c != '\n') continue;
+    if (rows.back().empty() || rows.back().size() != rows.front().size()) return {};
+    points.push_back(rows.back().front());
+    rows.emplace_back();
+    if (rows.size() > kMaxMatrixSide + 1) return {};
+  }
+  rows.pop_back();
+  const std::size_t columns = rows.empty() ? 0 : rows.front().size();
+  const bool fitsTable = columns < 2 || (columns <= kMostTableColumns && AreEvenlySpaced(points));
+  return fitsTable || columns > kMaxMatrixSide ? std::vector<std::vector<double>>() : rows;
 }
 
 Term NewTableFromText(std::string_view text) {

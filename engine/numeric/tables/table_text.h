@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/terms/term.h"
 #include "portable/runtime/streams.h"
@@ -25,6 +26,10 @@ void ReadTableValues(Term table, oIStream& in, std::optional<int> limit = {});
 // heading, and with a "?" in cells without a value, so that each other stays in its column. Columns
 // without any are left out: such tabs only align the others.
 std::string ReadableCells(std::string_view text);
+
+// The rows of numbers, if a table cannot hold them all: it has evenly spaced points and at most two
+// columns of values. None for more rows than a matrix may have.
+std::vector<std::vector<double>> RowsForMatrix(std::string_view cells);
 
 // A new real table of the text or, when it has a third column, a complex table.
 Term NewTableFromText(std::string_view text);

@@ -53,6 +53,11 @@ TEST_F(Tables, InterpolateWithTheNeighboursThatAreThere) {
   TableCells(cubes)[0] = TableCells(cubes)[3] = gQuietNaN;
   EXPECT_EQ(readAt(cubes, 1.5), 4.5);
 
+  // An entry has its own digits, whatever rounding makes of its place.
+  const OwnedTerm tenths(NewTableFromText("0.1 1.25\n0.2 5.123456789012345\n0.3 6.75\n"));
+  EXPECT_EQ(TableOf(tenths).step, 0.1);
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(readAt(tenths, (i + 1) / 10.), TableCells(tenths)[i]);
+
   EXPECT_EQ(readAt(OwnedTerm(NewRealTable(2, 1, Values{7})), 2), 7);
   EXPECT_EQ(readAt(OwnedTerm(NewRealTable(2, -1, Values{7, 8, 9})), 0), 9);
   EXPECT_THAT(readAt(OwnedTerm(NewRealTable(0, 1, 0)), 0), IsNan());
@@ -180,6 +185,7 @@ TEST_F(Tables, ThousandsAreReadOrLeftOut) {
 TEST_F(Tables, OnlyNumbersAreReadAsNumbers) {
   const auto cells = [](std::string_view text) { return Cells(OwnedTerm(NewTableFromText(text))); };
   EXPECT_THAT(cells("No.\n5\n-\n6\n1.2.3\n"), ElementsAre(5, IsNan(), 6, IsNan()));
+  EXPECT_THAT(cells("NaN\n5\nn/a\n"), ElementsAre(IsNan(), 5, IsNan()));
   EXPECT_THAT(cells("1\n1e400\n-1e400\n1e-400\n"), ElementsAre(1, IsNan(), IsNan(), 0));
   EXPECT_THAT(cells("T1\tT2 (\xB0"
                     "C)\n1\t20\xB0\n2\t21\n"),
