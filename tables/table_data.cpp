@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 
+#include "engine/numeric/tables/decimal_signs.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/numeric/tables/table_text.h"
 #include "engine/terms/numbers.h"
@@ -23,6 +24,7 @@
 namespace {
 
 enum class Text {
+  AreCommasDecimal = 136,
   UnclearCommas = 137,
   DataFileName = 139,
   SavePrompt = 140,
@@ -68,7 +70,13 @@ void TakeValues(Term table, Term data) {
 
 // The whole text is read before the table changes.
 void ReplaceValues(Term table, std::string_view utf8) {
-  const std::string given = WithPlainSigns(WithJoinedThousands(utf8));
+  std::string given = WithPlainSigns(WithJoinedThousands(utf8));
+  if (MayHaveDecimalCommas(given)) {
+    const Answer answer = oMessageBox(oLoadResString(Text::AreCommasDecimal), {}, BoxIcon::Question,
+                                      BoxButtons::YesNoCancel);
+    if (answer == Answer::Cancel) return;
+    if (answer == Answer::Yes) std::ranges::replace(given, ',', '.');
+  }
   const std::string text = ReadableCells(given);
   if (!HoldsNumber(text)) {
     oMessageBox(oLoadResString(HoldsNumber(given) ? Text::UnclearCommas : Text::NoNumbers));

@@ -118,6 +118,36 @@ Commas MeaningOfCommas(std::string_view text, const std::vector<Run>& runs, char
   return thousands == ',' && CountsEvenly(runs) ? Commas::PartNumbers : Commas::Unclear;
 }
 
+// Lines that hold nothing but "1,5".
+enum class LoneCommas { None, AreDecimal, Unclear };
+
+LoneCommas MeaningOfLoneCommas(std::string_view text, const std::vector<Run>& runs) {
+  bool isFound = false, tells = false, canMarkThousands = true, isSameBehind = true;
+  std::string_view behindFirst;
+  const char* end = text.data();
+  for (const Run& run : runs) {
+    const std::string_view gap(end, run.text.data() - end);
+    const bool isAlone = end == text.data() || Contains(gap, '\n');
+    if (!isAlone || !run.isNumber || Contains(gap, ',') || Contains(run.text, '.') ||
+        std::ranges::count(run.text, ',') > 1)
+      return LoneCommas::None;
+    end = run.text.data() + run.text.size();
+    const std::size_t comma = run.text.find(',');
+    tells |= comma == run.text.npos;
+    if (comma == run.text.npos) continue;
+    const std::string_view behind = run.text.substr(comma + 1);
+    if (!isFound) behindFirst = behind;
+    isFound = true;
+    isSameBehind &= behind == behindFirst;
+    canMarkThousands &= HasThousands(run.text, ',');
+    tells |= behind.size() > 1 && behind[0] == '0';
+  }
+  const bool isPair = Contains({end, text.data() + text.size()}, ',') ||
+                      (!isSameBehind && CountsEvenly(runs) && !tells);
+  if (!isFound || canMarkThousands || isPair) return LoneCommas::None;
+  return tells ? LoneCommas::AreDecimal : LoneCommas::Unclear;
+}
+
 // For values between tabs or semicolons: there a comma between digits is a decimal one. Three
 // digits behind each could be thousands, though, and points may be there already: then nothing is
 // changed.
@@ -151,7 +181,13 @@ std::string WithDecimalPoints(std::string_view text) {
   const bool canCommasPart = text.find_first_of("\t;") == text.npos;
   const std::vector<Run> runs = RunsIn(text);
   const std::optional<char> thousands = ThousandsSign(runs, canCommasPart);
-  if (!thousands) return canCommasPart ? std::string(text) : WithoutDecimalCommas(text);
+  if (!thousands && !canCommasPart) return WithoutDecimalCommas(text);
+  if (!thousands) {
+    std::string plain(text);
+    if (MeaningOfLoneCommas(text, runs) == LoneCommas::AreDecimal)
+      std::ranges::replace(plain, ',', '.');
+    return plain;
+  }
   const Commas commas =
       canCommasPart ? MeaningOfCommas(text, runs, *thousands) : Commas::AreInNumbers;
   std::string plain;
@@ -167,4 +203,9 @@ std::string WithDecimalPoints(std::string_view text) {
       plain += run.text;
   }
   return plain.append(end, text.data() + text.size());
+}
+
+bool MayHaveDecimalCommas(std::string_view text) {
+  return text.find_first_of("\t;") == text.npos &&
+         MeaningOfLoneCommas(text, RunsIn(text)) == LoneCommas::Unclear;
 }

@@ -1,4 +1,5 @@
 #include "engine/numeric/tables/table.h"
+#include "engine/numeric/tables/decimal_signs.h"
 
 #include <gmock/gmock.h>
 
@@ -159,7 +160,13 @@ TEST_F(Tables, TheTextOfOtherProgramsIsReadWithoutGuessing) {
   // A decimal comma, unless three digits behind it could be thousands.
   EXPECT_THAT(cells("t, s;U\n0,5;2,5\n1,5;3,125\n"), ElementsAre(2.5, 3.125));
   EXPECT_THAT(cells("1,5;\n2,5;\n"), ElementsAre(1.5, 2.5));
+  // Alone in each line it could also part two numbers, unless another line tells.
+  EXPECT_THAT(cells("1,5\n2\n2,75\n"), ElementsAre(1.5, 2, 2.75));
+  EXPECT_THAT(cells("U\n1,05\n2,7\n"), ElementsAre(1.05, 2.7));
   EXPECT_THAT(cells("1,5\n2,7\n"), ElementsAre(5, 7));
+  EXPECT_TRUE(MayHaveDecimalCommas("1,5\n2,7\n"));
+  for (const char* text : {"t,U\n1,5\n2,7\n", "0,0\n1,1\n2,4\n3,9\n4,16\n", "1,5\n2,\n", "1,5;\n"})
+    EXPECT_FALSE(MayHaveDecimalCommas(text)) << text;
   EXPECT_EQ(oCatchError([&] { cells("1,234;5,678\n"); }), Message::TableDataTooWide);
 }
 
