@@ -333,6 +333,8 @@ void CutSelection(const std::function<void()>& remove) {
   gCutPlace = {UndoListNumber(), place};
 }
 
+void ForgetCutPlace() { gCutPlace = {}; }
+
 bool ReadsAsFormula(std::string_view utf8) {
   const std::string math = MathTextOf(utf8);
   return !Trimmed(math).empty() && FormulaIn(Trimmed(math));

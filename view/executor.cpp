@@ -89,6 +89,7 @@ void RunCommandCode(int given) {
 
 void ExecuteCommand(int code) {
   const ScopedHiliteOff off;
+  const ScopedSet before(gSelectedForCommand, PathsOfSelection());
   const Message error = oCatchError([&] {
     if (!gViewCalls.applyModeKeyHook(PlainCode(code))) RunCommandCode(code);
   });
