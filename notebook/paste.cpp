@@ -188,9 +188,17 @@ StatementPlace PlaceForStatements() {
              : NewStatementPlace();
 }
 
+// The statement that has only just been begun, which gives way to what is pasted; null for none.
+Term BegunStatement() {
+  const Term selected = FirstSelectedTerm();
+  const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
+  return Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1 ? begun : nullptr;
+}
+
 void PasteStatements(std::string_view text) {
   const OwnedTerm theory = ReadTheoryText(text);
   StatementPlace place = PlaceForStatements();
+  const Term begun = BegunStatement();
   const Term container = place.container;
   for (Term statement : BodyStatements(theory)) RequireNestingRoom(container, statement);
 
@@ -221,8 +229,9 @@ void PasteStatements(std::string_view text) {
   }
   std::ranges::for_each(different, NoteDefinition);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
-  if (!statements.empty())
-    gNotebookCalls.relayoutBody(place.container, IndexInParent(statements.front()));
+  if (statements.empty()) return;
+  if (begun) DeleteStatement(begun);
+  gNotebookCalls.relayoutBody(place.container, IndexInParent(statements.front()));
 }
 
 // Where a formula goes for an entry: a statement stands for its formula, and a caret in a name or
@@ -342,11 +351,9 @@ bool ReadsAsFormula(std::string_view utf8) {
 
 void PasteAtCarets(const std::function<void()>& insert) {
   if (gEditedComment) return insert();
-  // The new one takes the place of a formula that has only just been begun.
-  const Term selected = FirstSelectedTerm();
-  const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
+  const Term begun = BegunStatement();
   const Term comment = InsertNewStatement(NewCommentFromText({}));
-  if (Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1) DeleteStatement(begun);
+  if (begun) DeleteStatement(begun);
   BeginFirstCommentEdit(comment);
   insert();
   ForgetExprUndo();

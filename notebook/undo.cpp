@@ -438,10 +438,21 @@ void UndoLastChange() {
   for (const SelectionEntry& entry : SelectedBefore(before, touched))
     AddToSelection(entry.term, entry.code);
   if (FirstSelectedTerm()) return ShowSelection();
+  if (touched.empty()) return;
   // A folded group comes back folded.
   const auto shown = std::ranges::find_if(touched, IsStatementShown);
-  if (!touched.empty()) SelectRestored(shown != touched.end() ? *shown : touched.front(), visit);
-  ShowSelection();
+  const Term back = shown != touched.end() ? *shown : touched.front();
+  if (!IsGraphTerm(back)) {
+    SelectRestored(back, visit);
+    return ShowSelection();
+  }
+  // The mouse has changed it, whatever was selected meanwhile.
+  RevealTerm(back);
+  ClearSelection();
+  for (const SelectionEntry& entry : selected)
+    if (Encloses(gCurrentNotebookRoot, entry.term)) AddToSelection(entry.term, entry.code);
+  ResumeCommentEdit(visit);
+  ShowTermAndRepaint(back);
 }
 
 bool CanUndo() {

@@ -87,6 +87,7 @@ void MoveGroupsBehind(std::span<const Term> heads, Term upper, bool oneDeeper) {
     }
   });
   RelayoutBody(container);
+  ShowSelection();
 }
 
 }  // namespace
@@ -144,6 +145,7 @@ void IndentSelection(int step) {
     }
   });
   SetNotebookDirty();
+  ShowSelection();
 }
 
 void SetSelectionCollapsed(bool collapsed) {
