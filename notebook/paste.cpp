@@ -168,6 +168,8 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
 struct CutPlace {
   std::uint64_t undoList = 0;  // which the cut has begun; any other command begins another
   StatementPlace place;
+  std::vector<Term> statements;
+  std::string clipboard;
 };
 CutPlace gCutPlace;
 
@@ -193,6 +195,14 @@ Term BegunStatement() {
   const Term selected = FirstSelectedTerm();
   const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
   return Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1 ? begun : nullptr;
+}
+
+// They come back themselves, so that results go on following what they have followed.
+void PutBackWhatWasCut() {
+  const CutPlace cut = std::exchange(gCutPlace, {});
+  UndoLastChange();
+  ClearSelection();
+  for (Term statement : cut.statements) AddToSelection(statement);
 }
 
 void PasteStatements(std::string_view text) {
@@ -299,7 +309,10 @@ int CommandOfSign(std::string_view utf8) {
   return text.size() == 1 && text[0] > 0x7F ? FormulaCodeOf(text[0]) : 0;
 }
 
+std::string ClipboardText() { return WithLineFeeds(gNotebookCalls.clipboardText().value_or("")); }
+
 void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
+  if (IsAtCutPlace() && utf8 == gCutPlace.clipboard) return PutBackWhatWasCut();
   const std::string text = platform::FromUtf8(utf8);
   const std::string mathText = MathTextOf(utf8);  // empty when it cannot be mathematics
   const std::string_view math = Trimmed(mathText);
@@ -320,7 +333,7 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
 void PasteClipboard(const std::function<void(int)>& type) {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
-  const std::string utf8 = WithLineFeeds(gNotebookCalls.clipboardText().value_or(""));
+  const std::string utf8 = ClipboardText();
   if (gEditedComment)
     PasteIntoComment(utf8);
   else
@@ -339,7 +352,7 @@ void CutSelection(const std::function<void()>& remove) {
       first ? StatementPlace{Parent(first), IndexInParent(first), Node(first).level}
             : StatementPlace{};
   remove();
-  gCutPlace = {UndoListNumber(), place};
+  gCutPlace = {UndoListNumber(), place, statements, ClipboardText()};
 }
 
 void ForgetCutPlace() { gCutPlace = {}; }

@@ -239,6 +239,7 @@ std::vector<Term> InvertList() {
   for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) Invert(*entry);
   if (moved) UnbindNamesOutOfSight(gCurrentNotebookRoot);
   if (gUndo.redo) std::ranges::reverse(touched);
+  gUndo.number = ++gUndoListsMade;
   gUndo.redo = !gUndo.redo;
   return touched;
 }
