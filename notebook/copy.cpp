@@ -3,6 +3,7 @@
 
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
+#include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/files/files.h"
 #include "notebook/format/record_text.h"
@@ -68,10 +69,21 @@ void BringDeclarations(Term theory, Copies& copies) {
   }
 }
 
+// What only used the value of a name takes the one that the name has where it goes.
+void LeaveDefinitionsBehind(Term conclusion, const Copies& copies) {
+  const std::vector<Term> sources(Sources(conclusion).begin(), Sources(conclusion).end());
+  for (Term source : sources) {
+    if (copies.contains(source) || !CanBeMadeWithout(conclusion, source)) continue;
+    ForgetSource(conclusion, source);
+    SetStatementBit(conclusion, StatementBit::Stale);
+  }
+}
+
 // The copies follow each other; one whose source stayed behind follows nothing.
 void RemapCopiedSourceLists(Term theory, const Copies& copies) {
   ForEachStatement(theory, [&](Term statement) {
     if (!HasSourceList(statement)) return;
+    if (Is(statement, Kind::Conclusion)) LeaveDefinitionsBehind(statement, copies);
     if (std::ranges::all_of(Sources(statement),
                             [&](Term source) { return copies.contains(source); })) {
       for (Term& source : Sources(statement)) source = copies.at(source);

@@ -173,6 +173,8 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
 struct CutPlace {
   std::uint64_t undoList = 0;  // which the cut has begun; any other command begins another
   StatementPlace place;
+  std::vector<Term> statements;
+  std::string clipboard;
 };
 CutPlace gCutPlace;
 
@@ -193,9 +195,25 @@ StatementPlace PlaceForStatements() {
              : NewStatementPlace();
 }
 
+// The statement that has only just been begun, which gives way to what is pasted; null for none.
+Term BegunStatement() {
+  const Term selected = FirstSelectedTerm();
+  const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
+  return Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1 ? begun : nullptr;
+}
+
+// They come back themselves, so that results go on following what they have followed.
+void PutBackWhatWasCut() {
+  const CutPlace cut = std::exchange(gCutPlace, {});
+  UndoLastChange();
+  ClearSelection();
+  for (Term statement : cut.statements) AddToSelection(statement);
+}
+
 void PasteStatements(std::string_view text) {
   const OwnedTerm theory = ReadTheoryText(text);
   StatementPlace place = PlaceForStatements();
+  const Term begun = BegunStatement();
   const Term container = place.container;
   for (Term statement : BodyStatements(theory)) RequireNestingRoom(container, statement);
 
@@ -226,8 +244,9 @@ void PasteStatements(std::string_view text) {
   }
   std::ranges::for_each(different, NoteDefinition);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
-  if (!statements.empty())
-    gNotebookCalls.relayoutBody(place.container, IndexInParent(statements.front()));
+  if (statements.empty()) return;
+  if (begun) DeleteStatement(begun);
+  gNotebookCalls.relayoutBody(place.container, IndexInParent(statements.front()));
 }
 
 // Where a formula goes for an entry: a statement stands for its formula, and a caret in a name or
@@ -306,7 +325,10 @@ int CommandOfSign(std::string_view utf8) {
   return text.size() == 1 && text[0] > 0x7F ? FormulaCodeOf(text[0]) : 0;
 }
 
+std::string ClipboardText() { return WithLineFeeds(gNotebookCalls.clipboardText().value_or("")); }
+
 void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
+  if (IsAtCutPlace() && utf8 == gCutPlace.clipboard) return PutBackWhatWasCut();
   const std::string text = platform::FromUtf8(utf8);
   const std::string mathText = MathTextOf(utf8);  // empty when it cannot be mathematics
   const std::string_view math = Trimmed(mathText);
@@ -327,7 +349,7 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
 void PasteClipboard(const std::function<void(int)>& type) {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
-  const std::string utf8 = WithLineFeeds(gNotebookCalls.clipboardText().value_or(""));
+  const std::string utf8 = ClipboardText();
   if (gEditedComment)
     PasteIntoComment(utf8);
   else
@@ -346,8 +368,10 @@ void CutSelection(const std::function<void()>& remove) {
       first ? StatementPlace{Parent(first), IndexInParent(first), Node(first).level}
             : StatementPlace{};
   remove();
-  gCutPlace = {UndoListNumber(), place};
+  gCutPlace = {UndoListNumber(), place, statements, ClipboardText()};
 }
+
+void ForgetCutPlace() { gCutPlace = {}; }
 
 bool ReadsAsFormula(std::string_view utf8) {
   const std::string math = MathTextOf(utf8);
@@ -356,11 +380,9 @@ bool ReadsAsFormula(std::string_view utf8) {
 
 void PasteAtCarets(const std::function<void()>& insert) {
   if (gEditedComment) return insert();
-  // The new one takes the place of a formula that has only just been begun.
-  const Term selected = FirstSelectedTerm();
-  const Term begun = selected && IsPlaceholderTerm(selected) ? Parent(selected) : nullptr;
+  const Term begun = BegunStatement();
   const Term comment = InsertNewStatement(NewCommentFromText({}));
-  if (Is(begun, Kind::Assumption) && OutlineGroup(begun).size() == 1) DeleteStatement(begun);
+  if (begun) DeleteStatement(begun);
   BeginFirstCommentEdit(comment);
   insert();
   ForgetExprUndo();

@@ -18,6 +18,8 @@ void PasteAtCarets(const std::function<void()>& insert);
 // Deletes the selection, which is on the clipboard. While nothing else changes and nothing is
 // selected, Paste brings statements back to where they stood.
 void CutSelection(const std::function<void()>& remove);
+// From here on it doesn't.
+void ForgetCutPlace();
 
 // Whether Paste makes a formula of a text that comes from a comment or another program.
 bool ReadsAsFormula(std::string_view utf8);

@@ -226,6 +226,24 @@ std::vector<SelectionEntry> CopySelectionList() {
 
 Term StatementOfSelection(const SelectionEntry& entry) { return EnclosingStatement(entry.term); }
 
+std::vector<SelectedPath> PathsOfSelection() {
+  std::vector<SelectedPath> paths;
+  for (const SelectionEntry& entry : SelectedEntries()) {
+    SelectedPath& selected = paths.emplace_back(StatementOfSelection(entry));
+    selected.entry = entry;
+    for (Term term = entry.term; term != selected.statement; term = Parent(term))
+      selected.path.insert(selected.path.begin(), IndexInParent(term));
+  }
+  return paths;
+}
+
+Term TermAtPath(const SelectedPath& selected) {
+  Term term = selected.statement;
+  for (const int index : selected.path)
+    term = term && index < ChildCount(term) ? Child(term, index) : nullptr;
+  return term;
+}
+
 Term FormulaOfStatement(Term statement) {
   const bool hasOne = IsAssumptionOrConclusion(statement) || Is(statement, Kind::Declaration) ||
                       Is(statement, Kind::Independence) || Is(statement, Kind::Rule);

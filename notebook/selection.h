@@ -48,6 +48,16 @@ std::vector<SelectionEntry> CopySelectionList();
 
 Term StatementOfSelection(const SelectionEntry& entry);
 
+// A selected part by its path from the statement, which outlives the part.
+struct SelectedPath {
+  Term statement = nullptr;
+  std::vector<int> path;  // of child numbers; empty for the statement itself
+  SelectionEntry entry;
+};
+std::vector<SelectedPath> PathsOfSelection();
+// The term at the end of the path now; null when there is none.
+Term TermAtPath(const SelectedPath& selected);
+
 // The code of a statement that is selected for the sake of its formula, not with its group.
 inline constexpr int kSelectFormula = kSelectWholeToo;
 // The formula that typing over the statement replaces; null when it has none.

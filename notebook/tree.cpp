@@ -148,18 +148,6 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
   AddToSelection(theory);
 }
 
-// Most steps can be done again without a definition: b = 5 a follows the next value of a. What was
-// made with its very formula keeps that.
-bool CanBeMadeWithout(Term dependent, Term definition) {
-  using enum DerivationCode;
-  constexpr DerivationCode kTaking[] = {Substitute, Take, Transform, SolveByNewton};
-  const auto takes = [&](const DerivationStep& step) {
-    return std::ranges::count(kTaking, step.code) > 0;
-  };
-  return IsWorkingStatement(definition) && Sources(dependent).front() != definition &&
-         std::ranges::none_of(DerivationSteps(dependent), takes);
-}
-
 }  // namespace
 
 int OutlineGroupEnd(Term container, int index) {
@@ -265,6 +253,8 @@ void KeepStatementsShown(const std::function<void()>& change) {
   ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
     const bool isFolded = missing.contains(statement) && LevelOf(statement) != kHiddenLevel;
     if (!isFolded || IsStatementShown(statement)) return;
+    for (Term head = HeadAbove(statement); head; head = HeadAbove(head))
+      if (HasFlag(head, TermFlag::Collapsed)) RecordUndoUnfold(head);
     Unfold(statement);
     unfolded = true;
   });
@@ -379,6 +369,16 @@ void UnbindNamesOutOfSight(Term root) {
   });
   // A name that has lost its declaration may be typeset differently now.
   if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
+}
+
+bool CanBeMadeWithout(Term dependent, Term definition) {
+  using enum DerivationCode;
+  constexpr DerivationCode kTaking[] = {Substitute, Take, Transform, SolveByNewton};
+  const auto takes = [&](const DerivationStep& step) {
+    return std::ranges::count(kTaking, step.code) > 0;
+  };
+  return IsWorkingStatement(definition) && Sources(dependent).front() != definition &&
+         std::ranges::none_of(DerivationSteps(dependent), takes);
 }
 
 void CutLinksTo(Term statement) {

@@ -71,6 +71,10 @@ StatementPlace NewStatementPlace();
 // into it afterwards but source lists and names.
 Term LiftStatement(Term statement);
 
+// Most steps can be done again without a definition: b = 5 a follows the next value of a. What was
+// made with its very formula keeps that.
+bool CanBeMadeWithout(Term dependent, Term definition);
+
 // Before a statement leaves for good: nothing else in its notebook refers to it afterwards.
 void CutLinksTo(Term statement);
 // After statements changed their container: names that no longer see their declaration lose it.

@@ -26,6 +26,7 @@
 
 bool gUndoRecording = true;
 bool gJoinsUndoList = false;
+std::vector<SelectedPath> gSelectedForCommand;
 
 namespace {
 
@@ -43,7 +44,9 @@ std::uint64_t gUndoListsMade = 0;
 struct UndoList {
   std::uint64_t number = ++gUndoListsMade;
   const Notebook* owner = nullptr;
-  std::unordered_set<Term> working;  // the statements that were so when it began
+  std::unordered_set<Term> working;    // the statements that were so when it began
+  std::vector<SelectedPath> selected;  // as the command began
+  std::unordered_set<Term> unfolded;   // the groups that it has opened
   std::vector<UndoEntry> entries;
   bool redo = false;
   bool wasDirty = false;  // the notebook, when it began
@@ -75,8 +78,10 @@ std::unordered_set<Term> WorkingStatementsOf(const Notebook& notebook) {
 
 UndoList NewListOf(const Notebook* notebook) {
   if (!notebook) return {};
-  return {
-      .owner = notebook, .working = WorkingStatementsOf(*notebook), .wasDirty = notebook->dirty};
+  return {.owner = notebook,
+          .working = WorkingStatementsOf(*notebook),
+          .selected = gSelectedForCommand,
+          .wasDirty = notebook->dirty};
 }
 
 // Freeing the held statements looks into the lists again, which must be the new ones by then.
@@ -234,8 +239,27 @@ std::vector<Term> InvertList() {
   for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) Invert(*entry);
   if (moved) UnbindNamesOutOfSight(gCurrentNotebookRoot);
   if (gUndo.redo) std::ranges::reverse(touched);
+  gUndo.number = ++gUndoListsMade;
   gUndo.redo = !gUndo.redo;
   return touched;
+}
+
+// What was selected before the command that has been taken back, if it is all there and near what
+// has changed. Of statements that have come back themselves, `SelectRestored` selects less.
+std::vector<SelectionEntry> SelectedBefore(const std::vector<SelectedPath>& selected,
+                                           const std::vector<Term>& touched) {
+  std::vector<SelectionEntry> entries;
+  bool isNear = touched.empty();
+  for (const SelectedPath& before : selected) {
+    const Term statement = before.statement;
+    if (!NotebookOfTerm(statement) || !IsStatementShown(statement)) return {};
+    const Term term = TermAtPath(before);
+    const bool isSame = term == before.entry.term || Holds(Change::Replaced, statement);
+    if (!term || !isSame || (before.path.empty() && Holds(Change::Inserted, statement))) return {};
+    entries.push_back({term, before.entry.code});
+    isNear |= std::ranges::count(touched, statement) > 0;
+  }
+  return isNear ? entries : std::vector<SelectionEntry>();
 }
 
 // Never all of it, so that a Backspace now does not delete what has just come back: of a statement
@@ -279,8 +303,10 @@ void TakeBackTentativeChanges() {
   const ScopedHiliteOff hiliteOff;
   ClearSelection();
   InvertList();
-  const UndoList done = std::exchange(
-      gUndo, {.owner = gUndo.owner, .working = gUndo.working, .wasDirty = gUndo.wasDirty});
+  const UndoList done = std::exchange(gUndo, {.owner = gUndo.owner,
+                                              .working = gUndo.working,
+                                              .selected = gUndo.selected,
+                                              .wasDirty = gUndo.wasDirty});
   DropNameTables(gCurrentNotebookRoot);
   MarkDeclarationsChanged();
 }
@@ -341,6 +367,10 @@ void RecordUndoDelete(Term statement) {
     ReplaceLists({});  // the statements in the list may have been derived from the deleted one
 }
 
+void RecordUndoUnfold(Term head) {
+  if (MakeRoomFor(head)) gUndo.unfolded.insert(head);
+}
+
 void RecordUndoMove(Term statement) {
   if (MakeRoomFor(statement))
     gUndo.entries.push_back({Change::Moved, statement, {}, PlaceOf(statement)});
@@ -382,8 +412,12 @@ void UndoLastChange() {
   ForgetEarlierList();
   const std::unordered_set<Term> working =
       std::exchange(gUndo.working, WorkingStatementsOf(*gCurrentNotebook));
+  const std::vector<SelectedPath> before = std::exchange(gUndo.selected, gSelectedForCommand);
+  const std::unordered_set<Term> unfolded = std::exchange(gUndo.unfolded, {});
   std::vector<Term> touched;
   KeepStatementsShown([&] { touched = InvertList(); });
+  for (Term head : unfolded) SetGroupCollapsed(head, true);
+  if (!unfolded.empty()) gNotebookCalls.relayoutNotebook(*gCurrentNotebook);
   RestoreWorking(working);
   std::erase_if(touched, [](Term statement) { return !NotebookOfTerm(statement); });
 
@@ -402,10 +436,24 @@ void UndoLastChange() {
     if (onlyDeclares && Encloses(gCurrentNotebookRoot, entry.term))
       AddToSelection(entry.term, entry.code);
   if (FirstSelectedTerm()) return ShowSelection();
+  for (const SelectionEntry& entry : SelectedBefore(before, touched))
+    AddToSelection(entry.term, entry.code);
+  if (FirstSelectedTerm()) return ShowSelection();
+  if (touched.empty()) return;
   // A folded group comes back folded.
   const auto shown = std::ranges::find_if(touched, IsStatementShown);
-  if (!touched.empty()) SelectRestored(shown != touched.end() ? *shown : touched.front(), visit);
-  ShowSelection();
+  const Term back = shown != touched.end() ? *shown : touched.front();
+  if (!IsGraphTerm(back)) {
+    SelectRestored(back, visit);
+    return ShowSelection();
+  }
+  // The mouse has changed it, whatever was selected meanwhile.
+  RevealTerm(back);
+  ClearSelection();
+  for (const SelectionEntry& entry : selected)
+    if (Encloses(gCurrentNotebookRoot, entry.term)) AddToSelection(entry.term, entry.code);
+  ResumeCommentEdit(visit);
+  ShowTermAndRepaint(back);
 }
 
 bool CanUndo() {
@@ -421,7 +469,15 @@ void ForgetUndoOf(const Notebook& notebook) {
 }
 
 void ForgetUndoOf(Term statement) {
-  ForEachList([&](UndoList& list) { list.working.erase(statement); });
+  const auto forget = [&](std::vector<SelectedPath>& selected) {
+    std::erase_if(selected, [&](const SelectedPath& each) { return each.statement == statement; });
+  };
+  forget(gSelectedForCommand);
+  ForEachList([&](UndoList& list) {
+    list.working.erase(statement);
+    list.unfolded.erase(statement);
+    forget(list.selected);
+  });
   if (RefersTo(gEarlierUndo, statement)) ForgetEarlierList();
   if (RefersTo(gUndo, statement)) ReplaceLists({});
   const auto elsewhere = std::ranges::find_if(

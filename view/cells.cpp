@@ -119,8 +119,9 @@ bool TrackButtonBox(oWidget& widget, const BoxRect& box) {
       show(false);
   };
   show(true);
-  widget.trackMouse(follow, follow, aroundScroll);
-  const bool releasedInside = pressed;
+  bool releasedInside = false;
+  const auto release = [&](BoxPoint point) { releasedInside = BoxRectContainsPoint(box, point); };
+  widget.trackMouse(follow, release, aroundScroll);
   show(false);
   return releasedInside;
 }

@@ -6,6 +6,7 @@
 #include "engine/terms/host.h"
 #include "engine/terms/questions.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/paste.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 #include "view/command_actions.h"
@@ -28,6 +29,7 @@ int PlainCode(int code) {
 // With nothing selected. When that is what a deletion has just left, the new statement and what is
 // typed into it belong to the same step of Undo.
 void BeginStatement(int command) {
+  ForgetCutPlace();
   TypingRun& run = TypingRun::current();
   run.resumeAt({});
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || run.isUndoStepOpen);
@@ -89,6 +91,7 @@ void RunCommandCode(int given) {
 
 void ExecuteCommand(int code) {
   const ScopedHiliteOff off;
+  const ScopedSet before(gSelectedForCommand, PathsOfSelection());
   const Message error = oCatchError([&] {
     if (!gViewCalls.applyModeKeyHook(PlainCode(code))) RunCommandCode(code);
   });

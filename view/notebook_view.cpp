@@ -6,6 +6,7 @@
 #include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/paste.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/ui/application.h"
@@ -140,6 +141,7 @@ void PressTerm(FileView& view, const SelectionEntry& entry, BoxPoint pressed, bo
 }
 
 void PressNothing(FileView& view, BoxPoint point) {
+  ForgetCutPlace();
   if (gEditedComment || FirstSelectedTerm())
     ClearSelection();
   else if (gCurrentPrefs->alwaysRecompute)

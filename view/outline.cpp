@@ -77,7 +77,6 @@ void MoveGroupsBehind(std::span<const Term> heads, Term upper, bool oneDeeper) {
   const Term container = Parent(upper);
   ResetUndoList();
   bool afterGroup = HasFlag(upper, TermFlag::Collapsed);
-  if (oneDeeper) SetGroupCollapsed(upper, false);
   KeepStatementsShown([&] {
     for (const Term head : heads) {
       MoveOutlineGroup(container, IndexInParent(head), IndexInParent(upper), afterGroup, oneDeeper,
@@ -88,6 +87,7 @@ void MoveGroupsBehind(std::span<const Term> heads, Term upper, bool oneDeeper) {
     }
   });
   RelayoutBody(container);
+  ShowSelection();
 }
 
 }  // namespace
@@ -145,6 +145,7 @@ void IndentSelection(int step) {
     }
   });
   SetNotebookDirty();
+  ShowSelection();
 }
 
 void SetSelectionCollapsed(bool collapsed) {

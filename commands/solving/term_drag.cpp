@@ -4,6 +4,7 @@
 #include "commands/solving/apply_mode.h"
 #include "commands/solving/drop_targets.h"
 #include "notebook/file_view.h"
+#include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "view/executor.h"
@@ -90,5 +91,6 @@ void BeginTermDrag(FileView& view, BoxPoint pressed, bool isDoubleClick) {
   const BoxPoint released = TrackTermDrag(view, pressed);
   ReadModifierKeys();
   if (released == pressed) return;
+  const ScopedSet before(gSelectedForCommand, PathsOfSelection());
   if (const std::optional<DropTarget> target = FindDropTarget(released)) target->drop();
 }

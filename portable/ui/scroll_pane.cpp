@@ -95,13 +95,21 @@ void oScrollPane::scrollIntoView(const BoxRect& area) {
 
 void oScrollPane::trackMouse(const TrackCallback& onMove, const TrackCallback& onEnd,
                              const TrackCallback& onScroll) {
+  const BoxPoint pressed = mousePosition();
+  auto isGivenUp = [&, givenUp = false]() mutable {
+    if (!givenUp && platform::RemoveKey(platform::Key::Escape)) {
+      givenUp = true;
+      if (onMove) onMove(pressed);
+    }
+    return givenUp;
+  };
   followDrag([&](platform::Point client, bool moved) {
-    if (!moved) return;
+    if (isGivenUp() || !moved) return;
     const BoxPoint point = toLocal(client);
     if (onMove) onMove(point);
     scrollTowards(point, onScroll);
   });
-  if (onEnd) onEnd(mousePosition());
+  if (!isGivenUp() && onEnd) onEnd(mousePosition());
 }
 
 void oScrollPane::scrollTowards(BoxPoint point, const TrackCallback& onScroll) {

@@ -26,7 +26,7 @@ class oWidget : public oNativePort {
   bool isBoxVisible(int x, int y, platform::Size size) const override;
 
   // Returns when the left button is up: onMove hears of each new place, onEnd of the last one.
-  // A pane that scrolls by itself meanwhile calls onScroll before and after each step.
+  // A scrolling pane calls onScroll around each step; Esc takes its drag back to where it began.
   virtual void trackMouse(const TrackCallback& onMove, const TrackCallback& onEnd = {},
                           const TrackCallback& onScroll = {});
   BoxPoint mousePosition() const;

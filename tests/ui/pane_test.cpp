@@ -215,6 +215,21 @@ TEST_F(PaneTest, ADragBelowScrollsOneLineForEachNewPlace) {
   EXPECT_EQ(end, (BoxPoint{11, below + 2 * oScrollPane::kLineHeight}));
 }
 
+TEST_F(PaneTest, EscTakesADragBackToItsBeginning) {
+  std::vector<BoxPoint> places;
+  bool isDropped = false;
+  sheet->onClick = [&](BoxPoint) {
+    sheet->trackMouse([&](BoxPoint point) { places.push_back(point); },
+                      [&](BoxPoint) { isDropped = true; });
+  };
+  driver.drag(native, {{10, 10}, {40, 40}});
+  driver.key({.key = platform::Key::Escape});
+  driver.runUntilIdle();
+
+  EXPECT_EQ(places.back(), (BoxPoint{10, 10}));
+  EXPECT_FALSE(isDropped);
+}
+
 TEST_F(PaneTest, AnErrorInADragIsShownAndLeavesNoStateBehind) {
   sheet->onClick = [&](BoxPoint) {
     sheet->trackMouse([](BoxPoint) { oRaiseError(Message::NoValue); });

@@ -393,6 +393,8 @@ TEST_F(TypingTest, OnlyARealChangeMakesAConclusionAnAssumption) {
   EXPECT_EQ(Outline(), "A0:2 C1:2 = 2");
 
   gNotebookCalls.isApplyModeArmed = [] { return true; };
+  ClearSelection();
+  AddToSelection(At(1), kSelectFormula);
   Keys("«First»«In»/3");
   EXPECT_EQ(Outline(), "A0:2 C1:2/3 = 2/3");
   EXPECT_EQ(gLastTypedOperator, '/');
