@@ -53,6 +53,22 @@ Term RowOf(Terms elements) {
 
 // ---- Equations
 
+// Names without a value are numbers to an equation that is solved for x: x^2 + k x is a polynomial,
+// but none with k = x^2.
+OwnedTerm WithOthersAsNumbers(OwnedTerm term, Term x) {
+  if (TermsEqual(term, x)) return term;
+  if (!FindVarRecord(term)) {
+    ChangeChildren(term, [&](OwnedTerm part) { return WithOthersAsNumbers(std::move(part), x); });
+  } else if (DefinitionInSight(term)) {
+    LookupNameValue(term);
+  } else if (TermClass(term) == NameClass::Variable) {
+    return Named(Predefined::Pi);
+  }
+  return term;
+}
+
+bool IsLinearFor(Term x, Term term) { return IsLinearIn(WithOthersAsNumbers(Copy(term), x), x); }
+
 // The word after the path of such a Factor.
 constexpr std::int32_t kFactorsThroughout = 1;
 
@@ -144,7 +160,7 @@ enum class FactorForm : std::int32_t { Linear, Solved, Other };
 
 FactorForm FormOf(Term factor, Term x) {
   if (TermsEqual(factor, x)) return FactorForm::Solved;
-  return IsLinearIn(factor, x) ? FactorForm::Linear : FactorForm::Other;
+  return IsLinearFor(x, factor) ? FactorForm::Linear : FactorForm::Other;
 }
 
 // f g = 0 -> f = 0. The equation may have got more solutions since, or fewer.
@@ -159,7 +175,7 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
   Term known = declaration < sources.size() ? FindVariableOf(sources[declaration], left) : nullptr;
   const OwnedTerm x(CopyTerm(known ? known : FindVariableInTerm(left)));
   if (!x) RaiseErrorAtTerm(Message::CaseGone, equation);
-  const auto isLinear = [&](Term factor) { return IsLinearIn(factor, x); };
+  const auto isLinear = [&](Term factor) { return IsLinearFor(x, factor); };
   // What needed no factoring once, as 7 x, may need it now.
   if (!std::ranges::all_of(FactorsOf(left, x), isLinear))
     Put(equation, 0, Simplified(FactoredThroughout(Take(equation, 0))));
@@ -335,9 +351,13 @@ namespace {
 Term VariableOfFactors(Term side) {
   const MainVariableScope scope;
   std::vector<Term> factors = FactorsOf(side);
-  // Of a (x - 2) = 0 the x is wanted, not a constant in front.
+  // Of a (x - 2) = 0 the x is wanted, not a constant in front, nor a name that has a value.
   const auto holdsVariable = [](Term factor) {
     return FindMainVariable(factor) && TermClass(MainVariable()) == NameClass::Variable;
+  };
+  const auto holdsUnknown = [&](Term factor) {
+    return holdsVariable(factor) &&
+           !(FindVarRecord(MainVariable()) && DefinitionInSight(MainVariable()));
   };
   const auto isPolynomial = [](Term factor) {
     return !Occurs(MainVariable(), factor) || IsPolynomialInMainVariable(factor);
@@ -345,10 +365,11 @@ Term VariableOfFactors(Term side) {
   // dy/dx = 0 does not make y 0.
   const auto isOperator = [](Term factor) { return TermClass(factor) == NameClass::Operator; };
   if (std::ranges::any_of(factors, isOperator)) return nullptr;
-  if (!std::ranges::any_of(factors, holdsVariable) &&
+  if (!std::ranges::any_of(factors, holdsUnknown) && !std::ranges::any_of(factors, holdsVariable) &&
       !std::ranges::any_of(factors, FindMainVariable))
     return nullptr;
-  factors = FactorsOf(side, MainVariable());
+  const OwnedTerm inUnknown = WithOthersAsNumbers(Copy(side), MainVariable());
+  factors = FactorsOf(inUnknown, MainVariable());
   if (Is(SkipParentheses(MainVariable()), Kind::Sum) || !std::ranges::all_of(factors, isPolynomial))
     return nullptr;
   return CopyTerm(MainVariable());
