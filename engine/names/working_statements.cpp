@@ -379,6 +379,15 @@ Term ValueInSight(Term variable) {
   return isEquation ? Child(StatementBody(statement), 1) : nullptr;
 }
 
+void UseValuesIn(Term term, Term unknown) {
+  if (unknown && TermsEqual(term, unknown)) return;
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term)) UseValuesIn(part, unknown);
+  } else if (ValueInSight(term)) {
+    LookupNameValue(term);
+  }
+}
+
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles) {
   if (!gEngineOptions->guessWorkingStatements) return false;
   for (; theory; theory = Parent(theory)) {

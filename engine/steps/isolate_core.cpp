@@ -65,16 +65,6 @@ void CollectSharedNames(Term side, Term other, std::vector<Term>& names) {
   for (Term part : Children(side)) CollectSharedNames(part, other, names);
 }
 
-// The value of k decides how k x < 6 turns, also where nothing has used it yet.
-void UseValuesBeside(Term unknown, Term term) {
-  if (unknown && TermsEqual(term, unknown)) return;
-  if (!FindVarRecord(term)) {
-    for (Term part : Children(term)) UseValuesBeside(unknown, part);
-  } else if (ValueInSight(term)) {
-    LookupNameValue(term);
-  }
-}
-
 bool HasNoValue(Term term) {
   return Contains(term, IsInfinityTerm) || Contains(term, IsPlaceholderTerm);
 }
@@ -229,7 +219,7 @@ void IsolateRun::solve() {
   const OwnedTerm unknown(CopyTerm(isForName ? target_ : FindRunningVariable(start_)));
   std::optional<NameValueScope> open;
   if (unknown) open.emplace(unknown).withhold();
-  if (gAutoCasing || !Is(start_, Kind::Equal)) UseValuesBeside(unknown, start_);
+  if (gAutoCasing || !Is(start_, Kind::Equal)) UseValuesIn(start_, unknown);
   isolates ? isolate() : moveOver();
   isStuck_ = Parent(target_) != start_ && branches_.size() == 1 &&
              TermsEqual(branches_.front().relation, start_);
