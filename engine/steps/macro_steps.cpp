@@ -75,10 +75,14 @@ constexpr std::int32_t kFactorsThroughout = 1;
 // Nothing when the side is no polynomial.
 std::optional<Polynomial> AsQuadratic(Term side) {
   FindMainVariable(side);
-  if (!IsPolynomialInMainVariable(side)) return std::nullopt;
+  const bool isPolynomial = IsPolynomialInMainVariable(side);
+  if (!isPolynomial && !(MainVariable() && IsPolynomialInMainVariable(
+                                               WithOthersAsNumbers(Copy(side), MainVariable()))))
+    return std::nullopt;
   Polynomial polynomial = Polynomial::of(SimplifyTerm(CopyTerm(side)));
-  if (polynomial.degree() != 2) RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, side);
-  return polynomial;
+  if (polynomial.degree() == 2) return polynomial;
+  if (isPolynomial) RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, side);
+  return std::nullopt;
 }
 
 void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
@@ -336,8 +340,7 @@ Term CompleteSquareStep(Term part) {
   const MainVariableScope scope;
   const Polynomial quadratic = *AsQuadratic(Child(equation, *side));
   const auto coefficient = [&](int degree) { return Copy(quadratic.coefficient(degree)); };
-  const OwnedTerm k =
-      FullySimplified(Pow(coefficient(1) / (Int(2) * coefficient(2)), 2) * coefficient(2));
+  const OwnedTerm k = FullySimplified(Expanded(Pow(coefficient(1), 2) / (Int(4) * coefficient(2))));
   for (int i : {0, 1}) {
     OwnedTerm shifted = Take(equation, i) - coefficient(0);
     Put(equation, i, (i == *side ? Simplified(std::move(shifted)) : std::move(shifted)) + Copy(k));
