@@ -387,15 +387,18 @@ bool IsLongAndNew(Term term) {
 
 // ---- Rationalize Denominator
 
+// So is i, of -1.
+bool IsSquareRoot(Term term) { return Is(term, Kind::SquareRoot) || IsImaginaryUnit(term); }
+
 bool HasSquareRootFactor(Term summand) {
-  const auto isSquareRoot = [](Term term) { return Is(term, Kind::SquareRoot); };
   summand = WithoutSign(summand);
-  return isSquareRoot(summand) ||
-         (ChildCount(summand) >= 2 && std::ranges::any_of(Children(summand), isSquareRoot));
+  return IsSquareRoot(summand) ||
+         (ChildCount(summand) >= 2 && std::ranges::any_of(Children(summand), IsSquareRoot));
 }
 
 // a + sqrt(b) -> a - sqrt(b),  sqrt(a) + sqrt(b) -> sqrt(a) - sqrt(b)
 OwnedTerm ConjugateOfSum(Term sum) {
+  if (std::ranges::none_of(Children(sum), HasSquareRootFactor)) return {};
   OwnedTerm conjugate = Copy(sum);
   const bool allRoots = std::ranges::all_of(Children(conjugate), HasSquareRootFactor);
   for (int i = allRoots ? 1 : 0; i < ChildCount(conjugate); ++i)
@@ -405,13 +408,12 @@ OwnedTerm ConjugateOfSum(Term sum) {
 
 // Null for a denominator without roots.
 OwnedTerm UncheckedConjugateOf(Term denominator) {
-  const auto isSquareRoot = [](Term term) { return Is(term, Kind::SquareRoot); };
-  if (isSquareRoot(WithoutSign(denominator))) return Copy(denominator);
+  if (IsSquareRoot(WithoutSign(denominator))) return Copy(denominator);
   // 2 sqrt(a) -> sqrt(a)
   if (Is(denominator, Kind::Product)) {
     Terms roots;
     for (Term factor : Children(denominator))
-      if (isSquareRoot(factor)) roots.push_back(Copy(factor));
+      if (IsSquareRoot(factor)) roots.push_back(Copy(factor));
     return roots.empty() ? OwnedTerm() : Joined(Kind::Product, std::move(roots));
   }
   return Is(denominator, Kind::Sum) ? ConjugateOfSum(denominator) : OwnedTerm();

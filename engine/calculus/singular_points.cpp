@@ -25,8 +25,9 @@ using Curve = std::function<Number(double)>;
 
 // ---- Names
 
-// Definitions may be circular.
+// Definitions may be circular, and one that reads others twice doubles with each.
 constexpr int kMostDefinitionsInARow = 12;
+constexpr int kMostDefinitions = 1000;
 
 // Another for each name, so that differences of names do not vanish.
 double NumberFor(Term name, OpenNames openNames) {
@@ -55,19 +56,29 @@ OwnedTerm SmoothStandIn(OwnedTerm call, OpenNames openNames) {
   return Real(k) * (Int(2) + Call(Predefined::Sin, std::move(u) + Real(k)));
 }
 
-OwnedTerm WithoutNames(OwnedTerm term, SampledVariable x, int definitionsLeft) {
-  if (!FindVarRecord(term) || TermClass(term) > NameClass::Variable) {
-    const bool isOpenCall = CallsOpenFunction(term);
-    ChangeChildren(
-        term, [&](OwnedTerm part) { return WithoutNames(std::move(part), x, definitionsLeft); });
-    return isOpenCall ? SmoothStandIn(std::move(term), x.openNames) : std::move(term);
+// A term without a value stands for what has too many definitions to write out.
+class NameRemover {
+ public:
+  explicit NameRemover(SampledVariable x) : x_(x) {}
+
+  OwnedTerm operator()(OwnedTerm term, int depth = 0) {
+    if (!FindVarRecord(term) || TermClass(term) > NameClass::Variable) {
+      const bool isOpenCall = CallsOpenFunction(term);
+      ChangeChildren(term, [&](OwnedTerm part) { return (*this)(std::move(part), depth); });
+      return isOpenCall ? SmoothStandIn(std::move(term), x_.openNames) : std::move(term);
+    }
+    if (x_ && TermsEqual(term, x_)) return term;
+    const NameValue definition = LookupNameValue(term, /*guess=*/false);
+    if (definition.value && ++opened_ > kMostDefinitions) return Real(gQuietNaN);
+    if (definition.value && depth < kMostDefinitionsInARow)
+      return (*this)(Copy(definition.value), depth + 1);
+    return definition.temporary ? std::move(term) : Real(NumberFor(term, x_.openNames));
   }
-  if (x && TermsEqual(term, x)) return term;
-  const NameValue definition = LookupNameValue(term, /*guess=*/false);
-  if (definition.value && definitionsLeft > 0)
-    return WithoutNames(Copy(definition.value), x, definitionsLeft - 1);
-  return definition.temporary ? std::move(term) : Real(NumberFor(term, x.openNames));
-}
+
+ private:
+  SampledVariable x_;
+  int opened_ = 0;
+};
 
 template <class Evaluate>
 Number NumberFrom(Evaluate evaluate) {
@@ -157,7 +168,7 @@ Number SquareLessOne(Number u) { return u * u - 1.0; }
 SampledTerm::SampledTerm(Term term, SampledVariable x) : x_(x) {
   const bool isTrial = x.openNames != OpenNames::Undefined;
   const ScopedSet dependent(gComputingStatement, isTrial ? nullptr : gComputingStatement);
-  term_ = WithoutNames(Copy(term), x, kMostDefinitionsInARow);
+  term_ = NameRemover(x)(Copy(term));
 }
 
 Number SampledTerm::operator()(double at) const {
@@ -172,8 +183,7 @@ void RecordDefinitions(Term term, Term x) { SampledTerm(term, {x, OpenNames::Und
 
 Number ArbitraryValueOf(Term term) {
   const ScopedSet dependent(gComputingStatement, nullptr);
-  const OwnedTerm numbers =
-      WithoutNames(Copy(term), {nullptr, OpenNames::Arbitrary}, kMostDefinitionsInARow);
+  const OwnedTerm numbers = NameRemover({nullptr, OpenNames::Arbitrary})(Copy(term));
   return NumberFrom([&] { return EvaluateToComplex(numbers); });
 }
 

@@ -104,6 +104,9 @@ NameValue LookupNameValue(Term variable, bool guess = true);
 Term DefinitionInSight(Term variable);
 // The right side of that equation; null also for a table.
 Term ValueInSight(Term variable);
+// Looks up the values in sight of a term's names, for a step that asks for signs: that of k decides
+// how k x < 6 turns, also where nothing has used it yet.
+void UseValuesIn(Term term, Term unknown = nullptr);
 
 struct NameBounds {
   Term lower = nullptr;

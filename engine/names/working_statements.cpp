@@ -252,21 +252,6 @@ bool MayDefine(Term statement, Term name) {
          !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
 }
 
-// Binds the statement, unless it has an error, is one solution of several, or makes the name's
-// definition circular.
-bool TryDefinition(Term statement, Term name, Role role) {
-  if (!MayDefine(statement, name)) return false;
-  if (BindStatementRole(statement, name, role) != Message::None) return false;
-  if (role != Role::Value && role != Role::Increment && role != Role::Function) return true;
-  RoleBinding& binding = BindingOfRole(LookupVarRecord(name), role);
-  ScopeExit unbind([&] { binding.statement = nullptr; });
-  // What a mere trial looks at is no source of the computation.
-  const ScopedSet noDependent(gComputingStatement, nullptr);
-  if (!CanEvaluateInRole(name, static_cast<char>(role))) return false;
-  unbind.dismiss();
-  return true;
-}
-
 // ---- Definitions that are not used yet
 
 constexpr Role kValueRoles[] = {Role::Value, Role::Function, Role::Table};
@@ -312,14 +297,32 @@ void AddNamesReadBy(Term definition, std::vector<Term>& names) {
 }
 
 // Where F = m a and a = F/m, neither has a value.
-bool IsDefinedByItself(Term name) {
+bool IsDefinedByItself(Term name, Term (*definitionOf)(Term name)) {
   std::vector<Term> read;
-  AddNamesReadBy(BoundOrUnusedDefinition(name), read);
+  AddNamesReadBy(definitionOf(name), read);
   for (std::size_t i = 0; i < read.size(); ++i) {
     if (TermsEqual(read[i], name)) return true;
-    AddNamesReadBy(BoundOrUnusedDefinition(read[i]), read);
+    AddNamesReadBy(definitionOf(read[i]), read);
   }
   return false;
+}
+
+Term BoundDefinition(Term name) { return LookupVarRecord(name).value.statement; }
+
+// Binds the statement, unless it has an error, is one solution of several, or makes the name's
+// definition circular.
+bool TryDefinition(Term statement, Term name, Role role) {
+  if (!MayDefine(statement, name)) return false;
+  if (BindStatementRole(statement, name, role) != Message::None) return false;
+  if (role != Role::Value && role != Role::Increment && role != Role::Function) return true;
+  RoleBinding& binding = BindingOfRole(LookupVarRecord(name), role);
+  ScopeExit unbind([&] { binding.statement = nullptr; });
+  // What a mere trial looks at is no source of the computation.
+  const ScopedSet noDependent(gComputingStatement, nullptr);
+  if (IsDefinedByItself(name, BoundDefinition)) return false;
+  if (!CanEvaluateInRole(name, static_cast<char>(role))) return false;
+  unbind.dismiss();
+  return true;
 }
 
 }  // namespace
@@ -366,7 +369,7 @@ Term DefinitionInSight(Term variable) {
   RecordDependency(nullptr, DeclarationOfVariable(variable));
   if (record.value.statement) return record.value.statement;
   const Term unused = BoundOrUnusedDefinition(variable);
-  return unused && !IsDefinedByItself(variable) ? unused : nullptr;
+  return unused && !IsDefinedByItself(variable, BoundOrUnusedDefinition) ? unused : nullptr;
 }
 
 Term ValueInSight(Term variable) {
@@ -374,6 +377,15 @@ Term ValueInSight(Term variable) {
   const bool isEquation = IsAssumptionOrConclusion(statement) && !HasFailed(statement) &&
                           Is(StatementBody(statement), Kind::Equal);
   return isEquation ? Child(StatementBody(statement), 1) : nullptr;
+}
+
+void UseValuesIn(Term term, Term unknown) {
+  if (unknown && TermsEqual(term, unknown)) return;
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term)) UseValuesIn(part, unknown);
+  } else if (ValueInSight(term)) {
+    LookupNameValue(term);
+  }
 }
 
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles) {

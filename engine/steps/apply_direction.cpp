@@ -139,6 +139,8 @@ std::optional<Kind> RelationBetweenImages(Term relation, Term f) {
   const RelationSides s(relation);
   Term unknown = FindUnknown(f);
   if (!unknown) return std::nullopt;
+  UseValuesIn(relation);
+  UseValuesIn(f);
   const StatedBounds bounds(f);
   Term lesser = s.isLess() ? s.side : s.other, greater = s.isLess() ? s.other : s.side;
   Kind kind = s.kind;

@@ -65,16 +65,6 @@ void CollectSharedNames(Term side, Term other, std::vector<Term>& names) {
   for (Term part : Children(side)) CollectSharedNames(part, other, names);
 }
 
-// The value of k decides how k x < 6 turns, also where nothing has used it yet.
-void UseValuesBeside(Term target, Term term) {
-  if (TermsEqual(term, target)) return;
-  if (!FindVarRecord(term)) {
-    for (Term part : Children(term)) UseValuesBeside(target, part);
-  } else if (ValueInSight(term)) {
-    LookupNameValue(term);
-  }
-}
-
 bool HasNoValue(Term term) {
   return Contains(term, IsInfinityTerm) || Contains(term, IsPlaceholderTerm);
 }
@@ -224,11 +214,12 @@ void IsolateRun::solve() {
   std::deque<KnownPlaces> negativePlaces;
   for (Term name : shared) negativePlaces.emplace_back(name, Int(-1));
   const bool isolates = goal_ == IsolateGoal::Isolate || isSpecial;
-  // What x is elsewhere settles no sign in (x + 1) (x - 2) < 0.
+  // What x is elsewhere settles no sign in (x + 1) (x - 2) < 0, nor which root of x^2 = 9 it is.
+  const bool isForName = isolates && FindVarRecord(target_);
+  const OwnedTerm unknown(CopyTerm(isForName ? target_ : FindRunningVariable(start_)));
   std::optional<NameValueScope> open;
-  if (isolates && !Is(start_, Kind::Equal) && FindVarRecord(target_))
-    open.emplace(target_).withhold();
-  if (open) UseValuesBeside(target_, start_);
+  if (unknown) open.emplace(unknown).withhold();
+  if (gAutoCasing || !Is(start_, Kind::Equal)) UseValuesIn(start_, unknown);
   isolates ? isolate() : moveOver();
   isStuck_ = Parent(target_) != start_ && branches_.size() == 1 &&
              TermsEqual(branches_.front().relation, start_);

@@ -53,16 +53,36 @@ Term RowOf(Terms elements) {
 
 // ---- Equations
 
+// Names without a value are numbers to an equation that is solved for x: x^2 + k x is a polynomial,
+// but none with k = x^2.
+OwnedTerm WithOthersAsNumbers(OwnedTerm term, Term x) {
+  if (TermsEqual(term, x)) return term;
+  if (!FindVarRecord(term)) {
+    ChangeChildren(term, [&](OwnedTerm part) { return WithOthersAsNumbers(std::move(part), x); });
+  } else if (DefinitionInSight(term)) {
+    LookupNameValue(term);
+  } else if (TermClass(term) == NameClass::Variable) {
+    return Named(Predefined::Pi);
+  }
+  return term;
+}
+
+bool IsLinearFor(Term x, Term term) { return IsLinearIn(WithOthersAsNumbers(Copy(term), x), x); }
+
 // The word after the path of such a Factor.
 constexpr std::int32_t kFactorsThroughout = 1;
 
 // Nothing when the side is no polynomial.
 std::optional<Polynomial> AsQuadratic(Term side) {
   FindMainVariable(side);
-  if (!IsPolynomialInMainVariable(side)) return std::nullopt;
+  const bool isPolynomial = IsPolynomialInMainVariable(side);
+  if (!isPolynomial && !(MainVariable() && IsPolynomialInMainVariable(
+                                               WithOthersAsNumbers(Copy(side), MainVariable()))))
+    return std::nullopt;
   Polynomial polynomial = Polynomial::of(SimplifyTerm(CopyTerm(side)));
-  if (polynomial.degree() != 2) RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, side);
-  return polynomial;
+  if (polynomial.degree() == 2) return polynomial;
+  if (isPolynomial) RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, side);
+  return std::nullopt;
 }
 
 void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
@@ -144,7 +164,7 @@ enum class FactorForm : std::int32_t { Linear, Solved, Other };
 
 FactorForm FormOf(Term factor, Term x) {
   if (TermsEqual(factor, x)) return FactorForm::Solved;
-  return IsLinearIn(factor, x) ? FactorForm::Linear : FactorForm::Other;
+  return IsLinearFor(x, factor) ? FactorForm::Linear : FactorForm::Other;
 }
 
 // f g = 0 -> f = 0. The equation may have got more solutions since, or fewer.
@@ -159,7 +179,7 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
   Term known = declaration < sources.size() ? FindVariableOf(sources[declaration], left) : nullptr;
   const OwnedTerm x(CopyTerm(known ? known : FindVariableInTerm(left)));
   if (!x) RaiseErrorAtTerm(Message::CaseGone, equation);
-  const auto isLinear = [&](Term factor) { return IsLinearIn(factor, x); };
+  const auto isLinear = [&](Term factor) { return IsLinearFor(x, factor); };
   // What needed no factoring once, as 7 x, may need it now.
   if (!std::ranges::all_of(FactorsOf(left, x), isLinear))
     Put(equation, 0, Simplified(FactoredThroughout(Take(equation, 0))));
@@ -320,8 +340,7 @@ Term CompleteSquareStep(Term part) {
   const MainVariableScope scope;
   const Polynomial quadratic = *AsQuadratic(Child(equation, *side));
   const auto coefficient = [&](int degree) { return Copy(quadratic.coefficient(degree)); };
-  const OwnedTerm k =
-      FullySimplified(Pow(coefficient(1) / (Int(2) * coefficient(2)), 2) * coefficient(2));
+  const OwnedTerm k = FullySimplified(Expanded(Pow(coefficient(1), 2) / (Int(4) * coefficient(2))));
   for (int i : {0, 1}) {
     OwnedTerm shifted = Take(equation, i) - coefficient(0);
     Put(equation, i, (i == *side ? Simplified(std::move(shifted)) : std::move(shifted)) + Copy(k));
@@ -335,9 +354,13 @@ namespace {
 Term VariableOfFactors(Term side) {
   const MainVariableScope scope;
   std::vector<Term> factors = FactorsOf(side);
-  // Of a (x - 2) = 0 the x is wanted, not a constant in front.
+  // Of a (x - 2) = 0 the x is wanted, not a constant in front, nor a name that has a value.
   const auto holdsVariable = [](Term factor) {
     return FindMainVariable(factor) && TermClass(MainVariable()) == NameClass::Variable;
+  };
+  const auto holdsUnknown = [&](Term factor) {
+    return holdsVariable(factor) &&
+           !(FindVarRecord(MainVariable()) && DefinitionInSight(MainVariable()));
   };
   const auto isPolynomial = [](Term factor) {
     return !Occurs(MainVariable(), factor) || IsPolynomialInMainVariable(factor);
@@ -345,10 +368,11 @@ Term VariableOfFactors(Term side) {
   // dy/dx = 0 does not make y 0.
   const auto isOperator = [](Term factor) { return TermClass(factor) == NameClass::Operator; };
   if (std::ranges::any_of(factors, isOperator)) return nullptr;
-  if (!std::ranges::any_of(factors, holdsVariable) &&
+  if (!std::ranges::any_of(factors, holdsUnknown) && !std::ranges::any_of(factors, holdsVariable) &&
       !std::ranges::any_of(factors, FindMainVariable))
     return nullptr;
-  factors = FactorsOf(side, MainVariable());
+  const OwnedTerm inUnknown = WithOthersAsNumbers(Copy(side), MainVariable());
+  factors = FactorsOf(inUnknown, MainVariable());
   if (Is(SkipParentheses(MainVariable()), Kind::Sum) || !std::ranges::all_of(factors, isPolynomial))
     return nullptr;
   return CopyTerm(MainVariable());

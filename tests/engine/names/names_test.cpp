@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/names/declarations.h"
+#include "engine/numeric/name_values.h"
 #include "engine/numeric/value_stack.h"
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
@@ -115,6 +116,17 @@ TEST_F(Names, GuessingTakesTheFirstDefinitionThatIsNotCircularAndRecordsIt) {
   EXPECT_TRUE(IsWorkingStatement(sound));
   EXPECT_EQ(std::vector(Sources(conclusion).begin(), Sources(conclusion).end()),
             std::vector{sound});
+}
+
+TEST_F(Names, GuessingClosesNoCircleBehindAWithheldName) {
+  Term ofY = assume("=(y,/(z,x))"), ofZ = assume("=(z,/(x,y))");
+  ResolveNames(root());
+  const OwnedTerm x = ReadCaseTerm("x");
+  NameValueScope open(x);
+  open.withhold();
+  valueOf("y");
+  valueOf("z");
+  EXPECT_NE(IsWorkingStatement(ofY), IsWorkingStatement(ofZ));
 }
 
 TEST_F(Names, BoundsGiveTheDefaultIncrement) {
