@@ -22,7 +22,7 @@ struct RoleBinding {
 
 // What a lookup would bind, for those who only ask.
 struct InSight {
-  Term reader = nullptr, computing = nullptr;  // for whom it was looked for
+  Term computing = nullptr;  // for whom it was looked for
   Term statement = nullptr;
   bool isKnown = false;
 };
@@ -104,6 +104,9 @@ NameValue LookupNameValue(Term variable, bool guess = true);
 Term DefinitionInSight(Term variable);
 // The right side of that equation; null also for a table.
 Term ValueInSight(Term variable);
+// Whether a definition of the variable speaks of the other, also by way of further names, and even
+// if it counts for nothing because it leads back to the variable.
+bool IsDefinedThrough(Term variable, Term other);
 
 struct NameBounds {
   Term lower = nullptr;
