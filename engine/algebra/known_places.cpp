@@ -49,8 +49,16 @@ void AddPlacesOfIndex(std::span<const Term> bounds) {
   for (std::size_t i = 1; i < bounds.size(); ++i) AddPlace(bounds[0], bounds[i]);
 }
 
+// d/dx f is wanted where x is, if that is known.
+void AddPlaceOfDerivative(Term x) {
+  if (FindVarRecord(x)) AddPlace(x, ValueInSight(x));
+}
+
+// Before the operator's variable loses its value.
 void AddPlacesOf(Term op) {
   switch (KindOf(op)) {
+    case Kind::Power:
+    case Kind::Derivative: return AddPlaceOfDerivative(BoundVariableOf(op));
     case Kind::Limit: return AddPlacesOfLimit(op);
     case Kind::EvaluateAt: return AddPlacesOfEquations(Children(op).subspan(1));
     case Kind::IteratedProduct: return AddPlacesOfIndex(Children(op).subspan(1));
@@ -80,15 +88,15 @@ KnownPlaces::KnownPlaces() : outerCount_(gKnownPlaces.size()) {}
 
 KnownPlaces::KnownPlaces(Term term) : KnownPlaces() {
   ForEachOperatorOf(term, [&](Term op) {
-    names_.enter(op);
     AddPlacesOf(op);
+    names_.enter(op);
   });
 }
 
 KnownPlaces::KnownPlaces(Around around) : KnownPlaces() {
   for (Term op : OperatorsOver(around.part)) {
-    names_.add(op);
     AddPlacesOf(op);
+    names_.add(op);
   }
   // What an integral without limits is equal to, is a function of its variable, too.
   Term formula = around.part;

@@ -19,38 +19,21 @@ namespace {
 
 constexpr int kHighestOrder = 20;
 
-void CollectVariables(Term term, Term x, Terms& found) {
+// F, where F = m a was typed, but a = F/m counts.
+bool IsLeftUndefined(Term term, Term x) {
+  if (!FindVarRecord(term))
+    return std::ranges::any_of(Children(term), [&](Term part) { return IsLeftUndefined(part, x); });
+  return !TermsEqual(term, x) && !DefinitionInSight(term) && IsDefinedThrough(term, x);
+}
+
+// The variables that stand still while x moves: all that no definition ties to it.
+void CollectStillVariables(Term term, Term x, Terms& found) {
   if (!FindVarRecord(term)) {
-    for (Term child : Children(term)) CollectVariables(child, x, found);
-  } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x)) {
+    for (Term child : Children(term)) CollectStillVariables(child, x, found);
+  } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x) &&
+             !(DefinitionInSight(term) && IsDefinedThrough(term, x))) {
     found.push_back(Copy(term));
   }
-}
-
-Terms VariablesBeside(Term x, Term f) {
-  Terms found;
-  CollectVariables(f, x, found);
-  return found;
-}
-
-// What `derive` makes of f while the names count as constants.
-OwnedTerm WithStill(OwnedTerm f, Terms still, const std::function<OwnedTerm(OwnedTerm)>& derive) {
-  Terms declarations;
-  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
-  for (Term name : still) {
-    declarations.push_back(
-        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
-    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
-  }
-  f = derive(std::move(f));
-  for (std::size_t i = 0; i < still.size(); ++i)
-    f = Substituted(f, Own(NewVariableReference(declarations[i])), still[i]);
-  return f;
-}
-
-bool IsPartial(Term derivative) {
-  const DerivativeStyle style = StyleOfDerivative(derivative);
-  return style == DerivativeStyle::Partial || style == DerivativeStyle::POverPx;
 }
 
 bool IsOperator(Term term) { return IsDerivativeOperator(term); }
@@ -63,34 +46,34 @@ int OrderOf(Term factor) {
   return !isBare ? 0 : isPower ? IntegerValue(Child(factor, 1)) : 1;
 }
 
-// Null when no rule finds it.
-OwnedTerm DerivativeByRules(Term f, Term d, int order) {
-  Term x = Child(d, 0);
-  if (!FindVarRecord(x) || TermClass(x) != NameClass::Variable || order > kHighestOrder) return {};
-  const auto derive = [&](OwnedTerm held) {
-    held = WithCallsOpened(WithDefinitionsOpened(std::move(held), x));
+// With all definitions that speak of x opened. Null when no rule finds it.
+OwnedTerm SlopeOfOpened(OwnedTerm f, Term x, int order) {
+  if (Is(f, Kind::Matrix)) {
+    for (int i = 0; i < ChildCount(f); ++i) {
+      OwnedTerm element = SlopeOfOpened(Take(f, i), x, order);
+      if (!element) return {};
+      Put(f, i, std::move(element));
+    }
+    return f;
+  }
+  f = WithOthersStill(std::move(f), x, [&](OwnedTerm held) {
     for (int i = 0; i < order; ++i)
       held = FullySimplified(Unary(Kind::Derivative, Copy(x)) * std::move(held));
     return held;
-  };
-  OwnedTerm slope = Copy(f);
-  if (!Is(f, Kind::Matrix)) {
-    if (IsPartial(d)) {
-      // What stands beside x is held still, even if it is defined by x.
-      if (!Occurs(x, f)) slope = WithDefinitionsOpened(std::move(slope), x);
-      Terms still = VariablesBeside(x, slope);
-      slope = WithStill(std::move(slope), std::move(still), derive);
-    } else {
-      slope = WithOthersStill(std::move(slope), x, derive);
-    }
-    return Contains(slope, IsOperator) ? OwnedTerm() : std::move(slope);
-  }
-  for (int i = 0; i < ChildCount(f); ++i) {
-    OwnedTerm element = DerivativeByRules(Child(f, i), d, order);
-    if (!element) return {};
-    Put(slope, i, std::move(element));
-  }
-  return slope;
+  });
+  return Contains(f, IsOperator) ? OwnedTerm() : std::move(f);
+}
+
+OwnedTerm DerivativeByRules(Term f, Term d, int order) {
+  Term x = Child(d, 0);
+  if (!FindVarRecord(x) || TermClass(x) != NameClass::Variable || order > kHighestOrder ||
+      IsLeftUndefined(f, x))
+    return {};
+  OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
+  if (OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order)) return slope;
+  // Products of vectors, determinants and sums have no rule until they are worked out.
+  const auto workOut = [&] { return SlopeOfOpened(Expanded(std::move(opened)), x, order); };
+  return Attempt(workOut).value_or(OwnedTerm());
 }
 
 // a (d/dx)^n f dx -> a g dx
@@ -114,9 +97,18 @@ OwnedTerm WithFactorsDerived(OwnedTerm product) {
 }  // namespace
 
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive) {
-  Terms still = VariablesBeside(x, f);
-  std::erase_if(still, [](Term name) { return DefinitionInSight(name) != nullptr; });
-  return WithStill(std::move(f), std::move(still), derive);
+  Terms still, declarations;
+  CollectStillVariables(f, x, still);
+  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
+  for (Term name : still) {
+    declarations.push_back(
+        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
+    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
+  }
+  f = derive(std::move(f));
+  for (std::size_t i = 0; i < still.size(); ++i)
+    f = Substituted(f, Own(NewVariableReference(declarations[i])), still[i]);
+  return f;
 }
 
 OwnedTerm WithDerivativesFound(OwnedTerm term) {

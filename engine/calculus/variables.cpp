@@ -7,6 +7,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
@@ -34,21 +35,39 @@ OwnedTerm WithArguments(OwnedTerm body, Term head, Term call) {
   return body;
 }
 
-OwnedTerm Opened(OwnedTerm term, Term x, int definitionsLeft) {
-  if (TermsEqual(term, x)) return term;
-  const bool isCall = Is(term, Kind::Application);
-  if (!FindVarRecord(term))
-    for (int i = isCall; i < ChildCount(term); ++i)
-      Put(term, i, Opened(Take(term, i), x, definitionsLeft));
-  const Term name = isCall ? Child(term, 0) : term.get();
-  const Term definition = DefinitionOf(name);
-  if (!definition || definitionsLeft == 0) return term;
-  OwnedTerm body = Opened(Copy(definition), x, definitionsLeft - 1);
-  if (!Occurs(x, body) || !RecordDependency(nullptr, definition)) return term;
-  LookupNameValue(name);  // what is used becomes working
-  return isCall ? WithArguments(std::move(body), Child(Parent(definition), 0), term)
-                : std::move(body);
-}
+// Puts the definitions that speak of x in place of their names.
+class DefinitionOpener {
+ public:
+  explicit DefinitionOpener(Term x) : x_(x) {}
+
+  OwnedTerm operator()(OwnedTerm term) {
+    CheckRecursionDepth(term);
+    if (TermsEqual(term, x_)) return term;
+    const bool isCall = Is(term, Kind::Application);
+    if (!FindVarRecord(term) || IsElement(term))
+      for (int i = isCall; i < ChildCount(term); ++i) Put(term, i, (*this)(Take(term, i)));
+    const Term name = isCall ? Child(term, 0) : term.get();
+    const Term definition = DefinitionOf(name);
+    if (!definition || leadsBack(name) || definitionsLeft_ == 0) return term;
+    --definitionsLeft_;  // y_2 = y_1 + y_1^2, y_3 = y_2 + y_2^2, ... doubles with each
+    open_.push_back(name);
+    OwnedTerm body = (*this)(Copy(definition));
+    open_.pop_back();
+    if (!Occurs(x_, body) || !RecordDependency(nullptr, definition)) return term;
+    LookupNameValue(name);  // what is used becomes working
+    return isCall ? WithArguments(std::move(body), Child(Parent(definition), 0), term)
+                  : std::move(body);
+  }
+
+ private:
+  bool leadsBack(Term name) const {
+    return std::ranges::any_of(open_, [&](Term outer) { return IsDefinedThrough(name, outer); });
+  }
+
+  Term x_;
+  std::vector<Term> open_;
+  int definitionsLeft_ = 1000;
+};
 
 OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
   ChangeChildren(term,
@@ -67,6 +86,12 @@ OwnedTerm VariableNamed(std::string_view text) {
   Term declaration = FindDeclaration(theory, text);
   if (!declaration) declaration = InsertNewDeclarationNamed(text, NameClass::Variable, theory);
   return Own(NewVariableReference(declaration));
+}
+
+bool IsElement(Term name) {
+  if (!Is(name, Kind::Subscript) || !FindVarRecord(Child(name, 0))) return false;
+  const Term list = DefinitionInSight(Child(name, 0));
+  return Is(list, Kind::Table) || TermClass(ValueInSight(Child(name, 0))) >= NameClass::Matrix;
 }
 
 bool Occurs(Term part, Term term) {
@@ -89,8 +114,7 @@ OwnedTerm Substituted(Term term, Term old, Term replacement) {
 }
 
 OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x) {
-  constexpr int kMostDefinitionsInARow = 12;
-  return Opened(std::move(term), x, kMostDefinitionsInARow);
+  return DefinitionOpener(x)(std::move(term));
 }
 
 OwnedTerm WithCallsOpened(OwnedTerm term) {

@@ -8,6 +8,9 @@
 // The name of that text; if the name context sees none, it is declared there as a Variable.
 OwnedTerm VariableNamed(std::string_view text);
 
+// v_2 is a name of its own, unless v is a list or a table with such an element.
+bool IsElement(Term name);
+
 // Whether the part is written anywhere in the term.
 bool Occurs(Term part, Term term);
 

@@ -73,18 +73,17 @@ std::vector<Term> OperatorsOver(Term term, std::vector<Term> found) {
 }
 
 BoundNames::Withheld::Withheld(Term name) : variable(CopyTerm(name)), value(variable) {
-  const VarRecord& record = LookupVarRecord(variable);
-  if (record.value.statement || record.temporary) memory.emplace();
+  if (LookupVarRecord(variable).temporary || DefinitionInSight(variable)) memory.emplace();
   value.withhold();
 }
 
 void BoundNames::enter(Term op) {
   Term variable = BoundVariableOf(op);
   const bool isFunction = Is(op, Kind::Integral) && ChildCount(op) == 1;
-  if (variable &&
-      (isFunction ? IsFreeOfVariables(variable) : TermClass(variable) == NameClass::Constant))
-    RaiseNoVariable(op, variable);
+  if (variable && isFunction && IsFreeOfVariables(variable)) RaiseNoVariable(op, variable);
   add(op);
+  // What is declared a constant is one here, even if it is defined as x^2.
+  if (variable && TermClass(variable) == NameClass::Constant) RaiseNoVariable(op, variable);
 }
 
 void BoundNames::add(Term op) {

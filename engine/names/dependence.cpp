@@ -18,6 +18,7 @@
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"
+#include "portable/runtime/transient.h"
 
 namespace {
 
@@ -56,27 +57,31 @@ Verdict TestValue(const NameValue& definition, Term x) {
   return answers[definition.value] = test(definition.value, x);
 }
 
-// A question about dependence must not make statements working. It does not fail with a definition
-// either: without one, the name stands for itself.
+bool& gDefinitionsAreSources = Transient(true);
+
+// A question about dependence makes no statement working, but counts those that a lookup would. It
+// does not fail with a definition either: without one, the name stands for itself.
 NameValue DefinitionOf(Term variable) {
   const VarRecord& record = LookupVarRecord(variable);
-  const Term statement = record.value.statement;
-  if (record.temporary || !statement || !HasFailed(statement))
-    return LookupNameValue(variable, /*guess=*/false);
-  RecordDependency(nullptr, statement);
-  return {};
+  if (record.temporary) return LookupNameValue(variable, /*guess=*/false);
+  const Term statement = DefinitionInSight(variable);
+  if (!statement || (gDefinitionsAreSources && !RecordDependency(nullptr, statement))) return {};
+  if (Is(statement, Kind::Table)) return {.statement = statement};
+  return {.value = ValueInSight(variable), .statement = statement};
 }
 
 // ---- Free of x
 
 Verdict IsVariableFree(Term variable, Term x) {
-  if (TermClass(variable) == NameClass::Constant) return true;
-  if (x && TermsEqual(variable, x)) return false;
-  if (!FindVarRecord(variable)) return {};
+  const auto ofUndefined = [&] {
+    return TermClass(variable) == NameClass::Constant ? Verdict(true) : std::nullopt;
+  };
+  if (x && TermsEqual(variable, x)) return ofUndefined().has_value();
+  if (!FindVarRecord(variable)) return ofUndefined();
   if (NameIncrementIsZero(variable)) return true;
   const NameValue definition = DefinitionOf(variable);
   if (definition.temporary || (x && AreIndependent(variable, x))) return true;
-  return TestValue<IsFreeOf>(definition, x);
+  return definition.statement ? TestValue<IsFreeOf>(definition, x) : ofUndefined();
 }
 
 bool FreeDeclaredName(Term name, Term x) { return IsVariableFree(name, x).value_or(false); }
@@ -210,6 +215,17 @@ bool IsFreeOf(Term term, Term variable) {
   if (!term || oStackExhausted()) return false;
   const auto test = [&] { return kDependsKindTable[KindOf(term)](term, variable); };
   return variable ? test() : Remembered(term, &TermMemo::freeOfVariables, test);
+}
+
+bool IsDefinedAsVariable(Term name) {
+  const Term value = gNameContextTheory && FindVarRecord(name) ? ValueInSight(name) : nullptr;
+  if (!value) return false;
+  const auto isFree = [&] {
+    const SeparateMemory memory;
+    const ScopedSet untraced(gDefinitionsAreSources, false);
+    return IsFreeOfVariables(value);
+  };
+  return !isFree() && RecordDependency(nullptr, value);
 }
 
 bool IsLinearIn(Term term, Term variable) {

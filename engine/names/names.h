@@ -22,7 +22,7 @@ struct RoleBinding {
 
 // What a lookup would bind, for those who only ask.
 struct InSight {
-  Term reader = nullptr, computing = nullptr;  // for whom it was looked for
+  Term computing = nullptr;  // for whom it was looked for
   Term statement = nullptr;
   bool isKnown = false;
 };
@@ -107,6 +107,9 @@ Term ValueInSight(Term variable);
 // Looks up the values in sight of a term's names, for a step that asks for signs: that of k decides
 // how k x < 6 turns, also where nothing has used it yet.
 void UseValuesIn(Term term, Term unknown = nullptr);
+// Whether a definition of the variable speaks of the other, also by way of further names, and even
+// if it counts for nothing because it leads back to the variable.
+bool IsDefinedThrough(Term variable, Term other);
 
 struct NameBounds {
   Term lower = nullptr;

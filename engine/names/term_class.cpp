@@ -43,9 +43,15 @@ NameClass OfScalarResult(Term term) {
   return operands == kMatrix ? kVariable : operands;
 }
 
+// What is declared a constant may still be defined as x^2.
+NameClass AsDefined(Term name, NameClass declared) {
+  return declared == kConstant && IsDefinedAsVariable(name) ? kVariable : declared;
+}
+
 // The B of k_B is a label, whatever else B may be, and an element of a list is as good as a number.
 NameClass OfSubscript(Term term) {
-  return std::max(TermClass(Child(term, 0)), std::min(OfList(Child(term, 1)), kVariable));
+  return AsDefined(
+      term, std::max(TermClass(Child(term, 0)), std::min(OfList(Child(term, 1)), kVariable)));
 }
 
 NameClass OfConditional(Term term) { return OfList(Child(term, 0)); }
@@ -113,7 +119,9 @@ NameClass OfLimit(Term term) {
   return OfBoundTerm(Child(term, 2), Child(term, 0), Child(term, 1), nullptr);
 }
 
-NameClass OfDeclaredName(Term term) { return ClassOfDeclaration(DeclarationOf(term)); }
+NameClass OfDeclaredName(Term term) {
+  return AsDefined(term, ClassOfDeclaration(DeclarationOf(term)));
+}
 
 // Nothing may be assumed to commute with an unknown name.
 NameClass OfName(Term term) {

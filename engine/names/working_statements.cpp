@@ -3,6 +3,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integrate.h"
+#include "engine/names/binding.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -247,59 +248,34 @@ bool IsRewrittenByComputation(Term statement, Term name) {
   return rewritten == statement;
 }
 
-bool MayDefine(Term statement, Term name) {
-  return !HasFailed(statement) && !FollowsComputation(statement) &&
-         !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
-}
+// ---- Circles
 
-// ---- Definitions that are not used yet
-
-constexpr Role kValueRoles[] = {Role::Value, Role::Function, Role::Table};
-
-// What a lookup would make working, unless it was solved from the formula that the name stands in.
-// Leaves every statement as it is.
-Term FindUnusedDefinition(Term name) {
-  const auto defines = [&](Term statement) {
-    return std::ranges::any_of(kValueRoles, [&](Role role) {
-      const Term defined = DefinedBy(statement, role).variable;
-      return defined && TermsEqual(defined, name) && MayDefine(statement, name);
-    });
-  };
-  const Term reader = EnclosingStatement(name);
-  for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
-    for (Term statement : BodyStatements(theory))
-      if (!IsMadeFrom(statement, reader) && defines(statement)) return statement;
-  return nullptr;
-}
-
-Term BoundOrUnusedDefinition(Term name) {
-  VarRecord& record = LookupVarRecord(name);
-  if (record.value.statement || record.value.searched || !gEngineOptions->guessWorkingStatements)
-    return record.value.statement;
-  const Term reader = EnclosingStatement(name);
-  InSight& known = record.inSight;
-  if (!known.isKnown || known.reader != reader || known.computing != gComputingStatement)
-    known = {reader, gComputingStatement, FindUnusedDefinition(name), true};
-  return known.statement;
+bool IsBoundInPlace(Term name) {
+  return std::ranges::any_of(OperatorsOver(name),
+                             [&](Term op) { return TermsEqual(BoundVariableOf(op), name); });
 }
 
 void AddNamesIn(Term term, std::vector<Term>& names) {
   if (!FindVarRecord(term)) {
     for (Term child : Children(term)) AddNamesIn(child, names);
-  } else if (std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, term); })) {
+  } else if (std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, term); }) &&
+             !IsBoundInPlace(term)) {
     names.push_back(term);
   }
 }
 
+// A table y(x) reads x.
 void AddNamesReadBy(Term definition, std::vector<Term>& names) {
+  if (Is(definition, Kind::Table) && Is(TableLabel(definition), Kind::Application))
+    AddNamesIn(Child(TableLabel(definition), 1), names);
   if (IsAssumptionOrConclusion(definition) && IsRelationTerm(StatementBody(definition)))
     AddNamesIn(Child(StatementBody(definition), 1), names);
 }
 
-// Where F = m a and a = F/m, neither has a value.
-bool IsDefinedByItself(Term name, Term (*definitionOf)(Term name)) {
+// Whether the definition reads the name, also by way of what `definitionOf` finds for others.
+bool LeadsTo(Term definition, Term name, Term (*definitionOf)(Term)) {
   std::vector<Term> read;
-  AddNamesReadBy(definitionOf(name), read);
+  AddNamesReadBy(definition, read);
   for (std::size_t i = 0; i < read.size(); ++i) {
     if (TermsEqual(read[i], name)) return true;
     AddNamesReadBy(definitionOf(read[i]), read);
@@ -308,6 +284,11 @@ bool IsDefinedByItself(Term name, Term (*definitionOf)(Term name)) {
 }
 
 Term BoundDefinition(Term name) { return LookupVarRecord(name).value.statement; }
+
+bool MayDefine(Term statement, Term name) {
+  return !HasFailed(statement) && !FollowsComputation(statement) &&
+         !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
+}
 
 // Binds the statement, unless it has an error, is one solution of several, or makes the name's
 // definition circular.
@@ -319,10 +300,52 @@ bool TryDefinition(Term statement, Term name, Role role) {
   ScopeExit unbind([&] { binding.statement = nullptr; });
   // What a mere trial looks at is no source of the computation.
   const ScopedSet noDependent(gComputingStatement, nullptr);
-  if (IsDefinedByItself(name, BoundDefinition)) return false;
-  if (!CanEvaluateInRole(name, static_cast<char>(role))) return false;
+  // A function may call itself, as long as it ends.
+  const bool isSound = role == Role::Value ? !LeadsTo(statement, name, BoundDefinition)
+                                           : CanEvaluateInRole(name, static_cast<char>(role));
+  if (!isSound) return false;
   unbind.dismiss();
   return true;
+}
+
+// ---- Definitions that are not used yet
+
+constexpr Role kValueRoles[] = {Role::Value, Role::Function, Role::Table};
+
+// What a lookup would make working, unless it was solved from the formula that the name stands in.
+// Leaves every statement as it is.
+Term FindUnusedDefinition(Term name, Term reader) {
+  const auto defines = [&](Term statement) {
+    return std::ranges::any_of(kValueRoles, [&](Role role) {
+      const Term defined = DefinedBy(statement, role).variable;
+      return defined && TermsEqual(defined, name) && MayDefine(statement, name);
+    });
+  };
+  for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
+    for (Term statement : BodyStatements(theory))
+      if (!IsMadeFrom(statement, reader) && defines(statement)) return statement;
+  return nullptr;
+}
+
+Term UnusedDefinition(VarRecord& record, Term name) {
+  if (record.temporary || record.value.searched || !gEngineOptions->guessWorkingStatements)
+    return nullptr;
+  InSight& known = record.inSight;
+  if (!known.isKnown || known.computing != gComputingStatement) {
+    known = {gComputingStatement, nullptr, true};  // for what the search itself asks
+    known.statement = FindUnusedDefinition(name, nullptr);
+  }
+  if (!known.statement) return nullptr;
+  const Term reader = EnclosingStatement(name);
+  return IsMadeFrom(known.statement, reader) ? FindUnusedDefinition(name, reader) : known.statement;
+}
+
+// Also one that leads back to the name. But a conclusion that does only rewrites another
+// definition.
+Term AnyDefinition(Term name) {
+  if (const Term counting = DefinitionInSight(name)) return counting;
+  const Term unused = UnusedDefinition(LookupVarRecord(name), name);
+  return Is(unused, Kind::Conclusion) ? nullptr : unused;
 }
 
 }  // namespace
@@ -363,13 +386,18 @@ void BindWorkingStatements(Term theory) {
   for (Term statement : BodyStatements(theory)) BindWorkingStatements(statement);
 }
 
+// With F = m a and a = F/m, the first that is asked for has a value.
 Term DefinitionInSight(Term variable) {
-  const VarRecord& record = LookupVarRecord(variable);
+  VarRecord& record = LookupVarRecord(variable);
   if (record.temporary) return nullptr;
   RecordDependency(nullptr, DeclarationOfVariable(variable));
   if (record.value.statement) return record.value.statement;
-  const Term unused = BoundOrUnusedDefinition(variable);
-  return unused && !IsDefinedByItself(variable, BoundOrUnusedDefinition) ? unused : nullptr;
+  const Term unused = UnusedDefinition(record, variable);
+  return unused && !LeadsTo(unused, variable, BoundDefinition) ? unused : nullptr;
+}
+
+bool IsDefinedThrough(Term variable, Term other) {
+  return LeadsTo(AnyDefinition(variable), other, AnyDefinition);
 }
 
 Term ValueInSight(Term variable) {

@@ -169,6 +169,13 @@ bool TellsWhatNameIs(Term term) {
          (IsAssumptionOrConclusion(definition) && TermsEqual(StatementBody(definition), term));
 }
 
+// By more than a difference quotient does.
+bool DifferInValue(Term a, Term b) {
+  constexpr double kShare = 1e-4;
+  const auto x = formula::FiniteValueOf(a), y = formula::FiniteValueOf(b);
+  return x && y && ComplexMagnitude(*x - *y) > kShare * ComplexMagnitude(*x);
+}
+
 }  // namespace
 
 Term CalculateTerm(Term term) {
@@ -196,9 +203,13 @@ Term CalculateStep(Term term) {
       const ScopedSet slopes(gBetterForms, &forms);
       found.reset(CalculateTerm(WithExactZeros(std::move(found)).release()));
     }
-    // Where 1/x has its pole, it has no slope either.
-    if (!isOther || !formula::Contains(found, IsInfinityTerm)) return found.release();
-    return CalculateTerm(CopyTerm(written));
+    // Where 1/x has its pole, it has no slope either. Beyond 1, the rule for arcsin(x) is true of
+    // the other branch.
+    const bool isAtPole = formula::Contains(found, IsInfinityTerm);
+    if (!isOther || !(isAtPole || formula::Contains(found, IsImaginaryUnit)))
+      return found.release();
+    OwnedTerm direct(CalculateTerm(CopyTerm(written)));
+    return isAtPole || DifferInValue(found, direct) ? direct.release() : found.release();
   };
   if (TellsWhatNameIs(term))
     SetChild(term, 1, calculate(DetachChild(term, 1)));

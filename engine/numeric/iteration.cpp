@@ -124,7 +124,8 @@ class CentralDifference {
     change.resize(whole.size());
     for (std::size_t i = 0; i < whole.size(); ++i) change[i] = change[i] - whole[i];
     const double gap = Length(change), slope = Length(whole);
-    if (gNoiseOfSlope > kHarmlessNoise * size_) return {gNoiseOfSlope / slope, false, slope == 0};
+    if (gNoiseOfSlope > kHarmlessNoise * size_)
+      return {gNoiseOfSlope / slope, slope == 0, slope == 0};
     return {gap == 0 ? 0 : gap / slope, halved <= slope / 3 || gap <= kNoiseShare * size_ / h,
             slope == 0};
   }

@@ -66,6 +66,10 @@ Tolerance ToleranceFor(Term term) {
     const Tolerance inner = ToleranceFor(child);
     tolerance = {std::max(tolerance.share, inner.share), std::max(tolerance.least, inner.least)};
   }
+  // A difference quotient of difference quotients is rougher.
+  const auto isDerivative = [](Term factor) { return Is(factor, Kind::Derivative); };
+  if (Is(term, Kind::Product) && std::ranges::count_if(Children(term), isDerivative) > 1)
+    tolerance.least = std::max(tolerance.least, 1e-3);
   return tolerance;
 }
 

@@ -29,12 +29,6 @@ bool Holds(Term relation) {
 
 }  // namespace
 
-bool IsElement(Term name) {
-  if (!Is(name, Kind::Subscript) || !FindVarRecord(Child(name, 0))) return false;
-  const NameValue list = LookupNameValue(Child(name, 0), /*guess=*/false);
-  return list.isTable() || TermClass(list.value) >= NameClass::Matrix;
-}
-
 void TrialValues::lendTo(Term term) {
   if (!FindVarRecord(term) || IsElement(term)) {
     for (Term child : Children(term)) lendTo(child);

@@ -14,9 +14,6 @@
 // fulfil.
 enum class Trial { First, Second, Small, Whole, Large };
 
-// v_2 is a name of its own, unless v is a list or a table with such an element.
-bool IsElement(Term name);
-
 // Lends a number to every name of a term that has no value. No statement becomes working by it, and
 // the terms must outlive this.
 class TrialValues {

@@ -2,6 +2,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/derivative.h"
+#include "engine/calculus/slope.h"
 #include "engine/names/dependence.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -33,6 +34,14 @@ TEST(Dependence, FollowsDefinitionsAndDeclarations) {
   }
   EXPECT_FALSE(IsFreeOfVariables(ReadCaseTerm("y")));
   EXPECT_EQ(oCatchError([&] { IsLinearIn(ReadCaseTerm("nobody"), x); }), Message::UndeclaredName);
+}
+
+TEST(Slopes, GoThroughEveryDefinitionInAChain) {
+  TestRoot root;
+  root.let("=(_(y,1),x)");
+  for (int i = 2; i <= 20; ++i)
+    root.let("=(_(y," + std::to_string(i) + "),+(_(y," + std::to_string(i - 1) + "),x))");
+  EXPECT_EQ(CaseText(WithDerivativesFound(ReadCaseTerm("*(p(x),_(y,20))"))), "20");
 }
 
 TEST(PredefinedFunctions, FormulasAgreeWithNumericDerivatives) {
