@@ -6,6 +6,7 @@
 #include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/derivative.h"
 #include "engine/calculus/singular_points.h"
+#include "engine/names/binding.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -288,14 +289,18 @@ class ProductTable {
     entries_.emplace_back(Fraction{1, 1}, Sqrt(Int(radicand)));
   }
 
-  // Constants go to the front; matrices and operators stay, and the scalars between them are
-  // sorted.
+  // Constants go to the front, unless an operator works on them; matrices and operators stay, and
+  // the scalars between them are sorted.
   void sort() {
-    const auto isConstant = [](const CollectEntry& e) {
-      return e.termClass == NameClass::Constant;
+    std::vector<Term> operators;
+    for (const CollectEntry& entry : entries_)
+      if (IsOperatorFactor(entry.term)) operators.push_back(entry.term);
+    const auto isLoose = [&](const CollectEntry& e) {
+      const auto commutes = [&](Term op) { return TermsCommute(op, e.term); };
+      return e.termClass == NameClass::Constant && std::ranges::all_of(operators, commutes);
     };
-    if (!std::ranges::is_partitioned(entries_, isConstant))
-      std::stable_partition(entries_.begin(), entries_.end(), isConstant);
+    if (!std::ranges::is_partitioned(entries_, isLoose))
+      std::stable_partition(entries_.begin(), entries_.end(), isLoose);
     forEachScalarRun(GatherIdenticalEntries);
     std::erase_if(entries_, std::mem_fn(&CollectEntry::isDropped));
     forEachScalarRun([](std::span<CollectEntry> run) { SortCollectEntries(run, CompareFactors); });

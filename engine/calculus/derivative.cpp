@@ -43,6 +43,12 @@ bool IsDifferentialOfVariable(Term product) {
 // x of d/dx; null for the differential.
 Term VariableOf(Term d) { return Is(d, Kind::Derivative) ? Child(d, 0) : nullptr; }
 
+// A declared constant moves with x, too, where it is defined as x^2.
+bool StandsStill(Term u, Term d) {
+  Term x = VariableOf(d);
+  return IsFreeOfVariables(u) && (!x || IsFreeOf(u, x));
+}
+
 OwnedTerm Deferred(Term d, OwnedTerm u) { return Copy(d) * std::move(u); }
 OwnedTerm Zero(Term, OwnedTerm) { return Int(0); }
 OwnedTerm Itself(Term, OwnedTerm u) { return u; }
@@ -133,12 +139,12 @@ OwnedTerm BasePartOfPower(Term d, Term q, Term p) {
 OwnedTerm DifferentiatePower(Term d, OwnedTerm u) {
   Term q = Child(u, 0), p = Child(u, 1);
   OwnedTerm basePart, exponentPart;
-  if (!IsFreeOfVariables(q) || TermsEqual(q, d)) {
+  if (!StandsStill(q, d) || TermsEqual(q, d)) {
     basePart = BasePartOfPower(d, q, p);
     if (!basePart) return Deferred(d, std::move(u));
   }
   // D(q^p) -> q^p ln q D p    q held still
-  if (!IsFreeOfVariables(p))
+  if (!StandsStill(p, d))
     exponentPart = Is(q, Predefined::E) ? Copy(u) * D(d, p) : Times(Copy(u), Ln(q), D(d, p));
   return SumOfParts(std::move(basePart), std::move(exponentPart));
 }
@@ -157,8 +163,8 @@ OwnedTerm DifferentiateRoot(Term d, OwnedTerm u) {
 OwnedTerm DifferentiateLogWithBase(Term d, Term u) {
   Term b = Child(Child(u, 0), 1), a = Child(u, 1);
   OwnedTerm argumentPart, basePart;
-  if (!IsFreeOfVariables(a)) argumentPart = D(d, a) / (Copy(a) * Ln(b));
-  if (!IsFreeOfVariables(b)) basePart = -(Copy(u) * D(d, b) / (Copy(b) * Ln(b)));
+  if (!StandsStill(a, d)) argumentPart = D(d, a) / (Copy(a) * Ln(b));
+  if (!StandsStill(b, d)) basePart = -(Copy(u) * D(d, b) / (Copy(b) * Ln(b)));
   return SumOfParts(std::move(argumentPart), std::move(basePart));
 }
 
@@ -197,7 +203,7 @@ OwnedTerm DifferentiateVariable(Term d, OwnedTerm u) {
     if (TermsEqual(u, x)) return Int(1);
     if (AreIndependent(u, x)) return Int(0);
   }
-  return IsFreeOfVariables(u) ? Int(0) : Deferred(d, std::move(u));
+  return StandsStill(u, d) ? Int(0) : Deferred(d, std::move(u));
 }
 
 OwnedTerm DifferentiateName(Term d, OwnedTerm u) {

@@ -8,6 +8,7 @@
 #include "engine/calculus/integral_rules.h"
 #include "engine/calculus/integrate_private.h"
 #include "engine/calculus/singular_points.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
@@ -390,8 +391,10 @@ Term IntegrateIntegral(Term term) {
   const OwnedTerm x = Copy(FindDifferentialVariable(Child(integral, 0)));
   const bool hasLimits = ChildCount(integral) > 1;
   if (x) CheckDifferentialVariable(x);
-  if (x && ChildCount(integral) == 3)
+  if (x && ChildCount(integral) == 3) {
+    Put(integral, 0, WithDefinitionsOpened(Take(integral, 0), x));
     return IntegrateBetweenLimits(std::move(integral), x).release();
+  }
   if (gRepeatSimplify) Put(integral, 0, SimplifiedIntegrand(Take(integral, 0)));
   // 0 d x is 0
   if (hasLimits && IsZeroTerm(Child(integral, 0))) return NewZeroTerm();

@@ -18,7 +18,6 @@
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"
-#include "portable/runtime/transient.h"
 
 namespace {
 
@@ -57,31 +56,33 @@ Verdict TestValue(const NameValue& definition, Term x) {
   return answers[definition.value] = test(definition.value, x);
 }
 
-bool& gDefinitionsAreSources = Transient(true);
-
 // A question about dependence makes no statement working, but counts those that a lookup would. It
 // does not fail with a definition either: without one, the name stands for itself.
 NameValue DefinitionOf(Term variable) {
   const VarRecord& record = LookupVarRecord(variable);
   if (record.temporary) return LookupNameValue(variable, /*guess=*/false);
   const Term statement = DefinitionInSight(variable);
-  if (!statement || (gDefinitionsAreSources && !RecordDependency(nullptr, statement))) return {};
+  if (!statement || !RecordDependency(nullptr, statement)) return {};
   if (Is(statement, Kind::Table)) return {.statement = statement};
   return {.value = ValueInSight(variable), .statement = statement};
 }
 
 // ---- Free of x
 
+// What is declared a constant may still be defined as x^2. F/m leaves it constant.
+bool IsConstantFor(Term name, Term x) {
+  return TermClass(name) == NameClass::Constant &&
+         (!x || TermsEqual(name, x) || !FindVarRecord(name) || !IsDefinedThrough(name, x));
+}
+
 Verdict IsVariableFree(Term variable, Term x) {
-  const auto ofUndefined = [&] {
-    return TermClass(variable) == NameClass::Constant ? Verdict(true) : std::nullopt;
-  };
-  if (x && TermsEqual(variable, x)) return ofUndefined().has_value();
-  if (!FindVarRecord(variable)) return ofUndefined();
+  if (IsConstantFor(variable, x)) return true;
+  if (x && TermsEqual(variable, x)) return false;
+  if (!FindVarRecord(variable)) return {};
   if (NameIncrementIsZero(variable)) return true;
   const NameValue definition = DefinitionOf(variable);
   if (definition.temporary || (x && AreIndependent(variable, x))) return true;
-  return definition.statement ? TestValue<IsFreeOf>(definition, x) : ofUndefined();
+  return TestValue<IsFreeOf>(definition, x);
 }
 
 bool FreeDeclaredName(Term name, Term x) { return IsVariableFree(name, x).value_or(false); }
@@ -215,17 +216,6 @@ bool IsFreeOf(Term term, Term variable) {
   if (!term || oStackExhausted()) return false;
   const auto test = [&] { return kDependsKindTable[KindOf(term)](term, variable); };
   return variable ? test() : Remembered(term, &TermMemo::freeOfVariables, test);
-}
-
-bool IsDefinedAsVariable(Term name) {
-  const Term value = gNameContextTheory && FindVarRecord(name) ? ValueInSight(name) : nullptr;
-  if (!value) return false;
-  const auto isFree = [&] {
-    const SeparateMemory memory;
-    const ScopedSet untraced(gDefinitionsAreSources, false);
-    return IsFreeOfVariables(value);
-  };
-  return !isFree() && RecordDependency(nullptr, value);
 }
 
 bool IsLinearIn(Term term, Term variable) {

@@ -6,8 +6,6 @@
 // Whether the term is constant with respect to the variable; with null, to every variable.
 bool IsFreeOf(Term term, Term variable);
 inline bool IsFreeOfVariables(Term term) { return IsFreeOf(term, nullptr); }
-// For questions that come up everywhere: only what depends on a variable counts as used.
-bool IsDefinedAsVariable(Term name);
 // The same for a function, whose arguments do not count: with f(?a) = x ?a, even f(3) depends on x.
 bool IsFunctionFreeOf(Term function, Term variable);
 

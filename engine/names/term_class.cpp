@@ -43,15 +43,9 @@ NameClass OfScalarResult(Term term) {
   return operands == kMatrix ? kVariable : operands;
 }
 
-// What is declared a constant may still be defined as x^2.
-NameClass AsDefined(Term name, NameClass declared) {
-  return declared == kConstant && IsDefinedAsVariable(name) ? kVariable : declared;
-}
-
 // The B of k_B is a label, whatever else B may be, and an element of a list is as good as a number.
 NameClass OfSubscript(Term term) {
-  return AsDefined(
-      term, std::max(TermClass(Child(term, 0)), std::min(OfList(Child(term, 1)), kVariable)));
+  return std::max(TermClass(Child(term, 0)), std::min(OfList(Child(term, 1)), kVariable));
 }
 
 NameClass OfConditional(Term term) { return OfList(Child(term, 0)); }
@@ -75,6 +69,7 @@ NameClass OfProduct(Term term) {
   for (Term factor : Children(term)) {
     last = TermClass(factor);
     if (last <= kMatrix) highest = std::max(highest, last);
+    if (Is(factor, Kind::Derivative)) highest = std::max(highest, kVariable);
   }
   return std::max(highest, last);
 }
@@ -119,9 +114,7 @@ NameClass OfLimit(Term term) {
   return OfBoundTerm(Child(term, 2), Child(term, 0), Child(term, 1), nullptr);
 }
 
-NameClass OfDeclaredName(Term term) {
-  return AsDefined(term, ClassOfDeclaration(DeclarationOf(term)));
-}
+NameClass OfDeclaredName(Term term) { return ClassOfDeclaration(DeclarationOf(term)); }
 
 // Nothing may be assumed to commute with an unknown name.
 NameClass OfName(Term term) {
@@ -184,6 +177,13 @@ bool SummationCommutes(Term summation, Term b) {
   return IsCalculusOperator(b) ? CommutesWithChildren(b, summation) : IsFreeOf(b, variable);
 }
 
+// Where a = x^2, a does not move past an operator over x, even if it is declared a constant.
+bool MovesWith(Term constant, Term op) {
+  if (!IsCalculusOperator(op)) return false;
+  Term variable = Is(op, Kind::Summation) ? FindRangeVariable(Child(op, 0)) : Child(op, 0);
+  return IsVariableTerm(variable) && !IsFreeOf(constant, variable);
+}
+
 }  // namespace
 
 NameClass TermClass(Term term) {
@@ -195,7 +195,8 @@ NameClass TermClass(Term term) {
 bool TermsCommute(Term a, Term b) {
   // Constants commute with all but functions; variables with each other and with matrices.
   const int classes = static_cast<int>(TermClass(a)) + static_cast<int>(TermClass(b));
-  if (classes < 2 * static_cast<int>(kMatrix) || TermsEqual(a, b)) return true;
+  if (classes < 2 * static_cast<int>(kMatrix)) return !MovesWith(a, b) && !MovesWith(b, a);
+  if (TermsEqual(a, b)) return true;
 
   switch (KindOf(a)) {
     case Kind::Application:

@@ -5,6 +5,7 @@
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/names/onlooking.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/known_values.h"
 #include "engine/numeric/name_values.h"
@@ -88,7 +89,7 @@ VarRecord* RecordOfVariable(Term variable) {
 }
 
 void GuessOnce(RoleBinding& binding, Term variable, std::initializer_list<Role> roles) {
-  if (binding.statement || !gEngineOptions->guessWorkingStatements) return;
+  if (binding.statement || !gEngineOptions->guessWorkingStatements || !gMayMakeWorking) return;
   if (std::exchange(binding.searched, true)) return;
   FindDefiningStatement(gNameContextTheory, variable, roles);
 }
@@ -177,12 +178,13 @@ NameValue LookupNameValue(Term variable, bool guess) {
   if (record.temporary) return {.temporary = record.temporary};
   if (guess) GuessOnce(record.value, variable, {Role::Value, Role::Function, Role::Table});
 
-  Term statement = record.value.statement;
+  const Term statement =
+      guess && gMayMakeWorking ? record.value.statement : DefinitionInSight(variable);
   if (Is(statement, Kind::Table)) {
     RecordDependency(nullptr, statement);
     return {.statement = statement};
   }
-  Term equation = UseRelation(record.value);
+  Term equation = UseRelation({.statement = statement});
   if (!equation) {
     // A definition that comes later will be a reason to compute again.
     if (guess) RecordDependency(nullptr, DeclarationOfVariable(variable));

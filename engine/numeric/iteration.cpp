@@ -151,15 +151,20 @@ void PushCentralDifference(Term derivative, Function function) {
   isUsersStep ? difference.push(h) : difference.pushChecked(h);
 }
 
+int BoundOfIteration(Term iteration, int child) {
+  EvaluateTerm(Child(iteration, child));
+  if (IsTopScalar() && std::isinf(TopEntry().element(0).re))
+    RaiseErrorAtTerm(Message::ValueNotFinite, iteration);
+  return PopInteger();
+}
+
 // The children from `first` on are an index and its two bounds, or one "index = a...b".
 void InitIndexRange(RangeSpec& range, Term iteration, int first) {
   Term index = Child(iteration, first);
   if (ChildCount(iteration) != first + 3) return range.initFromTerm(index, 1, StepMode::Increment);
   if (!IsOfClassVariable(index)) RaiseErrorAtTerm(Message::BadIndexVariable, iteration);
-  EvaluateTerm(Child(iteration, first + 1));
-  const int lower = PopInteger();
-  EvaluateTerm(Child(iteration, first + 2));
-  range.initIntegers(index, lower, PopInteger());
+  const int lower = BoundOfIteration(iteration, first + 1);
+  range.initIntegers(index, lower, BoundOfIteration(iteration, first + 2));
 }
 
 void EvaluateSummationFactor(Term product, int place) {

@@ -39,9 +39,10 @@ bool IsLimitOfQuotient(Term term) {
 }
 
 // Under an operator over the same variable, or over a name in the value, the value has to wait:
-// (d/dx f) at x = a.
-OwnedTerm AtApproachedValue(Term f, Term limit) {
+// (d/dx f) at x = a. With q = x^2, q is a^2 there.
+OwnedTerm AtApproachedValue(Term expression, Term limit) {
   Term x = VariableOf(limit), value = Child(limit, 1);
+  const OwnedTerm f = WithDefinitionsOpened(Copy(expression), x);
   if (!FindOperatorOver(x, f) && !BindsNameOf(f, value)) return Substituted(f, x, value);
   return Binary(Kind::EvaluateAt, Copy(f), Binary(Kind::Equal, Copy(x), Copy(value)));
 }

@@ -12,6 +12,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
+#include "engine/names/onlooking.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/functions/builtins.h"
 #include "engine/numeric/handlers.h"
@@ -333,9 +334,9 @@ void StepProof::require(Term result, Assumed assumed) const {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(result));
   const ScopedSet untraced(gComputingStatement, nullptr);
   EngineOptions options = *gEngineOptions;
-  options.guessWorkingStatements = false;
   options.tolerance2 = options.tolerance3 = kNestedTolerance;
-  const ScopedSet unguessed(gEngineOptions, &options);
+  const ScopedSet rougher(gEngineOptions, &options);
+  const ScopedSet unchanged(gMayMakeWorking, false);
   const ScopedSet moving(gConstantsMayMove, true);
   const ScopedSet unrolled(gRandomSeed);
   const PollAllowance allowance(kMostPolls);

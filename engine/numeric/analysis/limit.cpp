@@ -242,6 +242,8 @@ void EvalLimit(Term limit) {
                    : sampler.oneSided(direction == LimitDirection::FromAbove ? 1 : -1));
     PushReal(std::isfinite(target) && std::abs(value) < gNumericTolerance ? 0 : value);
   };
+  if (FindVarRecord(expression))
+    if (Term value = LookupNameValue(expression).value; Is(value, Kind::Matrix)) expression = value;
   if (!Is(expression, Kind::Matrix)) return pushLimitOf(expression);
   for (Term element : Children(expression)) pushLimitOf(element);
   const auto [rows, columns] = GetMatrixDims(expression);

@@ -155,15 +155,15 @@ TEST(Integrate, RationalFunctionsDifferentiateBack) {
 
 TEST(Integrate, LookingBetweenLimitsUsesOnlyTheDefinitionsThatMatter) {
   TestRoot root;
-  Term pole = root.let("=(c,5)"), factor = root.let("=(k,2)"), idle = root.assume("=(t,3)");
+  Term pole = root.let("=(c,5)"), factor = root.let("=(k,2)"), end = root.assume("=(t,3)");
   const OwnedTerm conclusion(NewStatementNode(Kind::Conclusion));
   const ScopedSet computing(gComputingStatement, conclusion.get());
 
   EXPECT_FALSE(IsIntegral(Stabilized(ReadCaseTerm("j(*(k,/(1,+(x,-(c))),d,x),0,1)"))));
   EXPECT_TRUE(HasSource(conclusion, pole));
-  EXPECT_TRUE(HasSource(conclusion, factor));  // k would matter if it were defined by x
+  EXPECT_FALSE(HasSource(conclusion, factor));
   EXPECT_FALSE(IsIntegral(Stabilized(ReadCaseTerm("j(*(/(1,%(x)),d,x),0,t)"))));
-  EXPECT_FALSE(HasSource(conclusion, idle));
+  EXPECT_TRUE(HasSource(conclusion, end));
 }
 
 TEST(Integrate, LeaksNothingAlsoWhenItFails) {
