@@ -7,11 +7,14 @@
 #include "boxes/code/code.h"
 #include "boxes/editor/editor.h"
 #include "boxes/style.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/numeric/tables/decimal_signs.h"
 #include "engine/numeric/tables/table_text.h"
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
@@ -210,8 +213,32 @@ void PutBackWhatWasCut() {
   for (Term statement : cut.statements) AddToSelection(statement);
 }
 
+bool NeedsValueFor(Term formula, Term result) {
+  if (!FindVarRecord(formula))
+    return std::ranges::any_of(Children(formula),
+                               [&](Term part) { return NeedsValueFor(part, result); });
+  return !Occurs(formula, result) && !DefinitionInSight(formula);
+}
+
+// Where a name has no value, a result that was made with one stays as it was, and follows nothing.
+void KeepResultWithoutValues(Term statement) {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
+  const Term source = StatementBody(Sources(statement).front());
+  const Term line = StatementBody(statement);
+  // a + 3 is told to be 5, but b = a + 3 becomes b = 5.
+  const bool tellsSource = IsRelationTerm(line) && !IsRelationTerm(source);
+  if (!NeedsValueFor(source, tellsSource ? Child(line, 1) : line)) return;
+  ClearDependencies(statement);
+  ConclusionToAssumption(statement);
+}
+
 void PasteStatements(std::string_view text) {
   const OwnedTerm theory = ReadTheoryText(text);
+  std::vector<Term> madeWithValues;  // of statements that have not come along
+  ForEachStatement(theory, [&](Term statement) {
+    if (Is(statement, Kind::Conclusion) && HasStatementBit(statement, StatementBit::Stale))
+      madeWithValues.push_back(statement);
+  });
   StatementPlace place = PlaceForStatements();
   const Term begun = BegunStatement();
   const Term container = place.container;
@@ -242,6 +269,7 @@ void PasteStatements(std::string_view text) {
         (selected.empty() || !IsInOutlineGroup(statement, selected.back().term)))
       AddToSelection(statement);
   }
+  std::ranges::for_each(madeWithValues, KeepResultWithoutValues);
   std::ranges::for_each(different, NoteDefinition);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
   if (statements.empty()) return;
