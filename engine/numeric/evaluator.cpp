@@ -149,11 +149,13 @@ void EvalConditional(Term conditional) {
   PushReal(gQuietNaN);
 }
 
+// What counts as equal is neither less nor greater: 0.1 + 0.2 <= 0.3.
 template <class Holds>
 void EvalOrdering(Term relation) {
   const double left = RealValueOf(Child(relation, 0));
   const double right = RealValueOf(Child(relation, 1));
-  std::isunordered(left, right) ? PushReal(gQuietNaN) : PushInteger(Holds{}(left, right));
+  if (std::isunordered(left, right)) return PushReal(gQuietNaN);
+  PushInteger(Holds{}(left, RealsNearlyEqual(left, right) ? left : right));
 }
 
 // 1, 0, or NaN when that cannot be told.
