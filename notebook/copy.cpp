@@ -118,7 +118,8 @@ std::string NotebookTextOfSelectedStatements() {
 std::string SelectionAsNotebookText() {
   std::vector<SelectionEntry> entries;
   std::ranges::transform(SelectedEntries(), std::back_inserter(entries), MeantEntry);
-  if (entries.empty()) return {};
+  // What has already been cut leaves a question mark, which must not replace it on the clipboard.
+  if (std::ranges::all_of(entries, IsPlaceholderTerm, &SelectionEntry::term)) return {};
   RequireUnlockedNotebook();
   if (std::ranges::any_of(entries, IsStatementTerm, &SelectionEntry::term))
     return NotebookTextOfSelectedStatements();

@@ -283,7 +283,11 @@ Term CopySelectedPart(Term term, int code, bool strict) {
   if (IsWholeCode(code)) return CopyTerm(term);
   if (IsNaryTerm(term)) return CopyRange(term, RangeWithin(term, code, ChildCount(term)), strict);
   if (IsEditableText(term)) return CopyCharacters(term, code);
-  if (!Is(term, Kind::Matrix)) return CopyTerm(term);
+  if (!Is(term, Kind::Matrix)) {
+    // The caret that a click has put into a name or number which was typed earlier.
+    const bool isCaret = IsPackedCode(code) && FirstOfRangeCode(code) == EndOfRangeCode(code);
+    return isCaret ? nullptr : CopyTerm(term);
+  }
   const MatrixBlock block = UnpackMatrixSelection(term, code);
   return IsOneCell(block) ? CopyTerm(MatrixElement(term, block.firstRow, block.firstColumn))
                           : CopyMatrixBlock(term, block);

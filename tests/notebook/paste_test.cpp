@@ -50,8 +50,8 @@ TEST_F(Paste, FormulasReplaceEverySelectedPart) {
   Open("~A : y = 2*y\n~A : z\n");
   Select(At(0, {0, 0}));
   AddToSelection(At(0, {0, 1, 1}));
+  EXPECT_EQ(SelectionAsNotebookText(), "[y, y]");
   AddToSelection(At(1, {0}), RangeCode(1, 1));
-  EXPECT_EQ(SelectionAsNotebookText(), "[y, y, z]");
   clipboard_ = "x^2 + 1\r\n";
   PasteClipboard();
   EXPECT_EQ(Records(), "~A : x^2 + 1 = 2*(x^2 + 1)\n~A : z*(x^2 + 1)\n");
