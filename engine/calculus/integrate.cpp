@@ -391,10 +391,9 @@ Term IntegrateIntegral(Term term) {
   const OwnedTerm x = Copy(FindDifferentialVariable(Child(integral, 0)));
   const bool hasLimits = ChildCount(integral) > 1;
   if (x) CheckDifferentialVariable(x);
-  if (x && ChildCount(integral) == 3) {
-    Put(integral, 0, WithDefinitionsOpened(Take(integral, 0), x));
+  if (x) Put(integral, 0, WithDefinitionsOpened(Take(integral, 0), x));
+  if (x && ChildCount(integral) == 3)
     return IntegrateBetweenLimits(std::move(integral), x).release();
-  }
   if (gRepeatSimplify) Put(integral, 0, SimplifiedIntegrand(Take(integral, 0)));
   // 0 d x is 0
   if (hasLimits && IsZeroTerm(Child(integral, 0))) return NewZeroTerm();

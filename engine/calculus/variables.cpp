@@ -41,25 +41,38 @@ class DefinitionOpener {
   explicit DefinitionOpener(Term x) : x_(x) {}
 
   OwnedTerm operator()(OwnedTerm term) {
-    CheckRecursionDepth(term);
-    if (TermsEqual(term, x_)) return term;
-    const bool isCall = Is(term, Kind::Application);
-    if (!FindVarRecord(term) || IsElement(term))
-      for (int i = isCall; i < ChildCount(term); ++i) Put(term, i, (*this)(Take(term, i)));
-    const Term name = isCall ? Child(term, 0) : term.get();
-    const Term definition = DefinitionOf(name);
-    if (!definition || leadsBack(name) || definitionsLeft_ == 0) return term;
-    --definitionsLeft_;  // y_2 = y_1 + y_1^2, y_3 = y_2 + y_2^2, ... doubles with each
-    open_.push_back(name);
-    OwnedTerm body = (*this)(Copy(definition));
-    open_.pop_back();
-    if (!Occurs(x_, body) || !RecordDependency(nullptr, definition)) return term;
-    LookupNameValue(name);  // what is used becomes working
-    return isCall ? WithArguments(std::move(body), Child(Parent(definition), 0), term)
-                  : std::move(body);
+    const OwnedTerm holder = Unary(Kind::Parentheses, std::move(term));
+    open(holder, 0);
+    return Take(holder, 0);
   }
 
  private:
+  // In its place, since with x = y, the x of an integral over x is still its own.
+  void open(Term parent, int place) {
+    const Term term = Child(parent, place);
+    CheckRecursionDepth(term);
+    const bool isName = FindVarRecord(term);
+    if (isName && (TermsEqual(term, x_) || IsBoundInPlace(term))) return;
+    const bool isCall = Is(term, Kind::Application);
+    if (!isName || IsElement(term))
+      for (int i = isCall; i < ChildCount(term); ++i) open(term, i);
+    const Term name = isCall ? Child(term, 0) : term;
+    const Term definition = DefinitionOf(name);
+    if (!definition || leadsBack(name) || definitionsLeft_ == 0) return;
+    --definitionsLeft_;  // y_2 = y_1 + y_1^2, y_3 = y_2 + y_2^2, ... doubles with each
+    OwnedTerm closed = Take(parent, place);
+    open_.push_back(name);
+    Put(parent, place, Copy(definition));
+    open(parent, place);
+    open_.pop_back();
+    OwnedTerm body = Take(parent, place);
+    if (!Occurs(x_, body) || !RecordDependency(nullptr, definition))
+      return Put(parent, place, std::move(closed));
+    LookupNameValue(name);  // what is used becomes working
+    if (isCall) body = WithArguments(std::move(body), Child(Parent(definition), 0), closed);
+    Put(parent, place, std::move(body));
+  }
+
   bool leadsBack(Term name) const {
     return std::ranges::any_of(open_, [&](Term outer) { return IsDefinedThrough(name, outer); });
   }

@@ -1,10 +1,13 @@
 #include "engine/names/binding.h"
 
+#include <algorithm>
+
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/payload.h"
 
 namespace {
@@ -72,9 +75,14 @@ std::vector<Term> OperatorsOver(Term term, std::vector<Term> found) {
   return found;
 }
 
-BoundNames::Withheld::Withheld(Term name) : variable(CopyTerm(name)), value(variable) {
+bool IsBoundInPlace(Term name) {
+  return std::ranges::any_of(OperatorsOver(name),
+                             [&](Term op) { return TermsEqual(BoundVariableOf(op), name); });
+}
+
+BoundNames::Entry::Entry(Term name, Withheld what) : variable(CopyTerm(name)), value(variable) {
   if (LookupVarRecord(variable).temporary || DefinitionInSight(variable)) memory.emplace();
-  value.withhold();
+  value.withhold(what);
 }
 
 void BoundNames::enter(Term op) {

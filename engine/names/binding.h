@@ -19,6 +19,8 @@ bool IsOperatorFactor(Term factor);
 
 // The operators in whose reach the term stands, added to those around its whole tree.
 std::vector<Term> OperatorsOver(Term term, std::vector<Term> found = {});
+// Whether one of them binds the name.
+bool IsBoundInPlace(Term name);
 
 // Calls visit(op) for the term, if it is an operator, or for the operators among its factors.
 template <class Visit>
@@ -39,15 +41,15 @@ class BoundNames {
   void enter(Term op);
   // For work on a part in the operator's reach.
   void add(Term op);
-  void withhold(Term name) { names_.emplace_front(name); }
+  void withhold(Term name, Withheld what = Withheld::Value) { names_.emplace_front(name, what); }
 
  private:
-  struct Withheld {
-    explicit Withheld(Term name);
+  struct Entry {
+    Entry(Term name, Withheld what);
 
     OwnedTerm variable;
     NameValueScope value;
     std::optional<SeparateMemory> memory;
   };
-  std::forward_list<Withheld> names_;  // the innermost is given back first
+  std::forward_list<Entry> names_;  // the innermost is given back first
 };

@@ -106,6 +106,10 @@ Term UseRelation(const RoleBinding& binding) {
   return StatementBody(statement);
 }
 
+bool IsWithheld(const VarRecord& record, Withheld what) {
+  return record.temporary.type == static_cast<char>(what);
+}
+
 Term UseRightSide(const RoleBinding& binding) {
   Term relation = UseRelation(binding);
   return relation ? Child(relation, 1) : nullptr;
@@ -174,7 +178,7 @@ Term NewIndexTerm(SubscriptKey index) {
 NameValue LookupNameValue(Term variable, bool guess) {
   VarRecord& record = LookupVarRecord(variable);
   NoteRead(record.temporary);
-  if (record.temporary.type == kWithheldValue) return {};
+  if (IsWithheld(record, Withheld::Value) || IsWithheld(record, Withheld::ValueAndBounds)) return {};
   if (record.temporary) return {.temporary = record.temporary};
   if (guess) GuessOnce(record.value, variable, {Role::Value, Role::Function, Role::Table});
 
@@ -196,6 +200,7 @@ NameValue LookupNameValue(Term variable, bool guess) {
 
 NameBounds LookupNameBounds(Term variable) {
   const VarRecord& record = LookupVarRecord(variable);
+  if (IsWithheld(record, Withheld::ValueAndBounds)) return {};
   return {UseRightSide(record.lowerBound), UseRightSide(record.upperBound),
           record.lowerBound.inclusive, record.upperBound.inclusive};
 }

@@ -250,11 +250,6 @@ bool IsRewrittenByComputation(Term statement, Term name) {
 
 // ---- Circles
 
-bool IsBoundInPlace(Term name) {
-  return std::ranges::any_of(OperatorsOver(name),
-                             [&](Term op) { return TermsEqual(BoundVariableOf(op), name); });
-}
-
 void AddNamesIn(Term term, std::vector<Term>& names) {
   if (!FindVarRecord(term)) {
     for (Term child : Children(term)) AddNamesIn(child, names);

@@ -38,7 +38,9 @@ NameValueScope::~NameValueScope() {
 
 void NameValueScope::set(double x) { SetNameRealValue(variable_, x); }
 void NameValueScope::setFromStack() { SetNameValueFromStack(variable_); }
-void NameValueScope::withhold() { LookupVarRecord(variable_).temporary = {kWithheldValue}; }
+void NameValueScope::withhold(Withheld what) {
+  LookupVarRecord(variable_).temporary = {static_cast<char>(what)};
+}
 
 bool CanEvaluateInRole(Term name, char role) {
   const auto attempt = [&] {

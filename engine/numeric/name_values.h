@@ -19,6 +19,9 @@ inline VarRecord* ListedRecordOf(Term name) {
 void SetNameRealValue(Term variable, double x);
 void SetNameValueFromStack(Term variable);  // pops a scalar
 
+// What is withheld is the type of a temporary value, too.
+enum class Withheld : char { Value = '?', ValueAndBounds = '!' };
+
 // Lends a variable temporary values; at the end it has again what it had before, so iterations over
 // the same name nest. The term must outlive the scope.
 class NameValueScope {
@@ -31,16 +34,13 @@ class NameValueScope {
   void set(double x);
   void setFromStack();
   // The variable counts as having no value, whatever defines it.
-  void withhold();
+  void withhold(Withheld what = Withheld::Value);
 
  private:
   Term variable_;
   TemporaryValue before_;
   bool wasRead_;
 };
-
-// The type of a temporary value that is withheld.
-inline constexpr char kWithheldValue = '?';
 
 // False when evaluating the name in a role ('=' its value, 'd' its increment, 'f' as a function)
 // runs into a circular definition.

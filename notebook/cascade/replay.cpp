@@ -130,16 +130,15 @@ void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
   }
 }
 
-// A relation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is given
-// a value for something else, nor does that take the cases of t x < 6 away.
-bool IsSpoiltByValues(Term conclusion, std::span<const DerivationStep> steps) {
+// False where what is said of the names elsewhere leaves no such case.
+bool ReapplyInCase(Term conclusion, std::span<const DerivationStep> steps) {
   try {
     ReapplySteps(conclusion, steps);
-    return HasValuesForAllNames(conclusion);
+    return true;
   } catch (const oError& error) {
     if (error.id != Message::CaseGone || !HasUsedDefinitions()) throw;
     ClearErrorTerm();
-    return true;
+    return false;
   }
 }
 
@@ -165,12 +164,12 @@ std::vector<Term> NamesOfClaim(Term formula, std::span<const Term> cases) {
   return names;
 }
 
-// While it lives, the names have no value in a theory.
+// While it lives, the names have no value in a theory, or no bounds either.
 class UnknownsOfTheory {
  public:
-  UnknownsOfTheory(Term theory, std::span<const Term> names) : theory_(theory) {
+  UnknownsOfTheory(Term theory, std::span<const Term> names, Withheld what) : theory_(theory) {
     const ScopedSet context(gNameContextTheory, theory);
-    for (Term name : names) unknowns_->withhold(name);
+    for (Term name : names) unknowns_->withhold(name, what);
   }
   UnknownsOfTheory(const UnknownsOfTheory&) = delete;
   ~UnknownsOfTheory() {
@@ -251,21 +250,29 @@ void ReapplyConclusionSteps(Term conclusion) {
   const Term source = SourceStatementAt(conclusion, 0);
   const std::vector<Term> theories = TheoriesOfSteps(conclusion, source);
   std::forward_list<UnknownsOfTheory> unknowns;  // the last is given back first
-  const auto withhold = [&](std::span<const Term> names) {
-    for (Term theory : theories) unknowns.emplace_front(theory, names);
+  const auto withhold = [&](std::span<const Term> names, Withheld what = Withheld::Value) {
+    for (Term theory : theories) unknowns.emplace_front(theory, names, what);
   };
   SetNameContext(Parent(conclusion));
   // An integral without limits is a function of its variable, whatever that is elsewhere.
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
-  if (!IsSpoiltByValues(conclusion, steps)) return;
+  if (ReapplyInCase(conclusion, steps) && !HasValuesForAllNames(conclusion)) return;
 
+  // A relation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is given
+  // a value for something else, nor does that, or t > 1, take the cases of t x < 6 away.
   const std::vector<Term> names =
       NamesOfClaim(before, std::span(theories).first(theories.size() - 1));
   if (!names.empty()) {
-    gUsedSources->clear();
-    withhold(names);
-    for (Term name : names) RecordDependency(conclusion, DeclarationOfVariable(name));
-    ReapplySteps(conclusion, steps);
+    const auto forget = [&](Withheld what) {
+      gUsedSources->clear();
+      withhold(names, what);
+      for (Term name : names) RecordDependency(conclusion, DeclarationOfVariable(name));
+    };
+    forget(Withheld::Value);
+    if (!ReapplyInCase(conclusion, steps)) {
+      forget(Withheld::ValueAndBounds);
+      ReapplySteps(conclusion, steps);
+    }
   }
   const Term claim = StatementBody(conclusion);
   if (Is(claim, Kind::Equal) && HasValuesForAllNames(conclusion) &&
