@@ -166,8 +166,10 @@ bool IsValueOfLimit(Term substituted, Term limit) {
          (hasNumbers || !IsLimitOfQuotient(limit) || SizeAtLimit(limit, 1) == Size::Ordinary);
 }
 
-// The limit's own variable may be a Constant or have a value, so another stands in for it.
+// The limit's own variable may be a Constant or have a value, so another stands in for it, also in
+// what other names are defined by.
 OwnedTerm Slope(OwnedTerm f, Term x) {
+  f = WithDefinitionsOpened(std::move(f), x);
   const OwnedTerm standIn = VariableNamed("LHRVar");
   SharePlaces(x, standIn);
   return WithOthersStill(std::move(f), x, [&](OwnedTerm held) {

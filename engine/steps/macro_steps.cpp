@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <numbers>
 
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
+#include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
@@ -371,11 +373,31 @@ Term VariableOfFactors(Term side) {
   if (!std::ranges::any_of(factors, holdsUnknown) && !std::ranges::any_of(factors, holdsVariable) &&
       !std::ranges::any_of(factors, FindMainVariable))
     return nullptr;
-  const OwnedTerm inUnknown = WithOthersAsNumbers(Copy(side), MainVariable());
+  const OwnedTerm inUnknown =
+      WithOthersAsNumbers(WithDefinitionsOpened(Copy(side), MainVariable()), MainVariable());
   factors = FactorsOf(inUnknown, MainVariable());
   if (Is(SkipParentheses(MainVariable()), Kind::Sum) || !std::ranges::all_of(factors, isPolynomial))
     return nullptr;
   return CopyTerm(MainVariable());
+}
+
+// With a = 0, a x^2 - 8 x -> 0 - 8 x
+OwnedTerm WithZeroSummandsGone(OwnedTerm term, Term x) {
+  ChangeChildren(term, [&](OwnedTerm part) { return WithZeroSummandsGone(std::move(part), x); });
+  if (!Is(term, Kind::Sum)) return term;
+  ChangeChildren(term, [&](OwnedTerm summand) {
+    if (SampledTerm(summand, {x})(std::numbers::phi) != 0.0) return summand;
+    UseValuesIn(summand, x);
+    return Int(0);
+  });
+  return term;
+}
+
+// With k = x^2, k x - 8 x -> x (x^2 - 8)
+OwnedTerm FactoredForUnknown(OwnedTerm side) {
+  if (const OwnedTerm x(VariableOfFactors(side)); x)
+    side = WithZeroSummandsGone(WithDefinitionsOpened(std::move(side), x), x);
+  return FactoredThroughout(std::move(side));
 }
 
 }  // namespace
@@ -400,7 +422,7 @@ std::vector<int> FactorsWithVariable(Term side, Term variable) {
 
 Term FactorSideStep(Term part) {
   AppendPathWord(kFactorsThroughout);
-  return FactoredThroughout(Own(part)).release();
+  return FactoredForUnknown(Own(part)).release();
 }
 
 Term PickFactorStep(Term part, int index, Term variable) {
@@ -461,7 +483,7 @@ Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32
                       Term shown) {
   using enum DerivationCode;
   switch (code) {
-    case Factor: return words.empty() ? nullptr : FactoredThroughout(Own(part)).release();
+    case Factor: return words.empty() ? nullptr : FactoredForUnknown(Own(part)).release();
     case CompleteSquare: return CompleteSquareStep(part);
     case IsolateEachFactor:
       if (Is(part, Kind::Equal)) return RepickFactor(Own(part), words);

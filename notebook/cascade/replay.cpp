@@ -258,8 +258,8 @@ void ReapplyConclusionSteps(Term conclusion) {
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
   if (ReapplyInCase(conclusion, steps) && !HasValuesForAllNames(conclusion)) return;
 
-  // A relation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is given
-  // a value for something else, nor does that, or t > 1, take the cases of t x < 6 away.
+  // A relation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is
+  // given a value for something else, nor does that, or t > 1, take the cases of t x < 6 away.
   const std::vector<Term> names =
       NamesOfClaim(before, std::span(theories).first(theories.size() - 1));
   if (!names.empty()) {
