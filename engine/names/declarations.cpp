@@ -104,6 +104,8 @@ Kind BindNameToDeclaration(Term name) {
   if (Term declaration = FindDeclaration(theory, LeafText(name))) {
     DeclarationOf(name) = declaration;
     SetKind(name, Kind::DeclaredName);
+    // The h(x) of h(x)^2 stands in brackets from now on.
+    if (statement) gEngineHost.deferLayout(name);
   }
   return KindOf(name);
 }

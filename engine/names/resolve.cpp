@@ -50,7 +50,7 @@ Term WalkChildren(Term term) {
 }
 
 Term WalkName(Term name) {
-  if (BindNameToDeclaration(name) == Kind::DeclaredName) return Relaid(name);
+  if (BindNameToDeclaration(name) == Kind::DeclaredName) return name;
   if (gFullResolution) gEngineHost.offerDeclaration(name, !gResolvingQuietly);
   return name;
 }
@@ -213,7 +213,7 @@ void ClearResolutionMarks() { gNamesDirty = gDeclarationsChanged = false; }
 }  // namespace
 
 void NormalizeNameOrNumeral(Term term) {
-  if (Is(term, Kind::Name) && BindNameToDeclaration(term) == Kind::DeclaredName) Relaid(term);
+  BindNameToDeclaration(term);
   if (Is(term, Kind::Numeral) && ResolveNumeralTerm(term) != Kind::Numeral) Relaid(term);
 }
 

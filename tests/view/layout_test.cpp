@@ -6,6 +6,8 @@
 #include <sstream>
 
 #include "boxes/expr.h"
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
@@ -226,6 +228,16 @@ TEST_F(LayoutTest, BracketsThatFillADenominatorShowOnlyAroundTheCaret) {
   EXPECT_GT(brackets(), 0);
   Keys(")");
   EXPECT_EQ(brackets(), 0);
+}
+
+TEST_F(LayoutTest, AnApplicationGetsItsBracketsWhoeverAsksFirstWhatItsNameMeans) {
+  Open("~A : g(x)^2\n");
+  const Term power = At(0, {0}), application = Child(power, 0);
+  EXPECT_EQ(BoxOf(application).left, BoxOf(power).left);
+  InsertNewDeclarationNamed("g", NameClass::Function, gCurrentNotebookRoot);
+  EXPECT_TRUE(IsVariableTerm(Child(application, 0)));
+  EnsureNotebookLayout(gCurrentNotebook);
+  EXPECT_GT(BoxOf(application).left, BoxOf(power).left);
 }
 
 TEST_F(LayoutTest, ThePageHeaderHasItsCodesFilledIn) {
