@@ -42,8 +42,11 @@ bool RangeFits(Term term, int code) {
 
 // Whether the term is still as recorded. What holds of x < 3 may be done with x > 3 as well.
 bool HasShape(Term term, std::int32_t shape) {
+  const std::int32_t kind = shape >> 8;  // as the file has it
+  const bool wasRelation =
+      kind >= ' ' && kind <= '~' && kRelationKinds.contains(static_cast<Kind>(kind));
   return shape == kUnknownShape || shape == TermShapeWord(term) ||
-         (IsRelationTerm(term) && kRelationKinds.contains(static_cast<Kind>(shape >> 8)));
+         (wasRelation && IsRelationTerm(term));
 }
 
 // A mode word (not in old records), one path or two, then the typed commands.
