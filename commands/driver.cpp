@@ -112,7 +112,7 @@ void DiscardCopiesIf(StatementCopies& copies, std::span<SelectionEntry> entries,
   for (const StatementCopy& copy : std::span(firstGone, copies.end())) {
     for (SelectionEntry& entry : entries)
       if (StatementOfSelection(entry) == copy.conclusion) MoveEntryOntoSource(entry, copy);
-    WithdrawUndoInsert(copy.conclusion);
+    WithdrawUndo(copy.conclusion);
     FreeTerm(LiftStatement(copy.conclusion));
   }
   copies.erase(firstGone, copies.end());

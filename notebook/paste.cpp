@@ -342,7 +342,7 @@ void PasteTable(std::string_view data) {
 // Null when the text is none. It is what `MathTextOf` makes of the clipboard's.
 OwnedTerm FormulaIn(std::string_view math) {
   const std::string oneLine = WithoutContinuations(math);
-  OwnedTerm formula(ParseTermText(LinearNotationOf(oneLine)).term);
+  OwnedTerm formula(ParseTermText(LinearNotationOf(WithTypedDigits(oneLine))).term);
   const bool isOther = IsProse(math) || HasForeignNumber(math) || PartsOperands(oneLine);
   return isOther ? OwnedTerm() : std::move(formula);
 }

@@ -292,10 +292,11 @@ void BeginTentativeUndoList() {
   ReplaceLists(NewListOf(gCurrentNotebook), std::exchange(gUndo, {}));
 }
 
-void WithdrawUndoInsert(Term statement) {
-  std::erase_if(gUndo.entries, [&](const UndoEntry& entry) {
-    return entry.change == Change::Inserted && entry.statement == statement;
-  });
+void WithdrawUndo(Term statement) {
+  const auto entry = std::ranges::find(gUndo.entries, statement, &UndoEntry::statement);
+  if (entry == gUndo.entries.end()) return;
+  const UndoEntry withdrawn = std::move(*entry);
+  gUndo.entries.erase(entry);
 }
 
 void TakeBackTentativeChanges() {

@@ -16,9 +16,10 @@ extern bool gUndoRecording;
 // Begins the list of a command, unless the command is a part of a larger one.
 void ResetUndoList();
 // The same for a command that may turn out to change nothing. Once it has withdrawn the statements
-// that it made in vain, `SettleTentativeUndoList` brings the earlier list back in that case.
+// that it made in vain or put back itself, `SettleTentativeUndoList` brings the earlier list back
+// in that case.
 void BeginTentativeUndoList();
-void WithdrawUndoInsert(Term statement);
+void WithdrawUndo(Term statement);
 // Puts back what the command has changed before an error. What was selected there may be gone.
 void TakeBackTentativeChanges();
 void SettleTentativeUndoList();

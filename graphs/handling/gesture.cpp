@@ -12,6 +12,7 @@
 #include "notebook/file_view.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 #include "view/highlight.h"
 #include "view/refresh.h"
@@ -63,6 +64,16 @@ void ReplaceGraphBounds(Term graph, const std::function<OwnedTerm(GraphAxis, int
 OwnedTerm OffsetBoundTerm(Term graph, Term bound, double value) {
   const ScopedSet context(gNameContextTheory, graph);
   return Copy(bound) + Real(value - EvaluateToReal(bound));
+}
+
+void BeginGraphDrag(Term graph) {
+  BeginTentativeUndoList();
+  RecordUndoReplace(graph);
+}
+
+void EndGraphDrag(Term graph, bool isTakenBack) {
+  if (isTakenBack) WithdrawUndo(graph);
+  SettleTentativeUndoList();
 }
 
 void ShowChangedGraph(Term graph) {

@@ -30,6 +30,12 @@ void ReplaceGraphBounds(Term graph, const std::function<OwnedTerm(GraphAxis, int
 // A sum with that value, in which the bound keeps its form: pi + 0.25.
 OwnedTerm OffsetBoundTerm(Term graph, Term bound, double value);
 
+// A drag that changes the graph as it goes is one step of Undo, from its first movement. Esc takes
+// it back to where it began: once the caller has put the graph back, the earlier step is there
+// again.
+void BeginGraphDrag(Term graph);
+void EndGraphDrag(Term graph, bool isTakenBack);
+
 // After a change: a fast graph that lacks its picture gets it now, others wait their turn.
 void ShowChangedGraph(Term graph);
 // A press and release in one place plays an animation, and draws any other graph again.

@@ -60,6 +60,7 @@ class ScrollDrag {
     });
     if (!isDragging()) return ClickGraph(graph_);
     if (!isLive && last_ != pressed_) shiftBounds(false);
+    if (isSaved_) end();
     InvalidateTermDisplay(graph_);
   }
 
@@ -91,13 +92,28 @@ class ScrollDrag {
   }
 
   void shiftBounds(bool force) {
-    if (!std::exchange(isSaved_, true)) StartUndoForReplace(graph_);
+    if (!std::exchange(isSaved_, true)) BeginGraphDrag(graph_);
     const double shifts[] = {(pressed_.x - last_.x) * view_.xPerPixel,
                              (last_.y - pressed_.y) * view_.yPerPixel};
     ReplaceGraphBounds(graph_, [&](GraphAxis axis, int end) {
       return Copy(BoundOfRange(ranges_[int(axis)], end)) + Real(shifts[int(axis)]);
     });
     UpdateGraph(graph_, force);
+  }
+
+  void end() {
+    const bool isTakenBack = last_ == pressed_;
+    if (isTakenBack) {
+      // Shifting has rounded them.
+      for (const GraphAxis axis : {GraphAxis::X, GraphAxis::Y}) {
+        RemoveFromSelection(GraphRange(graph_, axis));
+        ReplaceTermInParent(GraphRange(graph_, axis), ranges_[int(axis)].release());
+        RelayoutTerm(GraphRange(graph_, axis));
+      }
+      UpdateGraph(graph_, true);
+      ShowChangedGraph(graph_);
+    }
+    EndGraphDrag(graph_, isTakenBack);
   }
 
   const Term graph_;

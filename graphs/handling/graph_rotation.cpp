@@ -7,7 +7,6 @@
 #include "graphs/graph_display.h"
 #include "graphs/handling/gesture.h"
 #include "notebook/file_view.h"
-#include "notebook/undo.h"
 #include "portable/runtime/modifiers.h"
 #include "portable/runtime/scoped.h"
 #include "view/layout/metrics.h"
@@ -122,10 +121,11 @@ void RotateView(GraphView& view, BoxPoint from, BoxPoint to, bool isFree) {
 
 void StartRotationDrag(BoxPoint pressed, Term graph) {
   Turning turning{gGraphView, pressed, pressed};
+  const ViewMatrix before = ViewMatrixOf(graph);
   bool hasMoved = false;
   const auto follow = [&](BoxPoint point) {
     if (point == turning.to || (!hasMoved && !HasLeft(pressed, point))) return false;
-    if (!std::exchange(hasMoved, true)) StartUndoForReplace(graph);
+    if (!std::exchange(hasMoved, true)) BeginGraphDrag(graph);
     turning.from = std::exchange(turning.to, point);
     turning.isFree = gOptionCommandDown;
     return true;
@@ -146,6 +146,14 @@ void StartRotationDrag(BoxPoint pressed, Term graph) {
                       });
   }
   if (!hasMoved) return ClickGraph(graph);
+  const bool isTakenBack = turning.to == pressed;
+  if (isTakenBack) {
+    ViewMatrixOf(graph) = before;
+    RebuildGraphDisplay(graph, true);
+    ShowChangedGraph(graph);
+  }
+  EndGraphDrag(graph, isTakenBack);
+  if (isTakenBack) return;
   SetNotebookDirty();
   if (!isLive) return StoreRotation(turning.view);
   const int step =

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <charconv>
 #include <climits>
 #include <cstdio>
 #include <span>
@@ -223,6 +224,23 @@ std::string Reread(std::string_view notation) {
   return term ? TermText(term) : "";
 }
 
+// From "#1\\2E50" to "1.50".
+std::string WithPlainNumbers(std::string_view notation) {
+  std::string text;
+  while (!notation.empty()) {
+    std::size_t length = 1;
+    if (notation[0] == '#') {
+      length = std::min(notation.find_first_not_of("0123456789ABCDEF\\", 1), notation.size());
+      const OwnedTerm numeral(ParseTermText(notation.substr(0, length)).term);
+      for (const char c : LeafText(numeral)) text += c == kExponentMark ? 'e' : c;
+    } else {
+      text += notation[0];
+    }
+    notation.remove_prefix(length);
+  }
+  return text;
+}
+
 }  // namespace
 
 std::string WithJoinedThousands(std::string_view utf8) {
@@ -256,6 +274,26 @@ std::string MathTextOf(std::string_view utf8) {
   return text;
 }
 
+std::string WithTypedDigits(std::string_view math) {
+  std::string text;
+  while (!math.empty()) {
+    const bool goesOn = !text.empty() && (BelongsToName(text.back()) || text.back() == '.' ||
+                                          text.back() == '\\' || text.back() == '#');
+    std::size_t length = 1;
+    double value = 0;
+    if (IsDigit(math[0]) && !goesOn)
+      length = std::from_chars(math.data(), math.data() + math.size(), value).ptr - math.data();
+    const std::string_view number = math.substr(0, length);
+    math.remove_prefix(length);
+    const bool staysAlike = length == 1 || length > kMaxLeafText || number.ends_with('.') ||
+                            number.find_first_of("eE") != number.npos || Reread(number) == number;
+    if (!staysAlike) text += '#';
+    for (const char c : number) text += c == '.' && !staysAlike ? Escaped(c) : std::string{c};
+    if (!staysAlike) text += ' ';
+  }
+  return text;
+}
+
 std::string LinearNotationOf(std::string_view text) {
   const std::string mathText = WithTemplateBrackets(text);
   std::string notation;
@@ -275,7 +313,8 @@ std::string LinearNotationOf(std::string_view text) {
   return notation;
 }
 
-std::string UnicodeTextOfNotation(std::string_view notation) {
+std::string UnicodeTextOfNotation(std::string_view given) {
+  const std::string notation = WithPlainNumbers(given);
   const std::string grouped = WithPlainBrackets(notation, kGrouping);
   const std::string text = WithRealLetters(WithPlainBrackets(notation, kBracketWords));
   const bool readsBack =

@@ -13,6 +13,10 @@ std::string WithJoinedThousands(std::string_view utf8);
 // has no way to write one of the characters.
 std::string MathTextOf(std::string_view utf8);
 
+// Such a text, in which numbers that would otherwise lose digits keep them: 1.50, or one of 20
+// digits.
+std::string WithTypedDigits(std::string_view mathText);
+
 // Such a text for `ParseTermText`.
 std::string LinearNotationOf(std::string_view mathText);
 // The other way: one line in UTF-8, with real Greek letters if it reads back as the same term.

@@ -132,6 +132,31 @@ TEST_F(Handling, AFastSurfaceSpinsUntilAPressAndASlowOneOnlyTurns) {
   EXPECT_EQ(ViewMatrixOf(graph()), released);
 }
 
+// As Esc does.
+TEST_F(Handling, ADragBackToWhereItBeganLeavesUndoWhatItHad) {
+  const auto dragThereAndBack = [&] {
+    PlaceGraphFrame(graph());
+    const BoxRect box = GraphControlBox(GraphControl::Picture);
+    const platform::Point start =
+        gCurrentFileView->toDevice((box.left + box.right) / 2, (box.top + box.bottom) / 2);
+    program.driver.drag(*gCurrentFileView->nativeWindow(),
+                        {start, start + platform::Point{30, 9}, start});
+    program.driver.runUntilIdle();
+  };
+  for (const bool is3D : {false, true}) {
+    program.menu(MenuCommand::NewNotebook);
+    if (is3D)
+      make("z=x*y", MenuCommand::GraphSurface, int(DialogId::GraphVariables3));
+    else
+      make("y=x", MenuCommand::GraphCurve);
+    const std::string before = StatementText(graph());
+    dragThereAndBack();
+    EXPECT_EQ(StatementText(graph()), before);
+    program.key("Ctrl+z");
+    EXPECT_EQ(ShownStatements().size(), 2);
+  }
+}
+
 TEST_F(Handling, ResizingStopsAtTheLeastPlotAreaWhereTheButtonsGo) {
   make("y=x", MenuCommand::GraphCurve);
   const BoxRect first = PlaceGraphFrame(graph());

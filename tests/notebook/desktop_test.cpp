@@ -73,6 +73,7 @@ TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
       {"x²y\u00A0≥ 1.5×10⁻¹²", "x^2*y >= 1.5*10^(-12)"},
       {"sin(30°) = ?", R"(sin(30*\A1) = ?)"},
       {"2sqrt(x+1) − Abs(y)", "2*Sqrt[x + 1] - Abs[y]"},
+      {"1.50x_1 + 12345678901234567890/2.5e-3", R"(#1\2E50*x_1 + #12345678901234567890/0.0025)"},
       {"3|x|(|y|+1)", "3*Abs[x]*(Abs[y] + 1)"},
       {"3√2x + √(x+√πx)", R"(3*Sqrt[2]*x + Sqrt[x + Sqrt[\B9]*x])"}};
   for (const auto& [utf8, notation] : kFormulas) EXPECT_EQ(TermText(paste(utf8)), notation);
@@ -136,10 +137,10 @@ TEST_F(Desktop, PastedTextKeepsItsLinesAndFallsBackToPlainCharacters) {
 }
 
 TEST_F(Desktop, AFormulaGoesToOtherProgramsWithPlainBrackets) {
-  Open("~A : y = 2*Group[x + 1]^2 - Sqrt[Abs[x]]*[1, 2]\n");
+  Open("~A : y = #2\\2E50*Group[x + 1]^2 - Sqrt[Abs[x]]*[1, 2]\n");
   Select(At(0, {0}));
   CopySelectionAsNotebookText();
-  EXPECT_EQ(platform::ClipboardUtf8(), "y = 2*(x + 1)^2 - sqrt(abs(x))*[1, 2]");
+  EXPECT_EQ(platform::ClipboardUtf8(), "y = 2.50*(x + 1)^2 - sqrt(abs(x))*[1, 2]");
 }
 
 TEST_F(Desktop, AFormulaGoesToOtherProgramsOnOneLineWithGreekLetters) {
