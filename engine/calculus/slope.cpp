@@ -6,6 +6,7 @@
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
+#include "engine/names/dependence.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -26,7 +27,6 @@ bool IsLeftUndefined(Term term, Term x) {
   return !TermsEqual(term, x) && !DefinitionInSight(term) && IsDefinedThrough(term, x);
 }
 
-// The variables that stand still while x moves: all that no definition ties to it.
 void CollectStillVariables(Term term, Term x, Terms& found) {
   if (!FindVarRecord(term)) {
     for (Term child : Children(term)) CollectStillVariables(child, x, found);
@@ -34,6 +34,20 @@ void CollectStillVariables(Term term, Term x, Terms& found) {
              !(DefinitionInSight(term) && IsDefinedThrough(term, x))) {
     found.push_back(Copy(term));
   }
+}
+
+// The variables that stand still while x moves: all that no definition ties to it.
+Terms StillVariables(Term f, Term x) {
+  Terms still;
+  CollectStillVariables(f, x, still);
+  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
+  return still;
+}
+
+// Who writes dN/dt = -k N does not take N for a constant.
+bool MustMoveWith(Term x, Term f) {
+  const auto mayMove = [&](Term name) { return !IsFreeOf(name, x); };
+  return !Occurs(x, f) && std::ranges::any_of(StillVariables(f, x), mayMove);
 }
 
 bool IsOperator(Term term) { return IsDerivativeOperator(term); }
@@ -70,6 +84,7 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order) {
       IsLeftUndefined(f, x))
     return {};
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
+  if (MustMoveWith(x, opened)) return {};
   if (OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order)) return slope;
   // Products of vectors, determinants and sums have no rule until they are worked out.
   const auto workOut = [&] { return SlopeOfOpened(Expanded(std::move(opened)), x, order); };
@@ -97,9 +112,8 @@ OwnedTerm WithFactorsDerived(OwnedTerm product) {
 }  // namespace
 
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive) {
-  Terms still, declarations;
-  CollectStillVariables(f, x, still);
-  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
+  const Terms still = StillVariables(f, x);
+  Terms declarations;
   for (Term name : still) {
     declarations.push_back(
         Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));

@@ -336,8 +336,12 @@ Term UnusedDefinition(VarRecord& record, Term name) {
 }
 
 // Also one that leads back to the name. But a conclusion that does only rewrites another
-// definition.
+// definition. A value that is withheld for a while still tells what the name hangs on.
 Term AnyDefinition(Term name) {
+  TemporaryValue& temporary = LookupVarRecord(name).temporary;
+  const bool isWithheld = temporary.type == static_cast<char>(Withheld::Value) ||
+                          temporary.type == static_cast<char>(Withheld::ValueAndBounds);
+  const ScopedSet shown(temporary, isWithheld ? TemporaryValue() : temporary);
   if (const Term counting = DefinitionInSight(name)) return counting;
   const Term unused = UnusedDefinition(LookupVarRecord(name), name);
   return Is(unused, Kind::Conclusion) ? nullptr : unused;
