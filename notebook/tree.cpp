@@ -377,7 +377,7 @@ bool CanBeMadeWithout(Term dependent, Term definition) {
   const auto takes = [&](const DerivationStep& step) {
     return std::ranges::count(kTaking, step.code) > 0;
   };
-  return IsWorkingStatement(definition) && Sources(dependent).front() != definition &&
+  return Sources(dependent).front() != definition &&
          std::ranges::none_of(DerivationSteps(dependent), takes);
 }
 

@@ -9,6 +9,7 @@
 #include "engine/calculus/integrate_private.h"
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
@@ -330,7 +331,7 @@ constexpr auto kIntegrateKindTable =
 }  // namespace
 
 void CheckDifferentialVariable(Term x) {
-  if (IsFreeOfVariables(x)) RaiseErrorAtTerm(Message::ConstantDifferential, x);
+  if (IsSetToConstant(x)) RaiseErrorAtTerm(Message::ConstantDifferential, x);
 }
 
 OwnedTerm WithArbitraryConstant(OwnedTerm antiderivative) {

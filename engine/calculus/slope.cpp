@@ -100,6 +100,9 @@ OwnedTerm WithFactorsDerived(OwnedTerm product) {
     Term d = SkipParentheses(Is(Child(product, i), Kind::Power) ? Child(Child(product, i), 0)
                                                                 : Child(product, i));
     const OwnedTerm f = Unwrapped(Own(CopyChildRange(product, i + 1, count)));
+    BoundNames outer;  // with x = e^y, d/dx d/dy is not taken along x = e^y
+    for (Term factor : Children(product).first(i))
+      if (IsOperatorFactor(factor)) outer.add(factor);
     OwnedTerm slope = DerivativeByRules(f, d, order);
     if (!slope) break;
     RemoveChildRange(product, i, count);

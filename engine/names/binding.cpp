@@ -57,6 +57,13 @@ Term BoundVariableOf(Term term) {
   return Is(binder, Kind::Equal) ? Child(binder, 0) : binder;
 }
 
+bool IsSetToConstant(Term variable) {
+  const VarRecord* record = FindVarRecord(variable);
+  const bool mayBe = !record || record->temporary || record->value.statement ||
+                     TermClass(variable) == NameClass::Constant;
+  return mayBe && IsFreeOfVariables(variable);
+}
+
 bool IsOperatorFactor(Term factor) {
   if (Is(factor, Kind::Power)) factor = Child(factor, 0);
   return Is(factor, Kind::Summation) || Is(factor, Kind::Derivative);
@@ -88,7 +95,7 @@ BoundNames::Entry::Entry(Term name, Withheld what) : variable(CopyTerm(name)), v
 void BoundNames::enter(Term op) {
   Term variable = BoundVariableOf(op);
   const bool isFunction = Is(op, Kind::Integral) && ChildCount(op) == 1;
-  if (variable && isFunction && IsFreeOfVariables(variable)) RaiseNoVariable(op, variable);
+  if (variable && isFunction && IsSetToConstant(variable)) RaiseNoVariable(op, variable);
   add(op);
   // What is declared a constant is one here, even if it is defined as x^2.
   if (variable && TermClass(variable) == NameClass::Constant) RaiseNoVariable(op, variable);

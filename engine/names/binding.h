@@ -14,6 +14,10 @@
 // The variable of the operator; null for any other term.
 Term BoundVariableOf(Term term);
 
+// Whether the name is a constant that no integral without limits can be a function of: a declared
+// one, or one by a working statement. What nothing has used yet makes none.
+bool IsSetToConstant(Term variable);
+
 // Whether the factor acts on those after it: a sum, or a derivative or its power.
 bool IsOperatorFactor(Term factor);
 
