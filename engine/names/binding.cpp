@@ -102,5 +102,6 @@ void BoundNames::enter(Term op) {
 }
 
 void BoundNames::add(Term op) {
-  if (Term variable = BoundVariableOf(op); FindVarRecord(variable)) withhold(variable);
+  if (Term variable = BoundVariableOf(op); FindVarRecord(variable))
+    withhold(variable, Withheld::ValueAndTies);
 }

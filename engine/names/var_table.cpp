@@ -178,7 +178,8 @@ Term NewIndexTerm(SubscriptKey index) {
 NameValue LookupNameValue(Term variable, bool guess) {
   VarRecord& record = LookupVarRecord(variable);
   NoteRead(record.temporary);
-  if (IsWithheld(record, Withheld::Value) || IsWithheld(record, Withheld::ValueAndBounds))
+  if (IsWithheld(record, Withheld::Value) || IsWithheld(record, Withheld::ValueAndBounds) ||
+      IsWithheld(record, Withheld::ValueAndTies))
     return {};
   if (record.temporary) return {.temporary = record.temporary};
   if (guess) GuessOnce(record.value, variable, {Role::Value, Role::Function, Role::Table});

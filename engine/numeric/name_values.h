@@ -19,8 +19,9 @@ inline VarRecord* ListedRecordOf(Term name) {
 void SetNameRealValue(Term variable, double x);
 void SetNameValueFromStack(Term variable);  // pops a scalar
 
-// What is withheld is the type of a temporary value, too.
-enum class Withheld : char { Value = '?', ValueAndBounds = '!' };
+// What is withheld is the type of a temporary value, too. What an operator binds also hangs on
+// nothing: x moves by itself in d/dx d/dy, whatever defines it by y.
+enum class Withheld : char { Value = '?', ValueAndBounds = '!', ValueAndTies = ':' };
 
 // Lends a variable temporary values; at the end it has again what it had before, so iterations over
 // the same name nest. The term must outlive the scope.
