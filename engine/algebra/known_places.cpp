@@ -8,7 +8,6 @@
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/names.h"
-#include "engine/steps/comparison.h"
 #include "engine/terms/match.h"
 #include "portable/runtime/transient.h"
 

@@ -57,6 +57,13 @@ Term BoundVariableOf(Term term) {
   return Is(binder, Kind::Equal) ? Child(binder, 0) : binder;
 }
 
+Term VariableOfOpenIntegral(Term term) {
+  if (Is(term, Kind::Integral) && ChildCount(term) == 1) return BoundVariableOf(term);
+  for (Term child : Children(term))
+    if (Term variable = VariableOfOpenIntegral(child)) return variable;
+  return nullptr;
+}
+
 bool IsSetToConstant(Term variable) {
   const VarRecord* record = FindVarRecord(variable);
   const bool mayBe = !record || record->temporary || record->value.statement ||

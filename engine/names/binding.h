@@ -14,6 +14,9 @@
 // The variable of the operator; null for any other term.
 Term BoundVariableOf(Term term);
 
+// The variable of the first integral without limits; null when there is none.
+Term VariableOfOpenIntegral(Term term);
+
 // Whether the name is a constant that no integral without limits can be a function of: a declared
 // one, or one by a working statement. What nothing has used yet makes none.
 bool IsSetToConstant(Term variable);

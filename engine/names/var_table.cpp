@@ -106,10 +106,6 @@ Term UseRelation(const RoleBinding& binding) {
   return StatementBody(statement);
 }
 
-bool IsWithheld(const VarRecord& record, Withheld what) {
-  return record.temporary.type == static_cast<char>(what);
-}
-
 Term UseRightSide(const RoleBinding& binding) {
   Term relation = UseRelation(binding);
   return relation ? Child(relation, 1) : nullptr;
@@ -178,9 +174,7 @@ Term NewIndexTerm(SubscriptKey index) {
 NameValue LookupNameValue(Term variable, bool guess) {
   VarRecord& record = LookupVarRecord(variable);
   NoteRead(record.temporary);
-  if (IsWithheld(record, Withheld::Value) || IsWithheld(record, Withheld::ValueAndBounds) ||
-      IsWithheld(record, Withheld::ValueAndTies))
-    return {};
+  if (WithheldBy(record.temporary)) return {};
   if (record.temporary) return {.temporary = record.temporary};
   if (guess) GuessOnce(record.value, variable, {Role::Value, Role::Function, Role::Table});
 
@@ -202,7 +196,7 @@ NameValue LookupNameValue(Term variable, bool guess) {
 
 NameBounds LookupNameBounds(Term variable) {
   const VarRecord& record = LookupVarRecord(variable);
-  if (IsWithheld(record, Withheld::ValueAndBounds)) return {};
+  if (WithheldBy(record.temporary) == Withheld::ValueAndBounds) return {};
   return {UseRightSide(record.lowerBound), UseRightSide(record.upperBound),
           record.lowerBound.inclusive, record.upperBound.inclusive};
 }

@@ -339,9 +339,9 @@ Term UnusedDefinition(VarRecord& record, Term name) {
 // definition. A value that is withheld for a while still tells what the name hangs on.
 Term AnyDefinition(Term name) {
   TemporaryValue& temporary = LookupVarRecord(name).temporary;
-  const bool isWithheld = temporary.type == static_cast<char>(Withheld::Value) ||
-                          temporary.type == static_cast<char>(Withheld::ValueAndBounds);
-  const ScopedSet shown(temporary, isWithheld ? TemporaryValue() : temporary);
+  const std::optional<Withheld> withheld = WithheldBy(temporary);
+  const bool hasTies = withheld && withheld != Withheld::ValueAndTies;
+  const ScopedSet shown(temporary, hasTies ? TemporaryValue() : temporary);
   if (const Term counting = DefinitionInSight(name)) return counting;
   const Term unused = UnusedDefinition(LookupVarRecord(name), name);
   return Is(unused, Kind::Conclusion) ? nullptr : unused;

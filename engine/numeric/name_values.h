@@ -2,6 +2,8 @@
 // same term again, take the value away.
 #pragma once
 
+#include <optional>
+
 #include "engine/names/names.h"
 #include "engine/numeric/value_stack.h"
 #include "engine/terms/term.h"
@@ -22,6 +24,12 @@ void SetNameValueFromStack(Term variable);  // pops a scalar
 // What is withheld is the type of a temporary value, too. What an operator binds also hangs on
 // nothing: x moves by itself in d/dx d/dy, whatever defines it by y.
 enum class Withheld : char { Value = '?', ValueAndBounds = '!', ValueAndTies = ':' };
+constexpr std::optional<Withheld> WithheldBy(const TemporaryValue& value) {
+  using enum Withheld;
+  for (const Withheld what : {Value, ValueAndBounds, ValueAndTies})
+    if (value.type == static_cast<char>(what)) return what;
+  return {};
+}
 
 // Lends a variable temporary values; at the end it has again what it had before, so iterations over
 // the same name nest. The term must outlive the scope.

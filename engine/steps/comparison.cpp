@@ -358,13 +358,6 @@ Verdict CompareValues(Term before, Term after) {
   return isRounding ? Verdict::Agree : verdict;
 }
 
-Term VariableOfOpenIntegral(Term term) {
-  if (IsIntegralWithoutLimits(term)) return FindDifferentialVariable(Child(term, 0));
-  for (Term child : Children(term))
-    if (Term variable = VariableOfOpenIntegral(child)) return variable;
-  return nullptr;
-}
-
 Verdict CompareSlopes(Term before, Term after, Term x) {
   constexpr Tolerance kOfSlopes{1e-4, 1e-6};
   const auto a = SlopeOf(before, x);

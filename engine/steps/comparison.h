@@ -10,9 +10,7 @@ enum class Verdict { Agree, Differ, Silent };
 // Silent where the source has no value.
 Verdict CompareValues(Term source, Term result);
 
-// The variable of the first integral without limits; null when there is none.
-Term VariableOfOpenIntegral(Term term);
-// The slopes by that variable, which tell nothing of a constant.
+// The slopes by the variable of an integral without limits, which tell nothing of a constant.
 Verdict CompareSlopes(Term source, Term result, Term x);
 
 struct Assumed {

@@ -244,15 +244,14 @@ std::string WithPlainNumbers(std::string_view notation) {
 }  // namespace
 
 std::string WithJoinedThousands(std::string_view utf8) {
-  // Between tabs a blank parts no cells.
-  const std::string_view blank = utf8.find('\t') == utf8.npos ? "\u00A0" : " ";
-  const std::string_view signs[] = {blank, "\u00A0", "\u2009", "\u202F", "’", "'"};
+  std::vector<std::string_view> signs{"\u00A0", "\u2009", "\u202F", "’", "'"};
+  if (utf8.find('\t') != utf8.npos) signs.push_back(" ");
   const auto isDigit = [&](std::size_t at) { return at < utf8.size() && IsDigit(utf8[at]); };
   std::string joined;
   for (std::size_t at = 0; at < utf8.size(); ++at) {
-    const auto* sign = std::ranges::find_if(
+    const auto sign = std::ranges::find_if(
         signs, [&](std::string_view each) { return utf8.substr(at).starts_with(each); });
-    const std::size_t next = at + (sign == std::end(signs) ? 0 : sign->size());
+    const std::size_t next = at + (sign == signs.end() ? 0 : sign->size());
     const bool isGroup = isDigit(next) && isDigit(next + 1) && isDigit(next + 2);
     if (next > at && at > 0 && isDigit(at - 1) && isGroup && !isDigit(next + 3)) at = next;
     joined += utf8[at];

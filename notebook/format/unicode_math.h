@@ -6,7 +6,7 @@
 #include <vector>
 
 // 12 345 and 12'345 in one piece, where the sign between the digits parts nothing else: a blank
-// that no line breaks at, or an apostrophe.
+// that no line breaks at, an apostrophe, or any blank where tabs part the cells.
 std::string WithJoinedThousands(std::string_view utf8);
 
 // ASCII, with Greek letters and signs by the codes that they have in names. Empty when the notebook
