@@ -55,9 +55,8 @@ Term WalkName(Term name) {
   return name;
 }
 
-// What was typed keeps its digits; a computation rounds its copy.
 Term WalkNumeral(Term numeral) {
-  if (gFullResolution && !HasTooManyDigits(LeafText(numeral))) NormalizeNameOrNumeral(numeral);
+  if (gFullResolution) NormalizeNameOrNumeral(numeral);
   return numeral;
 }
 

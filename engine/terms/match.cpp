@@ -125,7 +125,7 @@ constexpr auto kMatchKindTable =
         .with(Kind::Placeholder, MatchPlaceholders)
         .with(Kind::Integer, MatchIntegers)
         .with(Kind::Real, MatchReals)
-        .with({Kind::Name, Kind::Numeral, Kind::Wildcard}, MatchTexts)
+        .with({Kind::Name, Kind::Wildcard}, MatchTexts)
         .with(Kind::DeclaredName, MatchDeclaredNames)
         .with(kStatementKinds, MatchStatements)
         .with(Kind::Declaration, MatchDeclarations)
@@ -133,16 +133,9 @@ constexpr auto kMatchKindTable =
         .with(Kind::Graph2D, MatchGraphs)
         .with(Kind::Graph3D, MatchGraphs3D);
 
-// A number that is still a text keeps its digits, and is compared by a copy.
-Term Normalized(Term term, OwnedTerm& number) {
+Term Normalized(Term term) {
   term = SkipParentheses(term);
-  if (!term || !HasTextPayload(term)) return term;
-  if (Is(term, Kind::Numeral)) {
-    number = OwnedTerm(CopyTerm(term));
-    ResolveNumeralTerm(term = number);
-  } else {
-    NormalizeNameOrNumeral(term);
-  }
+  if (term && HasTextPayload(term)) NormalizeNameOrNumeral(term);
   return term;
 }
 
@@ -188,9 +181,8 @@ Term MatchResult::find(char letter) const {
 }
 
 bool Matcher::match(Term term, Term pattern) {
-  OwnedTerm number, patternNumber;
-  term = Normalized(term, number);
-  pattern = Normalized(pattern, patternNumber);
+  term = Normalized(term);
+  pattern = Normalized(pattern);
   if (!term || !pattern) return term == pattern;
   if (isPattern() && Is(pattern, Kind::Wildcard)) return bindWildcard(term, pattern);
   if (KindOf(term) != KindOf(pattern)) {

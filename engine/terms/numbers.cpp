@@ -66,6 +66,11 @@ std::string SignificantPart(std::string_view number) {
   return digits;
 }
 
+std::string OwnText(Term number, RealDigits digits) {
+  return Is(number, Kind::Integer) ? FormatIntegerText(IntegerValue(number))
+                                   : FormatRealText(RealValue(number), digits);
+}
+
 bool HasBefore(std::string_view text, char c, int position) {
   return text.find(c) < static_cast<std::size_t>(std::max(position, 0));
 }
@@ -81,6 +86,13 @@ int CarryPosition(int position, std::string_view shown, std::string_view edited)
   else
     position += HasBefore(edited, '.', position) ? 1 : 0;
   return std::clamp(position, 0, editedLength);
+}
+
+std::int32_t CarrySelection(std::int32_t selection, std::string_view shown,
+                            std::string_view edited) {
+  if (!IsPackedCode(selection)) return selection;
+  return RangeCode(CarryPosition(FirstOfRangeCode(selection), shown, edited),
+                   CarryPosition(EndOfRangeCode(selection), shown, edited));
 }
 
 std::optional<Fraction> ReducedQuotient(std::optional<std::int32_t> numerator,
@@ -138,25 +150,22 @@ double ValueOfNumberText(std::string_view text) {
   return std::isinf(value) && !isInfinity ? gQuietNaN : value;
 }
 
-bool HasTooManyDigits(std::string_view text) {
-  return text.size() > gMaxPrecision &&
-         SignificantPart(text) !=
-             SignificantPart(FormatRealText(ParseNumeralText(text), RealDigits::Full));
-}
-
 bool IsIntegerNumeralText(std::string_view text) {
   return text.size() <= kMostIntegerDigits && std::ranges::all_of(text, IsDigit);
 }
 
 Kind ResolveNumeralTerm(Term numeral) {
-  const double value = NumeralTermValue(numeral);
-  if (IsIntegerNumeralText(LeafText(numeral))) {
+  const std::string typed(LeafText(numeral));
+  const double value = ParseNumeralText(typed);
+  const bool isInteger = IsIntegerNumeralText(typed);
+  if (!isInteger && !(std::isfinite(value) && value >= 0)) return Kind::Numeral;
+  if (isInteger)
     IntegerValue(numeral) = static_cast<std::int32_t>(value);
-    SetKind(numeral, Kind::Integer);
-  } else if (std::isfinite(value) && value >= 0) {
+  else
     RealValue(numeral) = value;
-    SetKind(numeral, Kind::Real);
-  }
+  SetKind(numeral, isInteger ? Kind::Integer : Kind::Real);
+  const bool isOwnText = typed == OwnText(numeral, RealDigits::Full);
+  SetTypedText(numeral, isOwnText || NumberStageOf(typed) != NumberStage::Whole ? "" : typed);
   return KindOf(numeral);
 }
 
@@ -180,18 +189,30 @@ bool IsAllNinesMantissa(std::string_view text) {
 std::string TextForEditing(double x, std::int32_t& selection) {
   const std::string shown = FormatRealText(x);
   std::string edited = FormatRealText(x, RealDigits::Editing);
-  if (IsPackedCode(selection)) {
-    // A caret in the exponent must still find one.
-    if (shown.find(kExponentMark) != shown.npos && edited.find(kExponentMark) == edited.npos)
-      edited += kExponentMark + std::string("0000");
-    selection = RangeCode(CarryPosition(FirstOfRangeCode(selection), shown, edited),
-                          CarryPosition(EndOfRangeCode(selection), shown, edited));
-  }
+  // A caret in the exponent must still find one.
+  if (IsPackedCode(selection) && shown.find(kExponentMark) != shown.npos &&
+      edited.find(kExponentMark) == edited.npos)
+    edited += kExponentMark + std::string("0000");
+  selection = CarrySelection(selection, shown, edited);
   return edited;
 }
 
+std::string ShownNumberText(Term number) {
+  const std::string own = OwnText(number, RealDigits::Display);
+  const std::string typed(TypedText(number));
+  const bool hidesDigits = gEngineOptions->displayDigits < gMaxPrecision &&
+                           SignificantPart(typed) != SignificantPart(own);
+  return typed.empty() || hidesDigits ? own : typed;
+}
+
 std::int32_t RealTermToNumeral(Term real, std::int32_t selection) {
-  RetypeTermAsText(Kind::Numeral, real, TextForEditing(RealValue(real), selection));
+  const std::string typed(TypedText(real));
+  if (typed.empty()) {
+    RetypeTermAsText(Kind::Numeral, real, TextForEditing(RealValue(real), selection));
+  } else {
+    selection = CarrySelection(selection, ShownNumberText(real), typed);
+    RetypeTermAsText(Kind::Numeral, real, typed);
+  }
   return selection;
 }
 

@@ -26,8 +26,6 @@ enum class NumberStage { None, Begun, Whole };
 NumberStage NumberStageOf(std::string_view text);
 // NaN also for what is no number, has no digit yet, or is too large.
 double ValueOfNumberText(std::string_view text);
-// Whether the number that the text becomes would lose digits of it.
-bool HasTooManyDigits(std::string_view text);
 // Digits only, and few enough to fit an integer.
 bool IsIntegerNumeralText(std::string_view text);
 // Turns a numeral, in place, into an integer or a real, if it has a finite value.
@@ -45,6 +43,8 @@ std::string FormatIntegerText(std::int32_t n);
 std::string FormatRealText(double x, RealDigits digits = RealDigits::Display,
                            ExponentStyle style = ExponentStyle::Mark);
 bool IsAllNinesMantissa(std::string_view text);
+// Of an Integer or Real: as it was typed, unless the display precision hides some of its digits.
+std::string ShownNumberText(Term number);
 
 // The text in which single characters of a number can be changed, with digits that the display may
 // hide. The character positions of the selection code are carried over from the displayed text.

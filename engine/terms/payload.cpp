@@ -4,12 +4,18 @@
 
 namespace {
 
+// A number's typed text follows its value, in a slot that most numbers don't have.
+constexpr int kTypedTextSlot = 1;
+
 // The direction of a limit and the style of a derivative stand in fixed slots, after the most
 // children that the kind can have.
 constexpr int kDirectionSlot = 3;
 constexpr int kStyleSlot = 2;
 
 std::size_t BytesUpTo(int slot) { return sizeof(TermNode) + (slot + 1) * sizeof(Slot); }
+
+constexpr std::size_t kTypedTextBytes =
+    sizeof(TermNode) + kTypedTextSlot * sizeof(Slot) + kMaxLeafText + 1;
 
 template <class Word>
 Word TrailingWord(Term term, int slot, Word usual) {
@@ -58,6 +64,19 @@ void SetLeafText(Term leaf, std::string_view text) {
 void RetypeTermAsText(Kind kind, Term leaf, std::string_view text) {
   SetLeafText(leaf, text);
   SetKind(leaf, kind);
+}
+
+std::string_view TypedText(Term number) {
+  if (HandleSize(HandleOf(number)) < kTypedTextBytes) return {};
+  return &PayloadAt<char>(number, kTypedTextSlot);
+}
+
+void SetTypedText(Term number, std::string_view text) {
+  if (text.empty() && TypedText(number).empty()) return;
+  std::array<char, kMaxLeafText + 1> field{};
+  text.copy(field.data(), kMaxLeafText);
+  EnsureHandleSize(HandleOf(number), kTypedTextBytes);
+  PayloadAt<decltype(field)>(number, kTypedTextSlot) = field;
 }
 
 LimitDirection DirectionOfLimit(Term limit) {

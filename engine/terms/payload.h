@@ -41,6 +41,10 @@ void SetLeafText(Term leaf, std::string_view text);
 // Turns a leaf, in place, into a Name or Numeral with the text.
 void RetypeTermAsText(Kind kind, Term leaf, std::string_view text);
 
+// Of an Integer or Real: how it was typed, where its value doesn't tell, as in 1.50.
+std::string_view TypedText(Term number);
+void SetTypedText(Term number, std::string_view text);
+
 // ---- Operators with a word after their children
 
 struct MatrixDims {

@@ -135,8 +135,8 @@ class Writer {
   void writeBare(Term term) {
     const int strength = KindPrecedence(KindOf(term));
     switch (KindOf(term)) {
-      case Kind::Integer: text += FormatIntegerText(IntegerValue(term)); return;
-      case Kind::Real: return writeReal(RealValue(term));
+      case Kind::Integer:
+      case Kind::Real: return writeNumber(term);
       case Kind::Numeral: return writeNumeral(term);
       case Kind::Name:
       case Kind::DeclaredName: return writeName(NameText(term));
@@ -191,6 +191,20 @@ class Writer {
     text += close;
   }
 
+  void writeNumber(Term number) {
+    if (const std::string_view typed = TypedText(number); !typed.empty())
+      writeTyped(typed);
+    else if (Is(number, Kind::Integer))
+      text += FormatIntegerText(IntegerValue(number));
+    else
+      writeReal(RealValue(number));
+  }
+
+  void writeTyped(std::string_view digits) {
+    text += '#';
+    writeEscaped(digits);
+  }
+
   void writeReal(double x) {
     if (reals_ == RealText::Rounded) {
       text += FormatRealText(x, RealDigits::Display, ExponentStyle::LetterE);
@@ -205,12 +219,9 @@ class Writer {
   // A numeral is written as a number only if that would look the same again.
   void writeNumeral(Term numeral) {
     const OwnedTerm number(CopyTerm(numeral));
-    const Kind kind = ResolveNumeralTerm(number);
-    if ((kind == Kind::Integer && FormatIntegerText(IntegerValue(number)) == LeafText(numeral)) ||
-        (kind == Kind::Real && FormatRealText(RealValue(number)) == LeafText(numeral)))
-      return writeBare(number);
-    text += '#';
-    writeEscaped(LeafText(numeral));
+    if (ResolveNumeralTerm(number) != Kind::Numeral && ShownNumberText(number) == LeafText(numeral))
+      return writeNumber(number);
+    writeTyped(LeafText(numeral));
   }
 
   void writeName(std::string_view name) {

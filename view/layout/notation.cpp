@@ -90,8 +90,7 @@ SymbolChar SignOfKind(Kind kind) {
 }
 
 std::string ShownText(Term leaf) {
-  if (Is(leaf, Kind::Integer)) return FormatIntegerText(IntegerValue(leaf));
-  if (Is(leaf, Kind::Real)) return FormatRealText(RealValue(leaf));
+  if (Is(leaf, Kind::Integer) || Is(leaf, Kind::Real)) return ShownNumberText(leaf);
   if (IsAnyName(leaf)) return NameText(leaf).empty() ? "?" : std::string(NameText(leaf));
   return leaf && HasTextPayload(leaf) ? std::string(LeafText(leaf)) : "?";
 }

@@ -173,6 +173,15 @@ TEST_F(Terms, RealsAreShownAndEditedWithTheirExponentMark) {
   EXPECT_EQ(RealTermToNumeral(real, RangeCode(2, 4)), RangeCode(2, 7));
   EXPECT_EQ(LeafText(real), "3.14159");
 
+  // What was typed is shown, unless it has hidden digits.
+  for (const auto& [typed, shown] : {std::pair{"2.50", "2.50"}, {"2.7180", "2.72"}, {"07", "07"}}) {
+    const OwnedTerm number(NewNumeralTerm(typed));
+    ResolveNumeralTerm(number);
+    EXPECT_EQ(ShownNumberText(number), shown);
+    RealTermToNumeral(number);
+    EXPECT_EQ(LeafText(number), typed);
+  }
+
   const std::pair<double, const char*> edited[] = {{3.14159265358879, "3.14159265358879"},
                                                    {1. / 7, "0.14285714285714285"},
                                                    {1. / 3, "0.3333333333333333"},
