@@ -44,10 +44,17 @@ Terms StillVariables(Term f, Term x) {
   return still;
 }
 
+bool IsPartial(Term derivative) {
+  const DerivativeStyle style = StyleOfDerivative(derivative);
+  return style == DerivativeStyle::Partial || style == DerivativeStyle::POverPx;
+}
+
 // Who writes dN/dt = -k N does not take N for a constant.
-bool MustMoveWith(Term x, Term f) {
+bool MayOthersMove(Term f, Term d, OtherNames others) {
+  const Term x = Child(d, 0);
   const auto mayMove = [&](Term name) { return !IsFreeOf(name, x); };
-  return !Occurs(x, f) && std::ranges::any_of(StillVariables(f, x), mayMove);
+  return (!Occurs(x, f) || (others == OtherNames::Tied && !IsPartial(d))) &&
+         std::ranges::any_of(StillVariables(f, x), mayMove);
 }
 
 bool IsOperator(Term term) { return IsDerivativeOperator(term); }
@@ -78,13 +85,13 @@ OwnedTerm SlopeOfOpened(OwnedTerm f, Term x, int order) {
   return Contains(f, IsOperator) ? OwnedTerm() : std::move(f);
 }
 
-OwnedTerm DerivativeByRules(Term f, Term d, int order) {
+OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   Term x = Child(d, 0);
   if (!FindVarRecord(x) || TermClass(x) != NameClass::Variable || order > kHighestOrder ||
       IsLeftUndefined(f, x))
     return {};
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
-  if (MustMoveWith(x, opened)) return {};
+  if (MayOthersMove(opened, d, others)) return {};
   if (OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order)) return slope;
   // Products of vectors, determinants and sums have no rule until they are worked out.
   const auto workOut = [&] { return SlopeOfOpened(Expanded(std::move(opened)), x, order); };
@@ -92,7 +99,7 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order) {
 }
 
 // a (d/dx)^n f dx -> a g dx
-OwnedTerm WithFactorsDerived(OwnedTerm product) {
+OwnedTerm WithFactorsDerived(OwnedTerm product, OtherNames others) {
   const int count = ChildCount(product) - (EndsInDifferential(product) ? 2 : 0);
   for (int i = count - 2; i >= 0; --i) {
     const int order = OrderOf(Child(product, i));
@@ -103,11 +110,11 @@ OwnedTerm WithFactorsDerived(OwnedTerm product) {
     BoundNames outer;  // with x = e^y, d/dx d/dy is not taken along x = e^y
     for (Term factor : Children(product).first(i))
       if (IsOperatorFactor(factor)) outer.add(factor);
-    OwnedTerm slope = DerivativeByRules(f, d, order);
+    OwnedTerm slope = DerivativeByRules(f, d, order, others);
     if (!slope) break;
     RemoveChildRange(product, i, count);
     InsertTermChild(product, i, slope.release());
-    return WithFactorsDerived(std::move(product));
+    return WithFactorsDerived(std::move(product), others);
   }
   return Unwrapped(std::move(product));
 }
@@ -128,11 +135,12 @@ OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(Own
   return f;
 }
 
-OwnedTerm WithDerivativesFound(OwnedTerm term) {
+OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others) {
   if (!Contains(term, IsOperator)) return term;
-  ChangeChildren(term, WithDerivativesFound);
-  if (Is(term, Kind::Product)) return WithFactorsDerived(std::move(term));
+  ChangeChildren(term,
+                 [&](OwnedTerm part) { return WithDerivativesFound(std::move(part), others); });
+  if (Is(term, Kind::Product)) return WithFactorsDerived(std::move(term), others);
   if (!Is(term, Kind::Derivative) || ChildCount(term) < 2) return term;
-  OwnedTerm slope = DerivativeByRules(Child(term, 1), term, 1);
+  OwnedTerm slope = DerivativeByRules(Child(term, 1), term, 1, others);
   return slope ? std::move(slope) : std::move(term);
 }

@@ -8,5 +8,8 @@
 // derive(f), while a constant stands in for each variable but x that no statement defines.
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive);
 
+// What the names beside x are to d/dx: parameters, or tied to x by the equation that it stands in.
+enum class OtherNames { Still, Tied };
+
 // Carries out each derivative in the term that the rules find. The others stay as they are.
-OwnedTerm WithDerivativesFound(OwnedTerm term);
+OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others = OtherNames::Still);

@@ -200,13 +200,6 @@ void BindOwnStatements(Term theory) {
 
 // ---- Several solutions
 
-// The statement from which the conclusion's steps have come.
-Term FirstOrigin(Term statement) {
-  while (Is(statement, Kind::Conclusion) && !Sources(statement).empty())
-    statement = Sources(statement).front();
-  return statement;
-}
-
 // 6/2 is 3. No name needs a value for that.
 bool HaveSameValue(Term a, Term b) {
   const auto valueOf = [](Term term) {

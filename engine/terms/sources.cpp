@@ -32,6 +32,12 @@ bool IsMadeFrom(Term statement, Term source) {
   return false;
 }
 
+Term FirstOrigin(Term statement) {
+  while (Is(statement, Kind::Conclusion) && !Sources(statement).empty())
+    statement = Sources(statement).front();
+  return statement;
+}
+
 bool RecordDependency(Term dependent, Term term) {
   if (!dependent) dependent = gComputingStatement;
   if (!HasSourceList(dependent)) return true;

@@ -19,6 +19,8 @@ inline std::vector<Term>*& gUsedSources = Transient<std::vector<Term>*>(nullptr)
 bool RecordDependency(Term dependent, Term term);
 // Whether the source is one of the statement's, of theirs, and so on.
 bool IsMadeFrom(Term statement, Term source);
+// The statement from which the conclusion's steps have come.
+Term FirstOrigin(Term statement);
 // Whether the statement was made from the computing one, or from what that is being made again
 // from.
 bool FollowsComputation(Term statement);
