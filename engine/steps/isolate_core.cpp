@@ -10,6 +10,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/name_values.h"
+#include "engine/steps/comparison.h"
 #include "engine/steps/move_over.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/error_term.h"
@@ -63,6 +64,16 @@ void CollectSharedNames(Term side, Term other, std::vector<Term>& names) {
   if (FindVarRecord(side) && Occurs(side, other) && (SignOfReal(side) & Sign::Negative))
     return names.push_back(side);
   for (Term part : Children(side)) CollectSharedNames(part, other, names);
+}
+
+// Whether an even power of the part leaves its sign open, and no case of its own tells the other.
+bool HasOpenSign(Term equation, Term part) {
+  if (gAutoCasing || !Is(equation, Kind::Equal)) return false;
+  for (; part != equation; part = Parent(part))
+    if (Is(Parent(part), Kind::Power) && IndexInParent(part) == 0 &&
+        ParityOf(Child(Parent(part), 1)) == Parity::EvenNumerator)
+      return true;
+  return false;
 }
 
 bool HasNoValue(Term term) {
@@ -221,6 +232,11 @@ void IsolateRun::solve() {
   if (unknown) open.emplace(unknown).withhold();
   if (gAutoCasing || !Is(start_, Kind::Equal)) UseValuesIn(start_, unknown);
   isolates ? isolate() : moveOver();
+  if (unknown && isolates && HasOpenSign(start_, target_)) {
+    open.reset();
+    takeKnownRoot(unknown);
+    open.emplace(unknown).withhold();
+  }
   isStuck_ = Parent(target_) != start_ && branches_.size() == 1 &&
              TermsEqual(branches_.front().relation, start_);
   if (exchanged_ && !isolates)
@@ -242,6 +258,21 @@ void IsolateRun::isolate() {
     return IsolateQuadraticStep(relation, selection_.variable, selection_.squareIndex,
                                 selection_.linearIndex);
   });
+}
+
+// x^2 = 9 -> x = -9^(1/2)      where x = -3 says so. What is said only later changes no solution.
+void IsolateRun::takeKnownRoot(Term unknown) {
+  const Term definition = DefinitionInSight(unknown);
+  if (!definition || (record_ && !HasSource(statement_, definition))) return;
+  LookupNameValue(unknown);
+  const auto check = [](Term relation) {
+    return CompareValues(Child(relation, 0), Child(relation, 1));
+  };
+  if (check(start_) != Verdict::Agree || check(branches_.front().relation) != Verdict::Differ)
+    return;
+  std::vector<Branch> principal = std::exchange(branches_, {});
+  isolate();
+  if (check(branches_.front().relation) != Verdict::Agree) branches_ = std::move(principal);
 }
 
 void IsolateRun::moveOver() {
