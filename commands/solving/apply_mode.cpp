@@ -268,6 +268,15 @@ bool SettleDirection(Term statement, Term startBody, StepWords words) {
   return isKnown;
 }
 
+// With x = 3, what has settled which way x^2 < 5 turns under x is its value, not any x.
+void AddValuesIn(Term term, std::vector<OwnedTerm>& equations) {
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term)) AddValuesIn(part, equations);
+  } else if (Term value = ValueInSight(term)) {
+    equations.emplace_back(MakeEquation(CopyTerm(term), CopyTerm(value)));
+  }
+}
+
 // Typing may go into one side only.
 void RequireBalance(Term statement, Term startBody) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
@@ -275,9 +284,14 @@ void RequireBalance(Term statement, Term startBody) {
   const ScopedSet full(gFullResolution, true);
   const ScopedSet unasked(gAutoDeclare, false);
   // Once its direction is known, an inequality keeps the truth as under Move Over.
-  const auto code = IsInequality(startBody) ? DerivationCode::MoveOver : DerivationCode::Apply;
-  StepProof(code, startBody, {StatementBody(statement)})
-      .require(Resolved(StatementBody(statement)));
+  const OwnedTerm typed = Resolved(StatementBody(statement));
+  if (!IsInequality(startBody))
+    return StepProof(DerivationCode::Apply, startBody, {StatementBody(statement)}).require(typed);
+  std::vector<OwnedTerm> values;
+  AddValuesIn(typed, values);
+  const std::vector<Term> conditions(values.begin(), values.end());
+  StepProof(DerivationCode::MoveOver, startBody, {StatementBody(statement)})
+      .requireInCase(typed, conditions);
 }
 
 // What was typed stays, with the mark that a recompute would give it.
