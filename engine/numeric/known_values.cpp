@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "engine/numeric/handlers.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/sources.h"
 #include "portable/runtime/scoped.h"
@@ -54,6 +55,8 @@ class KnownValue {
   }
   void forget() { cells_.clear(); }
 
+  std::uint64_t openSince = 0;  // changes of the grounds when its evaluation began
+
  private:
   std::vector<StackCell> cells_;
   Grounds grounds_;
@@ -92,7 +95,10 @@ void PushValueOnce(const VarRecord& name, Term definition) {
     if (gGrounds) gGrounds->add(known.grounds());
     return PushCopy(known.value());
   }
+  if (known.openSince == gChangesOfGrounds)
+    RaiseErrorAtTerm(Message::CircularDefinition, definition);
   {
+    const ScopedSet open(known.openSince, gChangesOfGrounds);
     // Not in place: the definition may come back to the name, with another value of its variable.
     Grounds grounds = known.takeGrounds();
     // Also after an error, which may be caught within the definition around this one.

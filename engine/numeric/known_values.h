@@ -29,15 +29,21 @@ struct Grounds {
 // Of the definition that is being evaluated; null outside of definitions.
 inline Grounds* gGrounds = nullptr;
 
+// Counts what may make the next look at a definition differ from the last: each value that is lent
+// or taken back, each argument and random number that is read.
+inline std::uint64_t& gChangesOfGrounds = Transient<std::uint64_t>(1);
+
 inline void NoteRead(const TemporaryValue& place) {
   if (gGrounds) [[unlikely]]
     gGrounds->add(place);
 }
 inline void NoteUnsteady(std::uint32_t read) {
+  ++gChangesOfGrounds;
   if (gGrounds) gGrounds->unsteady |= read;
 }
 
-// Pushes the value of a name, which has that definition.
+// Pushes the value of a name, which has that definition. Raises when this leads back to the name
+// with nothing changed.
 void PushValueOnce(const VarRecord& name, Term definition);
 // After a statement has been working only for a trial.
 void ForgetKnownValues();

@@ -11,6 +11,7 @@ void Lend(Term variable, ValueType type, Complex value) {
   VarRecord* record = Is(variable, Kind::DeclaredName) ? ListedRecordOf(variable) : nullptr;
   if (!record) record = &LookupVarRecord(variable);
   record->temporary = {static_cast<char>(type), value.re, value.im};
+  ++gChangesOfGrounds;
 }
 
 }  // namespace
@@ -33,6 +34,7 @@ NameValueScope::~NameValueScope() {
   VarRecord* record = FindVarRecord(variable_);
   if (!record) return;
   record->temporary = before_;
+  ++gChangesOfGrounds;
   if (gGrounds && !wasRead_) gGrounds->remove(record->temporary);
 }
 
@@ -40,6 +42,7 @@ void NameValueScope::set(double x) { SetNameRealValue(variable_, x); }
 void NameValueScope::setFromStack() { SetNameValueFromStack(variable_); }
 void NameValueScope::withhold(Withheld what) {
   LookupVarRecord(variable_).temporary = {static_cast<char>(what)};
+  ++gChangesOfGrounds;
 }
 
 bool CanEvaluateInRole(Term name, char role) {
