@@ -229,8 +229,13 @@ bool IsOneOfSeveralSolutions(Term statement, Term name) {
   return solves(statement) && std::ranges::any_of(BodyStatements(Parent(statement)), isOther);
 }
 
+bool IsKnownFromElsewhere(Term name) {
+  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+  return definition && !IsMadeFrom(gComputingStatement, definition);
+}
+
 // Whether the computing statement is this one in other words, such as t = s/v for v = s/t, which
-// then says nothing about v.
+// then says nothing about v, unless t is known from elsewhere.
 bool IsRewrittenByComputation(Term statement, Term name) {
   Term rewritten = gComputingStatement;
   if (!Is(rewritten, Kind::Conclusion)) return false;
@@ -238,7 +243,7 @@ bool IsRewrittenByComputation(Term statement, Term name) {
   if (!Is(relation, Kind::Equal) || TermsEqual(Child(relation, 0), name)) return false;
   while (rewritten != statement && Is(rewritten, Kind::Conclusion) && !Sources(rewritten).empty())
     rewritten = Sources(rewritten).front();
-  return rewritten == statement;
+  return rewritten == statement && !IsKnownFromElsewhere(Child(relation, 0));
 }
 
 // ---- Circles
