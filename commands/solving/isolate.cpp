@@ -8,6 +8,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"

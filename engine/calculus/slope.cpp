@@ -90,6 +90,8 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   if (!FindVarRecord(x) || TermClass(x) != NameClass::Variable || order > kHighestOrder ||
       IsLeftUndefined(f, x))
     return {};
+  BoundNames derived;
+  derived.addDerivedNames(x);
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   if (MayOthersMove(opened, d, others)) return {};
   if (OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order)) return slope;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/calculus/variables.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
@@ -9,6 +10,7 @@
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/payload.h"
+#include "engine/terms/sources.h"
 
 namespace {
 
@@ -23,6 +25,10 @@ Term BinderOf(Term term) {
     case Kind::Integral: return FindDifferentialVariable(Child(term, 0));
     default: return nullptr;
   }
+}
+
+bool IsDerivative(Term op) {
+  return Is(op, Kind::Derivative) || (Is(op, Kind::Power) && Is(Child(op, 0), Kind::Derivative));
 }
 
 // Whether the operator's variable is its own in that child.
@@ -50,7 +56,35 @@ void RaiseNoVariable(Term op, Term variable) {
   }
 }
 
+// An equation ties the names in it to each other, unless it only tells what a name is worth.
+bool TiesNames(Term relation) {
+  if (!IsRelationTerm(relation)) return false;
+  const Term left = Child(relation, 0);
+  return !Is(relation, Kind::Equal) || !(IsVariableTerm(left) || Is(left, Kind::Application)) ||
+         Occurs(left, Child(relation, 1));
+}
+
+void CollectDerivedNames(Term term, Term x, std::vector<Term>& names) {
+  if (!term) return;
+  if (Is(term, Kind::Derivative) && TermsEqual(Child(term, 0), x))
+    if (Term y = DerivedName(term)) names.push_back(y);
+  for (Term child : Children(term)) CollectDerivedNames(child, x, names);
+}
+
 }  // namespace
+
+bool IsInEquationOfNames(Term term) {
+  if (IsRelationTerm(term)) return TiesNames(term);
+  const Term origin = FirstOrigin(gComputingStatement);
+  return IsAssumptionOrConclusion(origin) && TiesNames(StatementBody(origin));
+}
+
+Term DerivedName(Term derivative) {
+  Term y = ChildOrNull(derivative, 1);
+  if (Is(Parent(derivative), Kind::Product))
+    y = ChildOrNull(Parent(derivative), IndexInParent(derivative) + 1);
+  return FindVarRecord(y) && !TermsEqual(y, Child(derivative, 0)) ? y : nullptr;
+}
 
 Term BoundVariableOf(Term term) {
   Term binder = BinderOf(term);
@@ -109,6 +143,18 @@ void BoundNames::enter(Term op) {
 }
 
 void BoundNames::add(Term op) {
-  if (Term variable = BoundVariableOf(op); FindVarRecord(variable))
-    withhold(variable, Withheld::ValueAndTies);
+  const Term variable = BoundVariableOf(op);
+  if (!FindVarRecord(variable)) return;
+  if (IsDerivative(op)) addDerivedNames(variable);
+  withhold(variable, Withheld::ValueAndTies);
+}
+
+void BoundNames::addDerivedNames(Term x) {
+  if (!IsAssumptionOrConclusion(gComputingStatement) || !IsInEquationOfNames(x)) return;
+  std::vector<Term> names;
+  CollectDerivedNames(StatementBody(gComputingStatement), x, names);
+  CollectDerivedNames(gFormulaBeforeReplay, x, names);
+  for (Term y : names)
+    if (TermClass(y) == NameClass::Variable && DefinitionInSight(y) && !IsDefinedThrough(y, x))
+      withhold(y);
 }

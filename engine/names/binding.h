@@ -29,6 +29,13 @@ std::vector<Term> OperatorsOver(Term term, std::vector<Term> found = {});
 // Whether one of them binds the name.
 bool IsBoundInPlace(Term name);
 
+// y of dy/dx; null where more than a name stands behind the operator.
+Term DerivedName(Term derivative);
+// Whether the term is an equation that ties its names to each other, or a part of one in the
+// computing statement: in d/dx (x^2 + y^2) = 0, y moves with x. In v = d/dt (k t^2), k is a
+// parameter.
+bool IsInEquationOfNames(Term term);
+
 // Calls visit(op) for the term, if it is an operator, or for the operators among its factors.
 template <class Visit>
 void ForEachOperatorOf(Term term, Visit visit) {
@@ -49,6 +56,8 @@ class BoundNames {
   // For work on a part in the operator's reach.
   void add(Term op);
   void withhold(Term name, Withheld what = Withheld::Value) { names_.emplace_front(name, what); }
+  // Each y of which the computing equation says dy/dx: with y = 4 at one place, it is not 0.
+  void addDerivedNames(Term x);
 
  private:
   struct Entry {

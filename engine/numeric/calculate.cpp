@@ -8,7 +8,6 @@
 #include "engine/algebra/sign_class.h"
 #include "engine/algebra/simplify.h"
 #include "engine/calculus/slope.h"
-#include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/numeric/analysis/newton.h"
 #include "engine/numeric/handlers.h"
@@ -170,19 +169,6 @@ bool TellsWhatNameIs(Term term) {
          (IsAssumptionOrConclusion(definition) && TermsEqual(StatementBody(definition), term));
 }
 
-// In d/dx (x^2 + y^2) = 0, y moves with x. In v = d/dt (k t^2), k is a parameter.
-OtherNames NamesBesideVariable(Term term) {
-  const Term origin = FirstOrigin(gComputingStatement);
-  const bool isPart = !IsRelationTerm(term) && IsAssumptionOrConclusion(origin);
-  const Term relation = isPart ? StatementBody(origin) : term;
-  if (!IsRelationTerm(relation)) return OtherNames::Still;
-  const Term left = Child(relation, 0);
-  const bool tellsValue = Is(relation, Kind::Equal) &&
-                          (IsVariableTerm(left) || Is(left, Kind::Application)) &&
-                          !Occurs(left, Child(relation, 1));
-  return tellsValue ? OtherNames::Still : OtherNames::Tied;
-}
-
 // By more than a difference quotient does.
 bool DifferInValue(Term a, Term b) {
   constexpr double kShare = 1e-4;
@@ -205,7 +191,7 @@ Term CalculateStep(Term term) {
   const bool solves = formula::Contains(term, AsksForSolution);
   const bool mayBeInfinite = formula::Contains(term, MayBeInfinite);
   std::feclearexcept(FE_OVERFLOW);
-  const OtherNames others = NamesBesideVariable(term);
+  const OtherNames others = IsInEquationOfNames(term) ? OtherNames::Tied : OtherNames::Still;
   const auto calculate = [&](Term part) {
     const OwnedTerm written(part);
     OwnedTerm found = WithDerivativesFound(formula::Copy(written), others);

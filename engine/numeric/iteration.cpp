@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "engine/names/binding.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/known_values.h"
@@ -147,6 +148,8 @@ void PushCentralDifference(Term derivative, Function function) {
   const double h = PopReal();
   const bool isUsersStep = LookupVarRecord(variable).increment.statement != nullptr;
 
+  BoundNames derived;
+  derived.addDerivedNames(variable);
   CentralDifference difference(variable, x, function);
   isUsersStep ? difference.push(h) : difference.pushChecked(h);
 }

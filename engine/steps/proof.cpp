@@ -236,14 +236,6 @@ Verdict JudgeElsewhere(Term before, Term after, const Surroundings& around,
   return JudgeInPlace(before, after, {names, std::move(assumed)});
 }
 
-// y of dy/dx; null where more than a name stands behind the operator.
-Term DerivedName(Term derivative) {
-  Term y = ChildOrNull(derivative, 1);
-  if (Is(Parent(derivative), Kind::Product))
-    y = ChildOrNull(Parent(derivative), IndexInParent(derivative) + 1);
-  return FindVarRecord(y) && !TermsEqual(y, Child(derivative, 0)) ? y : nullptr;
-}
-
 // Where dy/dx is left standing, y is a function of x: x dy/dx + y is not y.
 Verdict JudgeWithFunctions(Term before, Term after, const Surroundings& around,
                            std::span<const Term> derivatives) {

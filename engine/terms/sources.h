@@ -11,8 +11,9 @@
 inline Term& gComputingStatement = Transient<Term>(nullptr);
 inline void SetComputingStatement(Term statement) { gComputingStatement = statement; }
 
-// While a conclusion is made again: the sources that it still uses.
+// While a conclusion is made again: the sources that it still uses, and its formula as it was.
 inline std::vector<Term>*& gUsedSources = Transient<std::vector<Term>*>(nullptr);
+inline Term& gFormulaBeforeReplay = Transient<Term>(nullptr);
 
 // Makes the statement that holds the term a source of the dependent (null: the computing
 // statement). False when that statement was itself made from the dependent, which must not use it.

@@ -56,8 +56,6 @@ void RecomputeConclusion(Term conclusion);  // not called yet
 // Other background work on the current notebook, with its names resolved and nothing asked.
 void RunAsideFromTyping(const std::function<void()>& work);
 void ReapplyConclusionSteps(Term conclusion);
-// Meanwhile: the conclusion's formula as it was.
-inline Term& gFormulaBeforeReplay = Transient<Term>(nullptr);
 // For a replayed step that also made another statement: its formula, which goes again should the
 // replay fail.
 void RewriteInReplay(Term statement, OwnedTerm body);
