@@ -18,7 +18,8 @@ namespace {
 // Meanwhile the parts are not looked at once more.
 bool& gIsWide = Transient(false);
 
-constexpr double kLargestFactorial = 1e5;
+constexpr double kLargestFactorial = 1e5;  // to be multiplied out
+constexpr double kLargestOfDoubles = 170;
 constexpr long double kNaN = std::numeric_limits<long double>::quiet_NaN();
 
 // mantissa 2^exponent
@@ -96,7 +97,10 @@ Wide PlainValueOf(Term term) {
 
 Wide WideFactorial(Term term) {
   const double n = WideValueOf(Child(term, 0)).value();
-  if (n != std::floor(n) || n < 0 || n > kLargestFactorial) return PlainValueOf(term);
+  if (n != std::floor(n) || n < 0 || n > kLargestFactorial) {
+    if (!(n > kLargestOfDoubles)) return PlainValueOf(term);
+    return Wide::powerOfTwo(std::lgamma(n + 1.0L) * std::numbers::log2e_v<long double>);
+  }
   Wide product = 1;
   for (int k = 2; k <= n; ++k) product = product * k;
   return product;

@@ -65,7 +65,7 @@ std::optional<Complex> NumberOfLimit(Term limit) {
   return Attempt([&] { return EvaluateToComplex(named); });
 }
 
-// A sum or integral from 1 to x takes forever when x goes to infinity.
+// A sum or integral from 1 to x takes long when x goes to infinity.
 bool RunsUpTo(Term x, Term term) {
   constexpr KindSet kBounded{Kind::Summation, Kind::IteratedProduct, Kind::Integral};
   const auto occurs = [&](Term bound) { return Occurs(x, bound); };
@@ -169,7 +169,7 @@ bool IsValueOfLimit(Term substituted, Term limit) {
 // The limit's own variable may be a Constant or have a value, so another stands in for it, also in
 // what other names are defined by.
 OwnedTerm Slope(OwnedTerm f, Term x) {
-  f = WithDefinitionsOpened(std::move(f), x);
+  f = WithCallsOpened(WithDefinitionsOpened(std::move(f), x), x);
   const OwnedTerm standIn = VariableNamed("LHRVar");
   SharePlaces(x, standIn);
   return WithOthersStill(std::move(f), x, [&](OwnedTerm held) {
