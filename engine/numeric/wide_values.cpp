@@ -10,6 +10,7 @@
 #include "engine/numeric/handlers.h"
 #include "engine/terms/match.h"
 #include "engine/terms/special_names.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/transient.h"
 
@@ -63,6 +64,7 @@ class Wide {
 
   Wide raisedTo(double y) const {
     constexpr double kLargestWhole = 1e9;
+    if (!std::isfinite(mantissa_)) return kNaN;
     if (y != std::floor(y) || std::abs(y) > kLargestWhole) return powerOfTwo(y * logarithmToTwo());
     Wide power = 1, square = *this;
     for (auto n = static_cast<std::int64_t>(std::abs(y)); n > 0; n /= 2, square = square * square)
@@ -102,7 +104,10 @@ Wide WideFactorial(Term term) {
     return Wide::powerOfTwo(std::lgamma(n + 1.0L) * std::numbers::log2e_v<long double>);
   }
   Wide product = 1;
-  for (int k = 2; k <= n; ++k) product = product * k;
+  for (int k = 2; k <= n; ++k) {
+    oPollUserBreak();
+    product = product * k;
+  }
   return product;
 }
 
