@@ -82,15 +82,13 @@ class DefinitionOpener {
   int definitionsLeft_ = 1000;
 };
 
-OwnedTerm WithCallsOpened(OwnedTerm term, Term x, int definitionsLeft) {
-  ChangeChildren(term, [&](OwnedTerm part) {
-    return WithCallsOpened(std::move(part), x, definitionsLeft);
-  });
-  const bool isWanted = Is(term, Kind::Application) && (!x || Occurs(x, Child(term, 1)));
-  Term body = isWanted ? DefinitionOf(Child(term, 0)) : nullptr;
+OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
+  ChangeChildren(term,
+                 [&](OwnedTerm part) { return WithCallsOpened(std::move(part), definitionsLeft); });
+  Term body = Is(term, Kind::Application) ? DefinitionOf(Child(term, 0)) : nullptr;
   if (!body || definitionsLeft == 0 || !RecordDependency(nullptr, body)) return term;
   LookupNameValue(Child(term, 0));  // what is used becomes working
-  return WithCallsOpened(WithArguments(Copy(body), Child(Parent(body), 0), term), x,
+  return WithCallsOpened(WithArguments(Copy(body), Child(Parent(body), 0), term),
                          definitionsLeft - 1);
 }
 
@@ -132,9 +130,9 @@ OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x) {
   return DefinitionOpener(x)(std::move(term));
 }
 
-OwnedTerm WithCallsOpened(OwnedTerm term, Term x) {
+OwnedTerm WithCallsOpened(OwnedTerm term) {
   constexpr int kMostCallsInARow = 5;
-  return WithCallsOpened(std::move(term), x, kMostCallsInARow);
+  return WithCallsOpened(std::move(term), kMostCallsInARow);
 }
 
 OwnedTerm FullySimplified(OwnedTerm term) {

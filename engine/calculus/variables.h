@@ -24,8 +24,8 @@ OwnedTerm Substituted(Term term, Term old, Term replacement);
 // With the definitions that speak of x in place of the names and functions that they define, so
 // that a value can be put in for x: with y = x^2, x + y becomes x + x^2.
 OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x);
-// With f(?a) = ?a^2, f(2 x) becomes (2 x)^2. When x is given, f(2) stays.
-OwnedTerm WithCallsOpened(OwnedTerm term, Term x = nullptr);
+// With f(?a) = ?a^2, f(2 x) becomes (2 x)^2.
+OwnedTerm WithCallsOpened(OwnedTerm term);
 
 // Simplified until stable, whatever Auto Simplify says.
 OwnedTerm FullySimplified(OwnedTerm term);

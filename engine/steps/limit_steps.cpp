@@ -169,7 +169,7 @@ bool IsValueOfLimit(Term substituted, Term limit) {
 // The limit's own variable may be a Constant or have a value, so another stands in for it, also in
 // what other names are defined by.
 OwnedTerm Slope(OwnedTerm f, Term x) {
-  f = WithCallsOpened(WithDefinitionsOpened(std::move(f), x), x);
+  f = WithCallsOpened(WithDefinitionsOpened(std::move(f), x));
   const OwnedTerm standIn = VariableNamed("LHRVar");
   SharePlaces(x, standIn);
   return WithOthersStill(std::move(f), x, [&](OwnedTerm held) {

@@ -34,14 +34,11 @@ inline std::uint32_t gLastPoll = UINT32_MAX;
 class [[nodiscard]] PollAllowance {
  public:
   explicit PollAllowance(std::uint32_t calls)
-      : outerLast_(gLastPoll), last_(gLastPoll, std::min(gLastPoll, gPollCount + calls)) {}
+      : last_(gLastPoll, std::min(gLastPoll, gPollCount + calls)) {}
 
   bool isUsedUp() const { return gPollCount > gLastPoll; }
-  // Also when one around it is, which then has to end the work.
-  bool isOuterUsedUp() const { return gPollCount > outerLast_; }
 
  private:
-  const std::uint32_t outerLast_;
   const ScopedSet<std::uint32_t> last_;
 };
 

@@ -96,14 +96,17 @@ bool CountsUpTo(Term x, Term term) {
          std::ranges::any_of(Children(term), counts);
 }
 
+OwnedTerm Opened(Term f, Term x) {
+  return WithCallsOpened(WithDefinitionsOpened(formula::Copy(f), x));
+}
+
 class LimitSampler {
  public:
   LimitSampler(Term variable, Term expression, double target)
       : variable_(variable),
         expression_(expression),
         target_(target),
-        counts_(std::isinf(target) &&
-                CountsUpTo(variable, WithDefinitionsOpened(formula::Copy(expression), variable))) {}
+        counts_(std::isinf(target) && CountsUpTo(variable, Opened(expression, variable))) {}
 
   // From above (side +1) or below (-1). Where the value at the target fits, it is the exact answer.
   LimitEstimate oneSided(int side) { return valueFrom(side).value_or(LimitEstimate{}); }
@@ -167,12 +170,14 @@ class LimitSampler {
   // As far as it comes in reasonable time.
   Approach follow(Path path) {
     Approach approach;
+    const std::uint32_t outerEnd = gLastPoll;
     const PollAllowance allowance(kMostPolls);
+    const EvalScope scope(gEvalMode);  // an end within a sample leaves its parts on the stack
     try {
       followAllOf(path, approach);
     } catch (const oError& error) {
-      if (error.id != Message::UserBreak || !allowance.isUsedUp() || allowance.isOuterUsedUp())
-        throw;
+      const bool isOwnEnd = allowance.isUsedUp() && gPollCount <= outerEnd;
+      if (error.id != Message::UserBreak || !isOwnEnd) throw;
     }
     return approach;
   }
