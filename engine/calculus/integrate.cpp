@@ -392,7 +392,7 @@ Term IntegrateIntegral(Term term) {
   const OwnedTerm x = Copy(FindDifferentialVariable(Child(integral, 0)));
   const bool hasLimits = ChildCount(integral) > 1;
   if (x) CheckDifferentialVariable(x);
-  if (x) Put(integral, 0, WithDefinitionsOpened(Take(integral, 0), x));
+  if (x) Put(integral, 0, WithCallsOpened(WithDefinitionsOpened(Take(integral, 0), x)));
   if (x && ChildCount(integral) == 3)
     return IntegrateBetweenLimits(std::move(integral), x).release();
   if (gRepeatSimplify) Put(integral, 0, SimplifiedIntegrand(Take(integral, 0)));

@@ -104,6 +104,14 @@ Operand EvalQuotient(Term quotient) {
                                                 : WithinRange(quotient, value);
 }
 
+// (4^1000)^(1/1000) is 4.
+Operand EvalPower(Term power) {
+  const Operand base = Evaluate(Child(power, 0));
+  const bool isBaseOutOfRange = !base.isStacked() && !std::isfinite(base.number);
+  const Operand value = PowerOf(base, Evaluate(Child(power, 1)));
+  return isBaseOutOfRange ? ValueThroughWideParts(power, value) : value;
+}
+
 // Most calls are of an elementary function, with a real argument and a real value.
 Operand EvalApplication(Term application) {
   const Predefined function = PredefinedNumberOfTerm(Child(application, 0));
@@ -197,7 +205,7 @@ constexpr auto kEvalKindTable =
         .with(Kind::Product, EvalProduct)
         .with(Kind::Negation, EvalNegation)
         .with(Kind::Quotient, EvalQuotient)
-        .with(Kind::Power, EvalBinary<PowerOf>)
+        .with(Kind::Power, EvalPower)
         .with(Kind::Root, Lifted<EvalRoot>)
         .with(Kind::SquareRoot, EvalUnary<SquareRootTopValue>)
         .with(Kind::AbsoluteValue, EvalUnary<AbsoluteTopValue>)

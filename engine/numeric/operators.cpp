@@ -171,8 +171,9 @@ void IntegerPowerTopValues() {
   const int64_t n = PopInteger();
   const ValueShape base = TopEntry().shape();
   if (n == 0) {
+    const bool isUnknown = base.isScalar() && HasNaN(TopEntry().element(0));
     PopRawValue();
-    PushInteger(1);
+    isUnknown ? PushReal(gQuietNaN) : PushInteger(1);
   } else if (base.isRealScalar()) {
     PushOperand(PowerOf(LiftTopValue(), Operand::result(true, n)));
   } else if (base.isScalar()) {

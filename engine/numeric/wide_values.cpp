@@ -10,6 +10,7 @@
 #include "engine/numeric/handlers.h"
 #include "engine/terms/match.h"
 #include "engine/terms/special_names.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/transient.h"
 
@@ -18,7 +19,8 @@ namespace {
 // Meanwhile the parts are not looked at once more.
 bool& gIsWide = Transient(false);
 
-constexpr double kLargestFactorial = 1e5;
+constexpr double kLargestFactorial = 1e5;  // to be multiplied out
+constexpr double kLargestOfDoubles = 170;
 constexpr long double kNaN = std::numeric_limits<long double>::quiet_NaN();
 
 // mantissa 2^exponent
@@ -62,6 +64,7 @@ class Wide {
 
   Wide raisedTo(double y) const {
     constexpr double kLargestWhole = 1e9;
+    if (!std::isfinite(mantissa_)) return kNaN;
     if (y != std::floor(y) || std::abs(y) > kLargestWhole) return powerOfTwo(y * logarithmToTwo());
     Wide power = 1, square = *this;
     for (auto n = static_cast<std::int64_t>(std::abs(y)); n > 0; n /= 2, square = square * square)
@@ -96,9 +99,15 @@ Wide PlainValueOf(Term term) {
 
 Wide WideFactorial(Term term) {
   const double n = WideValueOf(Child(term, 0)).value();
-  if (n != std::floor(n) || n < 0 || n > kLargestFactorial) return PlainValueOf(term);
+  if (n != std::floor(n) || n < 0 || n > kLargestFactorial) {
+    if (!(n > kLargestOfDoubles)) return PlainValueOf(term);
+    return Wide::powerOfTwo(std::lgamma(n + 1.0L) * std::numbers::log2e_v<long double>);
+  }
   Wide product = 1;
-  for (int k = 2; k <= n; ++k) product = product * k;
+  for (int k = 2; k <= n; ++k) {
+    oPollUserBreak();
+    product = product * k;
+  }
   return product;
 }
 

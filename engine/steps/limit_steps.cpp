@@ -65,7 +65,7 @@ std::optional<Complex> NumberOfLimit(Term limit) {
   return Attempt([&] { return EvaluateToComplex(named); });
 }
 
-// A sum or integral from 1 to x takes forever when x goes to infinity.
+// A sum or integral from 1 to x takes long when x goes to infinity.
 bool RunsUpTo(Term x, Term term) {
   constexpr KindSet kBounded{Kind::Summation, Kind::IteratedProduct, Kind::Integral};
   const auto occurs = [&](Term bound) { return Occurs(x, bound); };
@@ -169,13 +169,42 @@ bool IsValueOfLimit(Term substituted, Term limit) {
 // The limit's own variable may be a Constant or have a value, so another stands in for it, also in
 // what other names are defined by.
 OwnedTerm Slope(OwnedTerm f, Term x) {
-  f = WithDefinitionsOpened(std::move(f), x);
+  f = WithCallsOpened(WithDefinitionsOpened(std::move(f), x));
   const OwnedTerm standIn = VariableNamed("LHRVar");
   SharePlaces(x, standIn);
   return WithOthersStill(std::move(f), x, [&](OwnedTerm held) {
     held = Unary(Kind::Derivative, Copy(standIn)) * Substituted(held, x, standIn);
     return Substituted(Simplified(Expanded(Simplified(std::move(held)))), standIn, x);
   });
+}
+
+// 3/x, -1/x^2
+bool HoldsFraction(Term f, Term x) {
+  constexpr KindSet kTransparent{Kind::Parentheses, Kind::Negation, Kind::Product, Kind::Sum};
+  if (Is(f, Kind::Quotient) && Occurs(x, Child(f, 1))) return true;
+  return kTransparent.contains(KindOf(f)) &&
+         std::ranges::any_of(Children(f), [&](Term part) { return HoldsFraction(part, x); });
+}
+
+// 2 (ln(x)/x) -> (2 ln(x))/x,  x -> x/1
+OwnedTerm AsQuotient(OwnedTerm f) {
+  if (Is(f, Kind::Quotient)) return f;
+  const auto isQuotient = [](Term part) { return Is(part, Kind::Quotient); };
+  const auto place = std::ranges::find_if(Children(f), isQuotient) - Children(f).begin();
+  const bool isFactor = Is(f, Kind::Product) || Is(f, Kind::Negation);
+  if (!isFactor || place == ChildCount(f)) return std::move(f) / Int(1);
+  const OwnedTerm quotient = Take(f, place);
+  Put(f, place, Take(quotient, 0));
+  return std::move(f) / Take(quotient, 1);
+}
+
+// (1/x)/(-1/x^2) -> (-x)/1,  e^x/e^x -> 1/1. The slopes of these would never end.
+OwnedTerm WithoutInnerFractions(OwnedTerm quotient, Term x) {
+  const auto holdsFraction = [&](Term part) { return HoldsFraction(part, x); };
+  OwnedTerm simple = FullySimplified(Copy(quotient));
+  const bool isBetter =
+      !Occurs(x, simple) || std::ranges::any_of(Children(quotient), holdsFraction);
+  return isBetter ? AsQuotient(std::move(simple)) : std::move(quotient);
 }
 
 }  // namespace
@@ -210,6 +239,7 @@ Term LHopitalStep(Term part) {
   OwnedTerm slopes = Copy(limit);
   ChangeChildren(ExpressionOf(slopes),
                  [&](OwnedTerm f) { return Slope(std::move(f), VariableOf(limit)); });
+  Put(slopes, 2, WithoutInnerFractions(Take(slopes, 2), VariableOf(limit)));
   return slopes.release();
 }
 

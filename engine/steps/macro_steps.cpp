@@ -352,6 +352,15 @@ Term CompleteSquareStep(Term part) {
 
 namespace {
 
+// With y = 3 x, x^2 - y^2 -> -8 x^2
+OwnedTerm WrittenInUnknown(OwnedTerm side, Term x) {
+  const OwnedTerm opened = Unary(Kind::Parentheses, WithDefinitionsOpened(Copy(side), x));
+  if (TermsEqual(Child(opened, 0), side)) return side;
+  for (Term factor : FactorsOf(opened))
+    if (Is(factor, Kind::Sum)) ReplaceTermInParent(factor, Expanded(Copy(factor)).release());
+  return Take(opened, 0);
+}
+
 // Null unless each factor is a polynomial in it.
 Term VariableOfFactors(Term side) {
   const MainVariableScope scope;
@@ -374,7 +383,7 @@ Term VariableOfFactors(Term side) {
       !std::ranges::any_of(factors, FindMainVariable))
     return nullptr;
   const OwnedTerm inUnknown =
-      WithOthersAsNumbers(WithDefinitionsOpened(Copy(side), MainVariable()), MainVariable());
+      WithOthersAsNumbers(WrittenInUnknown(Copy(side), MainVariable()), MainVariable());
   factors = FactorsOf(inUnknown, MainVariable());
   if (Is(SkipParentheses(MainVariable()), Kind::Sum) || !std::ranges::all_of(factors, isPolynomial))
     return nullptr;
@@ -396,7 +405,7 @@ OwnedTerm WithZeroSummandsGone(OwnedTerm term, Term x) {
 // With k = x^2, k x - 8 x -> x (x^2 - 8)
 OwnedTerm FactoredForUnknown(OwnedTerm side) {
   if (const OwnedTerm x(VariableOfFactors(side)); x)
-    side = WithZeroSummandsGone(WithDefinitionsOpened(std::move(side), x), x);
+    side = WithZeroSummandsGone(WrittenInUnknown(std::move(side), x), x);
   return FactoredThroughout(std::move(side));
 }
 

@@ -7,10 +7,12 @@
 #include <cfenv>
 #include <cfloat>
 #include <cmath>
+#include <optional>
 #include <random>
 #include <vector>
 
 #include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/numeric/analysis/convergence.h"
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/handlers.h"
@@ -18,6 +20,7 @@
 #include "engine/numeric/operators.h"
 #include "engine/numeric/rounding.h"
 #include "engine/terms/numbers.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 
 namespace {
@@ -32,6 +35,9 @@ constexpr double kFirstWhole = 8;
 // A function may look constant until the target is quite near.
 constexpr size_t kFewestHalvings = 30;
 constexpr size_t kFewestFarSamples = 4;
+
+// A sum up to x takes longer with each sample.
+constexpr std::uint32_t kMostPolls = 1'000'000;
 
 constexpr double kShakeInRoundings = 16;
 constexpr int kShakes = 3;
@@ -81,13 +87,42 @@ double SupportedDigits(LimitEstimate estimate) {
   return std::abs(rounder - value) <= 2 * error ? rounder : RoundedToPlace(value, place);
 }
 
+// A sum or a product up to x.
+bool CountsUpTo(Term x, Term term) {
+  const int first = Is(term, Kind::Summation) ? 1 : Is(term, Kind::IteratedProduct) ? 2 : 0;
+  const auto occurs = [&](Term bound) { return Occurs(x, bound); };
+  const auto counts = [&](Term child) { return CountsUpTo(x, child); };
+  return (first > 0 && std::ranges::any_of(Children(term).subspan(first), occurs)) ||
+         std::ranges::any_of(Children(term), counts);
+}
+
+OwnedTerm Opened(Term f, Term x) {
+  return WithCallsOpened(WithDefinitionsOpened(formula::Copy(f), x));
+}
+
 class LimitSampler {
  public:
   LimitSampler(Term variable, Term expression, double target)
-      : variable_(variable), expression_(expression), target_(target) {}
+      : variable_(variable),
+        expression_(expression),
+        target_(target),
+        counts_(std::isinf(target) && CountsUpTo(variable, Opened(expression, variable))) {}
 
   // From above (side +1) or below (-1). Where the value at the target fits, it is the exact answer.
-  LimitEstimate oneSided(int side) {
+  LimitEstimate oneSided(int side) { return valueFrom(side).value_or(LimitEstimate{}); }
+
+  // Where the function has values on one side only, as x ln(x) at 0, that side tells.
+  LimitEstimate twoSided() {
+    const auto below = valueFrom(-1), above = valueFrom(+1);
+    if (!below || !above) return below.value_or(above.value_or(LimitEstimate{}));
+    if (!Agree(*below, *above)) return {};
+    return below->error < above->error ? *below : *above;
+  }
+
+ private:
+  // Nothing where the function has no values.
+  std::optional<LimitEstimate> valueFrom(int side) {
+    if (counts_) return overWholeNumbers();
     const Approach approach = follow(pathFrom(side));
     const LimitEstimate estimate = estimateFrom(approach);
     if (std::isnan(estimate.value) && needsWholeNumbers()) return overWholeNumbers();
@@ -95,17 +130,10 @@ class LimitSampler {
     const bool fits = std::isnan(estimate.value)
                           ? approach.samples.empty() || IsHeadingFor(approach.samples, atTarget)
                           : Agree(estimate, {atTarget});
+    if (fits && std::isnan(atTarget) && approach.samples.empty()) return std::nullopt;
     return fits ? LimitEstimate{atTarget} : estimate;
   }
 
-  LimitEstimate twoSided() {
-    const LimitEstimate below = oneSided(-1);
-    const LimitEstimate above = oneSided(+1);
-    if (!Agree(below, above)) return {};
-    return below.error < above.error ? below : above;
-  }
-
- private:
   Path pathFrom(int side) const {
     if (std::isfinite(target_)) return {target_, side * kFirstOffset, 0.5};
     return {0, target_ > 0 ? kFarStartUp : kFarStartDown, kFarGrowth};
@@ -139,8 +167,22 @@ class LimitSampler {
                                                                            : whole;
   }
 
+  // As far as it comes in reasonable time.
   Approach follow(Path path) {
     Approach approach;
+    const std::uint32_t outerEnd = gLastPoll;
+    const PollAllowance allowance(kMostPolls);
+    const EvalScope scope(gEvalMode);  // an end within a sample leaves its parts on the stack
+    try {
+      followAllOf(path, approach);
+    } catch (const oError& error) {
+      const bool isOwnEnd = allowance.isUsedUp() && gPollCount <= outerEnd;
+      if (error.id != Message::UserBreak || !isOwnEnd) throw;
+    }
+    return approach;
+  }
+
+  void followAllOf(Path path, Approach& approach) {
     auto& samples = approach.samples;
     const size_t fewest = path.factor == kFarGrowth ? kFewestFarSamples : kFewestHalvings;
     for (double x; (x = path.origin + path.offset) != target_; path.offset *= path.factor) {
@@ -150,7 +192,10 @@ class LimitSampler {
       approach.overflowed |= std::fetestexcept(FE_OVERFLOW) != 0;
       // The domain may begin nearer to the target.
       if (std::isnan(value) && samples.empty()) continue;
-      if (std::isnan(value)) break;
+      // Infinite or 0 only because a part of it is: (x!)^(1/x).
+      const bool isExtreme = std::isinf(value) || value == 0;
+      const bool hasLeftRange = !inRange && isExtreme && !MayReach(samples, value);
+      if (std::isnan(value) || hasLeftRange) break;
 
       const LimitSample sample{value, noiseAt(x, value)};
       const bool drowning = !samples.empty() && sample.noise > kHarmlessNoise * std::abs(value) &&
@@ -162,7 +207,6 @@ class LimitSampler {
       samples.push_back(sample);
       if (drowning || std::isinf(value) || (samples.size() >= fewest && HasSettled(samples))) break;
     }
-    return approach;
   }
 
   double valueAt(double x, int shake = 0) {
@@ -186,6 +230,7 @@ class LimitSampler {
   NameValueScope variable_;
   Term expression_;
   double target_;
+  bool counts_;  // up to the variable, which goes to infinity
 };
 
 }  // namespace

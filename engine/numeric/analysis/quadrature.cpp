@@ -346,11 +346,17 @@ class Integration {
   double largest_ = 0;
 };
 
+// The x of x + x^2 d x does.
+bool LacksDifferential(Term f) {
+  if (Is(f, Kind::Sum)) return std::ranges::any_of(Children(f), LacksDifferential);
+  return !FindDifferentialVariable(f);
+}
+
 }  // namespace
 
 void IntegrateNumerically(Term integral) {
+  if (LacksDifferential(Child(integral, 0))) RaiseEvaluationError(Message::NoDifferential);
   Term variable = FindDifferentialVariable(Child(integral, 0));
-  if (!variable) RaiseEvaluationError(Message::NoDifferential);
   if (ChildCount(integral) != 3) RaiseEvaluationError(Message::TooAbstract);
   EvaluateTerm(Child(integral, 2));
   const double upper = PopReal();
