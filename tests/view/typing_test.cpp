@@ -438,7 +438,8 @@ TEST_F(TypingTest, TheCellOfATableTakesOnlyNumbers) {
   EXPECT_EQ(typed("x"), 7);
   for (const char* keys : {"2*", "1.2.", "2^", "1/2/", "1e2.", "5-3", "5-."})
     EXPECT_EQ(typed(keys), 7) << keys;
-  EXPECT_EQ(shown_, std::vector(8, Message::NotANumber));
+  EXPECT_EQ(typed("12q3"), 123) << "a stray letter takes nothing along";
+  EXPECT_EQ(shown_, std::vector(9, Message::NotANumber));
 }
 
 TEST_F(TypingTest, HiddenDigitsStayWhenOneChanges) {
