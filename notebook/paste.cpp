@@ -177,9 +177,16 @@ struct CutPlace {
   std::uint64_t undoList = 0;  // which the cut has begun; any other command begins another
   StatementPlace place;
   std::vector<Term> statements;
+  std::vector<SelectionEntry> gaps;  // instead, where parts of formulas were cut together
   std::string clipboard;
 };
 CutPlace gCutPlace;
+
+// Each part goes back to its own, while a copy of all of them is a list.
+bool AreGapsSelected() {
+  return gCutPlace.gaps.size() > 1 && gCutPlace.undoList == UndoListNumber() &&
+         std::ranges::equal(gCutPlace.gaps, SelectedEntries());
+}
 
 bool IsAtCutPlace() {
   if (FirstSelectedTerm() || gCutPlace.undoList != UndoListNumber()) return false;
@@ -209,6 +216,7 @@ Term BegunStatement() {
 void PutBackWhatWasCut() {
   const CutPlace cut = std::exchange(gCutPlace, {});
   UndoLastChange();
+  if (!cut.gaps.empty()) return;
   ClearSelection();
   for (Term statement : cut.statements) AddToSelection(statement);
 }
@@ -356,7 +364,8 @@ int CommandOfSign(std::string_view utf8) {
 std::string ClipboardText() { return WithLineFeeds(gNotebookCalls.clipboardText().value_or("")); }
 
 void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
-  if (IsAtCutPlace() && utf8 == gCutPlace.clipboard) return PutBackWhatWasCut();
+  if ((IsAtCutPlace() || AreGapsSelected()) && utf8 == gCutPlace.clipboard)
+    return PutBackWhatWasCut();
   const std::string text = platform::FromUtf8(utf8);
   const std::string mathText = MathTextOf(utf8);  // empty when it cannot be mathematics
   const std::string_view math = Trimmed(mathText);
@@ -396,7 +405,8 @@ void CutSelection(const std::function<void()>& remove) {
       first ? StatementPlace{Parent(first), IndexInParent(first), Node(first).level}
             : StatementPlace{};
   remove();
-  gCutPlace = {UndoListNumber(), place, statements, ClipboardText()};
+  const std::span<const SelectionEntry> gaps = SelectedEntries();
+  gCutPlace = {UndoListNumber(), place, statements, {gaps.begin(), gaps.end()}, ClipboardText()};
 }
 
 void ForgetCutPlace() { gCutPlace = {}; }
