@@ -282,6 +282,7 @@ TEST_F(TypingTest, ASignCanBeTakenOutAndAnotherPutIn) {
       {"x-5«Last»«Back»«Back»+5", "x + 5"},
       {"2x«Left»«Back»3", "3*x"},
       {"x^2«Last»«Back»3", "x^3"},
+      {"12+x«First»«Out»«Last»5", "125 + x"},
       {"n!«Last»«Back»", "n"},
   });
 }
