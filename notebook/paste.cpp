@@ -333,13 +333,8 @@ void PasteFormula(OwnedTerm formula) {
 
 void PasteTable(std::string_view data) {
   const std::string text = std::string(Trimmed(ReadableCells(data))) + '\n';
-  const std::vector<std::vector<double>> rows = RowsForMatrix(text);
-  if (rows.empty())
-    return void(AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(text)))));
-  OwnedTerm matrix(NewMatrixTerm(int(rows.size()), int(rows.front().size())));
-  int place = 0;
-  for (const std::vector<double>& row : rows)
-    for (const double x : row) SetChild(matrix, place++, NewRealTerm(x));
+  OwnedTerm matrix = NewMatrixFromText(text);
+  if (!matrix) return void(AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(text)))));
   // Into an empty place, but never instead of a formula.
   if (std::ranges::all_of(SelectedEntries(), IsPlaceholderTerm, &SelectionEntry::term))
     PasteFormula(std::move(matrix));
