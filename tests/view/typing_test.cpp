@@ -215,6 +215,7 @@ TEST_F(TypingTest, Deleting) {
       {"a+b«Left»«Back»", "a*b", "b@0"},
       {"a+b«Clear»", "a + b"},
       {"(1,2,«Back»", "Group[[1, 2]]", "2@1"},
+      {"(1,2;3,4)«Left»«Left»«Out»«Clear»«Clear»", "Group[[1, 2; 3, ?]]"},
       {"(1,«Back»", "Group[1]"},
       {"x«Out»«4608»«Out»«Out»«Last»«Back»«Back»", "At[x, ? = ?]"},
       // The first deletion takes the second selected placeholder with it.
