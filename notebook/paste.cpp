@@ -372,6 +372,12 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(text);
   const bool canType = type && !(FirstSelectedTerm() && IsStatementTerm(FirstSelectedTerm()));
   if (const int command = canType ? CommandOfSign(utf8) : 0) return type(command);
+  // The cell of a table holds no formula.
+  const bool isForCell = canType && IsTableEditNumeral(FirstSelectedTerm());
+  if (isForCell && HoldsNumber(math) && NumberStageOf(math) == NumberStage::Whole) {
+    for (const unsigned char key : math) type(key);
+    return;
+  }
   if (OwnedTerm formula = FormulaIn(math)) return PasteFormula(std::move(formula));
   PasteIntoComment(utf8);
 }
