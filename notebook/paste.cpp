@@ -370,10 +370,11 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   if (IsTableData(math)) return PasteTable(mathText);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(text);
-  const bool canType = type && !(FirstSelectedTerm() && IsStatementTerm(FirstSelectedTerm()));
+  const Term selected = FirstSelectedTerm();
+  const bool canType = type && !(selected && IsStatementTerm(selected));
   if (const int command = canType ? CommandOfSign(utf8) : 0) return type(command);
   // The cell of a table holds no formula.
-  const bool isForCell = canType && IsTableEditNumeral(FirstSelectedTerm());
+  const bool isForCell = canType && selected && IsTableEditNumeral(selected);
   if (isForCell && HoldsNumber(math) && NumberStageOf(math) == NumberStage::Whole) {
     for (const unsigned char key : math) type(key);
     return;
