@@ -177,15 +177,26 @@ struct CutPlace {
   std::uint64_t undoList = 0;  // which the cut has begun; any other command begins another
   StatementPlace place;
   std::vector<Term> statements;
-  std::vector<SelectionEntry> gaps;  // instead, where parts of formulas were cut together
+  std::vector<SelectionEntry> gaps;  // instead, where parts of formulas were cut
+  std::string around;                // the statements that have the gaps
   std::string clipboard;
 };
 CutPlace gCutPlace;
 
-// Each part goes back to its own, while a copy of all of them is a list.
+std::string TextAroundSelection() {
+  std::string text;
+  for (const SelectionEntry& entry : SelectedEntries())
+    text += NotebookTextOfTerm(EnclosingStatement(entry.term));
+  return text;
+}
+
+// A part of a matrix or a number, or several parts, would not come back by being pasted: they are a
+// matrix, a factor and a list. What is typed after a cut belongs to the same step of Undo.
 bool AreGapsSelected() {
-  return gCutPlace.gaps.size() > 1 && gCutPlace.undoList == UndoListNumber() &&
-         std::ranges::equal(gCutPlace.gaps, SelectedEntries());
+  const std::span<const SelectionEntry> selected = SelectedEntries();
+  return !selected.empty() && !IsTableEditNumeral(selected.front().term) &&
+         gCutPlace.undoList == UndoListNumber() && std::ranges::equal(gCutPlace.gaps, selected) &&
+         gCutPlace.around == TextAroundSelection();
 }
 
 bool IsAtCutPlace() {
@@ -408,7 +419,8 @@ void CutSelection(const std::function<void()>& remove) {
             : StatementPlace{};
   remove();
   const std::span<const SelectionEntry> gaps = SelectedEntries();
-  gCutPlace = {UndoListNumber(), place, statements, {gaps.begin(), gaps.end()}, ClipboardText()};
+  gCutPlace = {UndoListNumber(),      place,          statements, {gaps.begin(), gaps.end()},
+               TextAroundSelection(), ClipboardText()};
 }
 
 void ForgetCutPlace() { gCutPlace = {}; }
