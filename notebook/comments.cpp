@@ -26,7 +26,7 @@ class CommentVisit : public ExprHost {
  public:
   void begin(OwnedTerm comment) {
     before_ = std::move(comment);
-    isSizing_ = false;
+    widthBefore_.reset();
     hasChanged_ = false;
   }
   void beginStep() {
@@ -35,34 +35,39 @@ class CommentVisit : public ExprHost {
   void end() { begin({}); }
 
   void changed() override {
-    isSizing_ = false;
-    noteChange();
+    hasChanged_ = true;
+    if (before_) StartUndoWithSavedCopy(gEditedComment, before_.release());
+    NoteStatementEdited(gEditedComment);
+    relayout();
   }
   void marksChanged() override { gEngineHost.invalidateTermDisplay(gEditedComment); }
-  // A step of its own, apart from what is typed before and after it.
   void setWidth(int points) override {
-    if (!std::exchange(isSizing_, true)) {
-      before_.reset(CopyTerm(gEditedComment));
-      ForgetExprUndo();
-    } else {
-      before_.reset();
-    }
-    CommentRecordOf(gEditedComment)->width = AllowedWidth(points);
-    noteChange();
+    int& width = CommentRecordOf(gEditedComment)->width;
+    if (!widthBefore_) widthBefore_ = width;
+    width = AllowedWidth(points);
+    relayout();
+  }
+  void endSizing(bool isKept) {
+    if (!widthBefore_) return;
+    int& width = CommentRecordOf(gEditedComment)->width;
+    const int chosen = std::exchange(width, *std::exchange(widthBefore_, {}));
+    if (!isKept) return relayout();
+    if (chosen == width) return;
+    before_.reset(CopyTerm(gEditedComment));
+    ForgetExprUndo();
+    width = chosen;
+    changed();
     before_.reset(CopyTerm(gEditedComment));
   }
 
  private:
-  void noteChange() {
-    hasChanged_ = true;
-    if (before_) StartUndoWithSavedCopy(gEditedComment, before_.release());
-    NoteStatementEdited(gEditedComment);
+  void relayout() {
     gNotebookCalls.relayoutTerm(gEditedComment);
     marksChanged();
   }
 
-  OwnedTerm before_;  // the comment as it was, until the first change of a step
-  bool isSizing_ = false;
+  OwnedTerm before_;                // the comment as it was, until the first change of a step
+  std::optional<int> widthBefore_;  // while the grip is dragged
   bool hasChanged_ = false;
 };
 
@@ -146,6 +151,10 @@ void BeginCommentStep() {
   if (!gEditedComment) return;
   EndExprTyping();
   gVisit.beginStep();
+}
+
+void EndCommentSizing(bool isKept) {
+  if (gEditedComment) gVisit.endSizing(isKept);
 }
 
 void EndCommentEdit() {

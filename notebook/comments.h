@@ -33,6 +33,8 @@ void BeginCommentEdit(Term comment);
 void BeginFirstCommentEdit(Term comment);
 // What is changed from here on is a step apart from what was, and from the comment's insertion.
 void BeginCommentStep();
+// The ruler's grip was let go. The width is a step of its own, if it is kept.
+void EndCommentSizing(bool isKept);
 // Selects the comment whole; harmless when none is edited.
 void EndCommentEdit();
 

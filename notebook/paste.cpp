@@ -177,9 +177,27 @@ struct CutPlace {
   std::uint64_t undoList = 0;  // which the cut has begun; any other command begins another
   StatementPlace place;
   std::vector<Term> statements;
+  std::vector<SelectionEntry> gaps;  // instead, where parts of formulas were cut
+  std::string around;                // the statements that have the gaps
   std::string clipboard;
 };
 CutPlace gCutPlace;
+
+std::string TextAroundSelection() {
+  std::string text;
+  for (const SelectionEntry& entry : SelectedEntries())
+    text += NotebookTextOfTerm(EnclosingStatement(entry.term));
+  return text;
+}
+
+// A part of a matrix or a number, or several parts, would not come back by being pasted: they are a
+// matrix, a factor and a list. What is typed after a cut belongs to the same step of Undo.
+bool AreGapsSelected() {
+  const std::span<const SelectionEntry> selected = SelectedEntries();
+  return !selected.empty() && !IsTableEditNumeral(selected.front().term) &&
+         gCutPlace.undoList == UndoListNumber() && std::ranges::equal(gCutPlace.gaps, selected) &&
+         gCutPlace.around == TextAroundSelection();
+}
 
 bool IsAtCutPlace() {
   if (FirstSelectedTerm() || gCutPlace.undoList != UndoListNumber()) return false;
@@ -209,6 +227,7 @@ Term BegunStatement() {
 void PutBackWhatWasCut() {
   const CutPlace cut = std::exchange(gCutPlace, {});
   UndoLastChange();
+  if (!cut.gaps.empty()) return;
   ClearSelection();
   for (Term statement : cut.statements) AddToSelection(statement);
 }
@@ -325,13 +344,8 @@ void PasteFormula(OwnedTerm formula) {
 
 void PasteTable(std::string_view data) {
   const std::string text = std::string(Trimmed(ReadableCells(data))) + '\n';
-  const std::vector<std::vector<double>> rows = RowsForMatrix(text);
-  if (rows.empty())
-    return void(AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(text)))));
-  OwnedTerm matrix(NewMatrixTerm(int(rows.size()), int(rows.front().size())));
-  int place = 0;
-  for (const std::vector<double>& row : rows)
-    for (const double x : row) SetChild(matrix, place++, NewRealTerm(x));
+  OwnedTerm matrix = NewMatrixFromText(text);
+  if (!matrix) return void(AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(text)))));
   // Into an empty place, but never instead of a formula.
   if (std::ranges::all_of(SelectedEntries(), IsPlaceholderTerm, &SelectionEntry::term))
     PasteFormula(std::move(matrix));
@@ -356,7 +370,8 @@ int CommandOfSign(std::string_view utf8) {
 std::string ClipboardText() { return WithLineFeeds(gNotebookCalls.clipboardText().value_or("")); }
 
 void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
-  if (IsAtCutPlace() && utf8 == gCutPlace.clipboard) return PutBackWhatWasCut();
+  if ((IsAtCutPlace() || AreGapsSelected()) && utf8 == gCutPlace.clipboard)
+    return PutBackWhatWasCut();
   const std::string text = platform::FromUtf8(utf8);
   const std::string mathText = MathTextOf(utf8);  // empty when it cannot be mathematics
   const std::string_view math = Trimmed(mathText);
@@ -366,8 +381,15 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   if (IsTableData(math)) return PasteTable(mathText);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(text);
-  const bool canType = type && !(FirstSelectedTerm() && IsStatementTerm(FirstSelectedTerm()));
+  const Term selected = FirstSelectedTerm();
+  const bool canType = type && !(selected && IsStatementTerm(selected));
   if (const int command = canType ? CommandOfSign(utf8) : 0) return type(command);
+  // The cell of a table holds no formula.
+  const bool isForCell = canType && selected && IsTableEditNumeral(selected);
+  if (isForCell && HoldsNumber(math) && NumberStageOf(math) == NumberStage::Whole) {
+    for (const unsigned char key : math) type(key);
+    return;
+  }
   if (OwnedTerm formula = FormulaIn(math)) return PasteFormula(std::move(formula));
   PasteIntoComment(utf8);
 }
@@ -396,7 +418,9 @@ void CutSelection(const std::function<void()>& remove) {
       first ? StatementPlace{Parent(first), IndexInParent(first), Node(first).level}
             : StatementPlace{};
   remove();
-  gCutPlace = {UndoListNumber(), place, statements, ClipboardText()};
+  const std::span<const SelectionEntry> gaps = SelectedEntries();
+  gCutPlace = {UndoListNumber(),      place,          statements, {gaps.begin(), gaps.end()},
+               TextAroundSelection(), ClipboardText()};
 }
 
 void ForgetCutPlace() { gCutPlace = {}; }

@@ -253,10 +253,19 @@ std::vector<SelectionEntry> SelectedBefore(const std::vector<SelectedPath>& sele
   for (const SelectedPath& before : selected) {
     const Term statement = before.statement;
     if (!NotebookOfTerm(statement) || !IsStatementShown(statement)) return {};
-    const Term term = TermAtPath(before);
+    Term term = TermAtPath(before);
     const bool isSame = term == before.entry.term || Holds(Change::Replaced, statement);
-    if (!term || !isSame || (before.path.empty() && Holds(Change::Inserted, statement))) return {};
-    entries.push_back({term, before.entry.code});
+    if (before.path.empty() && Holds(Change::Inserted, statement)) return {};
+    if (isSame && term) {
+      entries.push_back({term, before.entry.code});
+    } else if (Is(statement, Kind::Conclusion)) {
+      // It has been made again with the change, and soon will be without.
+      for (SelectedPath nearest = before; !term; term = TermAtPath(nearest))
+        nearest.path.pop_back();
+      entries.push_back({term});
+    } else {
+      return {};
+    }
     isNear |= std::ranges::count(touched, statement) > 0;
   }
   return isNear ? entries : std::vector<SelectionEntry>();

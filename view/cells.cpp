@@ -119,11 +119,9 @@ bool TrackButtonBox(oWidget& widget, const BoxRect& box) {
       show(false);
   };
   show(true);
-  bool releasedInside = false;
-  const auto release = [&](BoxPoint point) { releasedInside = BoxRectContainsPoint(box, point); };
-  widget.trackMouse(follow, release, aroundScroll);
+  const bool isReleased = widget.trackMouse(follow, aroundScroll);
   show(false);
-  return releasedInside;
+  return isReleased && BoxRectContainsPoint(box, widget.mousePosition());
 }
 
 void TrackPortButton(const std::function<bool(int)>& exists, oWidget& widget, int index) {

@@ -43,11 +43,11 @@ BoxPoint PointIn(Term term, BoxPoint point) {
   return {point.x - box.left, point.y - box.top};
 }
 
-// Shows what each move has done while the button is down.
-void FollowDrag(FileView& view, const TrackCallback& onMove) {
-  if (!view.hasWindow()) return;
+// Shows what each move has done while the button is down; false when Esc has ended the drag.
+bool FollowDrag(FileView& view, const TrackCallback& onMove) {
+  if (!view.hasWindow()) return true;
   UpdateNotebookViews(view.notebook);
-  view.trackMouse([&](BoxPoint point) {
+  return view.trackMouse([&](BoxPoint point) {
     onMove(point);
     UpdateNotebookViews(view.notebook);
   });
@@ -62,15 +62,20 @@ void Select(const SelectionEntry& entry) {
 
 // What the pointer is dragged over takes the place of what the press has selected.
 void DragSelection(FileView& view, std::vector<SelectionEntry> dragged, BoxPoint pressed) {
-  FollowDrag(view, [&](BoxPoint point) {
-    std::vector<SelectionEntry> now = DraggedOver(view, point, pressed);
-    if (now.empty() || now == dragged) return;
+  const std::vector<SelectionEntry> first = dragged;
+  const auto select = [&](std::vector<SelectionEntry> now) {
+    if (now == dragged) return;
     const ScopedHiliteOff off;
     for (const SelectionEntry& old : dragged) RemoveFromSelection(old.term);
     dragged = std::move(now);
     for (const SelectionEntry& fresh : dragged)
       if (SelectedEntries().size() < kMaxSelections) AddToSelection(fresh.term, fresh.code);
+  };
+  const bool isReleased = FollowDrag(view, [&](BoxPoint point) {
+    std::vector<SelectionEntry> now = DraggedOver(view, point, pressed);
+    if (!now.empty()) select(std::move(now));
   });
+  if (!isReleased) select(first);
 }
 
 void SelectAndDrag(FileView& view, const SelectionEntry& entry, BoxPoint pressed) {
@@ -116,7 +121,8 @@ void PressComment(FileView& view, Term comment, BoxPoint point, bool isDoubleCli
     BeginCommentStep();
     ExprMouseDown(pressed.x, pressed.y, isDoubleClick, gShiftDown);
   }
-  FollowDrag(view, [&](BoxPoint moved) {
+  const std::vector<ExprRangePath> selected = ExprSelectionPaths();
+  const bool isReleased = FollowDrag(view, [&](BoxPoint moved) {
     if (moved == point) return;
     const auto [x, y] = inText(moved);
     if (onRuler)
@@ -124,6 +130,8 @@ void PressComment(FileView& view, Term comment, BoxPoint point, bool isDoubleCli
     else
       ExprMouseDrag(x, y);
   });
+  EndCommentSizing(isReleased);
+  if (!isReleased) SelectExprPaths(selected);
 }
 
 // The first click has put a caret into the leaf, unless with Shift it took the leaf out.

@@ -63,19 +63,17 @@ class DragMarks {
   std::vector<BoxRect> covered_;
 };
 
-// Returns where the button was released.
+// Returns where the button was released; where it was pressed, when the drag was given up.
 BoxPoint TrackTermDrag(FileView& view, BoxPoint pressed) {
   DragMarks marks(view, pressed);
-  BoxPoint released = pressed;
   const auto aroundScroll = [&](BoxPoint) {
     if (marks.isShown())
       marks.hide();
     else
       marks.show(view.mousePosition());
   };
-  view.trackMouse([&](BoxPoint point) { marks.show(point); },
-                  [&](BoxPoint point) { released = point; }, aroundScroll);
-  return released;
+  const bool isDropped = view.trackMouse([&](BoxPoint point) { marks.show(point); }, aroundScroll);
+  return isDropped ? view.mousePosition() : pressed;
 }
 
 }  // namespace

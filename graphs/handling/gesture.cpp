@@ -46,7 +46,7 @@ void TrackWithFeedback(const std::function<void()>& toggle,
     toggle();
   };
   toggle();
-  gCurrentFileView->trackMouse(follow, {}, [&](BoxPoint) { toggle(); });
+  gCurrentFileView->trackMouse(follow, [&](BoxPoint) { toggle(); });
   toggle();
 }
 

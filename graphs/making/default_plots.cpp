@@ -146,9 +146,16 @@ class PlotBuilder {
   }
   OwnedTerm coordinatePoint() const { return point(c(0), c(1), c(2)); }
 
+  // A table that is named as a function has no argument of its own, and takes the curve's.
+  bool isArgumentOfTable(Term variable) const {
+    const Term argument =
+        selected_.tableArgument ? selected_.tableArgument : roles_.independents.entryOrNull(0);
+    return selected_.table && argument && TermsEqual(variable, argument);
+  }
+
   // From the table whose argument it is, or from its own bounds.
   OwnedTerm rangeOfVariable(Term variable) const {
-    if (selected_.tableArgument && TermsEqual(variable, selected_.tableArgument))
+    if (isArgumentOfTable(variable))
       return Span(Real(TableOf(selected_.table).start), Real(TableOf(selected_.table).end()));
     if (!FindVarRecord(variable)) return NewDefaultRangeTerm();
     const NameBounds bounds = LookupNameBounds(variable);

@@ -8,6 +8,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
+#include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/questions.h"
@@ -209,13 +210,19 @@ class RecomputeSession {
     NotifyDependents(notebook_.root, statement);
   }
 
-  // What was selected in the old body is from now on the new body.
+  // One part that was selected in the old body is from now on what stands there in the new one;
+  // several are the new body.
   void moveSelectionOff(Term old, Term conclusion) {
     const auto inOld = [&](const SelectionEntry& entry) {
       return entry.term && Encloses(old, entry.term);
     };
     const auto first = std::ranges::find_if(selection_, inOld);
     if (first == selection_.end()) return;
+    if (std::find_if(first + 1, selection_.end(), inOld) == selection_.end()) {
+      const Term part = MapTermToCopy(old, first->term, StatementBody(conclusion));
+      *first = {part, TermsEqual(part, first->term) ? first->code : kSelectWhole};
+      return;
+    }
     *first = {StatementBody(conclusion)};
     std::fill(std::remove_if(first, selection_.end(), inOld), selection_.end(), SelectionEntry{});
   }

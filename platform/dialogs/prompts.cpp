@@ -4,6 +4,7 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
@@ -83,12 +84,47 @@ QStringList NativeFilters(const std::vector<FileFilter>& filters) {
   return texts;
 }
 
+// The toolkit takes quotes in a name for those that part several names, and would drop the rest.
+class FileDialog : public QFileDialog {
+ public:
+  using QFileDialog::QFileDialog;
+
+  std::optional<std::string> chosen() const {
+    if (!quoted_.isEmpty()) return quoted_.toStdString();
+    if (selectedFiles().isEmpty()) return std::nullopt;
+    return selectedFiles().constFirst().toStdString();
+  }
+
+ private:
+  void accept() override {
+    const auto* field = findChild<QLineEdit*>("fileNameEdit");
+    const QString typed = field ? field->text() : QString();
+    const bool isInQuotes = typed.startsWith('"') && typed.endsWith('"');
+    if (!typed.contains('"') || isInQuotes) return QFileDialog::accept();
+
+    QString path = directory().absoluteFilePath(typed);
+    if (acceptMode() == AcceptSave && QFileInfo(path).suffix().isEmpty())
+      path += '.' + defaultSuffix();
+    const bool exists = QFileInfo(path).isFile();
+    if (acceptMode() == AcceptOpen && !exists) return QFileDialog::accept();
+    if (acceptMode() == AcceptSave && exists &&
+        QMessageBox::warning(
+            this, windowTitle(), tr("%1 already exists.\nDo you want to replace it?").arg(typed),
+            QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
+      return;
+    quoted_ = path;
+    done(Accepted);
+  }
+
+  QString quoted_;
+};
+
 std::optional<std::string> AskFile(const FileQuestion& question, QFileDialog::AcceptMode mode) {
   const std::string name = "the file dialog \"" + question.title + "\"";
   if (auto* script = ScriptFor(name)) return NextAnswer(script->files, name, &Answerer::file);
 
-  QFileDialog dialog(QuestionParent(), ShownText(question.title),
-                     QString::fromStdString(question.folder));
+  FileDialog dialog(QuestionParent(), ShownText(question.title),
+                    QString::fromStdString(question.folder));
   dialog.setAcceptMode(mode);
   dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
                                                      : QFileDialog::AnyFile);
@@ -96,8 +132,7 @@ std::optional<std::string> AskFile(const FileQuestion& question, QFileDialog::Ac
   dialog.setNameFilters(NativeFilters(question.filters));
   dialog.setDefaultSuffix(QString::fromStdString(question.defaultExtension));
   if (!question.name.empty()) dialog.selectFile(ShownText(question.name));
-  if (Ask(dialog) != QDialog::Accepted || dialog.selectedFiles().isEmpty()) return std::nullopt;
-  return dialog.selectedFiles().constFirst().toStdString();
+  return Ask(dialog) == QDialog::Accepted ? dialog.chosen() : std::nullopt;
 }
 
 }  // namespace

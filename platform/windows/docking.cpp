@@ -1,10 +1,12 @@
 // The windows that have their place between the menu bar and the document area.
 #include <qdrawutil.h>
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QCloseEvent>
 #include <QDockWidget>
-#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QToolBar>
 #include <QToolButton>
@@ -73,6 +75,37 @@ class BandWidget : public QDockWidget {
   }
 
  private:
+  struct Place {
+    bool floats;
+    QPoint corner;
+  };
+
+  bool event(QEvent* event) override {
+    if (event->type() == QEvent::MouseButtonPress) {
+      dragged_ = {isFloating(), pos()};
+      qApp->installEventFilter(this);
+    } else if (event->type() == QEvent::MouseButtonRelease) {
+      qApp->removeEventFilter(this);
+    }
+    return QDockWidget::event(event);
+  }
+
+  // Esc takes back a drag, which the toolkit would only end with the release.
+  bool eventFilter(QObject*, QEvent* event) override {
+    const bool isKey =
+        event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+    if (!isKey || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape ||
+        QApplication::mouseButtons() == Qt::NoButton)
+      return false;
+    const QPointF pointer = QCursor::pos();
+    QMouseEvent release(QEvent::MouseButtonRelease, mapFromGlobal(pointer), pointer, Qt::LeftButton,
+                        Qt::NoButton, Qt::NoModifier);
+    QApplication::sendEvent(this, &release);
+    setFloating(dragged_.floats);
+    if (dragged_.floats) move(dragged_.corner);
+    return true;
+  }
+
   void closeEvent(QCloseEvent* event) override {
     event->ignore();
     if (native_.enabled) Post({EventKind::Close, &native_.window});
@@ -90,6 +123,7 @@ class BandWidget : public QDockWidget {
   }
 
   Window::Native& native_;
+  Place dragged_{};  // where it was when the button went down
 };
 
 QToolBar* NewStripWidget(QWidget& view) {

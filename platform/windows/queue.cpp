@@ -207,6 +207,12 @@ std::optional<Event> TakeDragEvent(int milliseconds) {
   return TakeFirst(IsDragEvent);
 }
 
+bool GiveUpDrag() {
+  const bool isGivenUp = RemoveKey(Key::Escape);
+  if (isGivenUp) ForgetMouseButton();
+  return isGivenUp;
+}
+
 void CallFromToolkit(const std::function<void()>& work) noexcept {
   try {
     work();

@@ -107,6 +107,8 @@ const InputState& Input();
 // For a drag: the next move or release of the mouse, passing over all other events. Nothing when
 // none comes in time.
 std::optional<Event> TakeDragEvent(int milliseconds);
+// Whether Esc waits; the drag is over with it, as with the release.
+bool GiveUpDrag();
 
 // Calls its action from Dispatch, once for each start.
 class Timer : public Receiver {

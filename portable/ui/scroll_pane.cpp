@@ -93,23 +93,10 @@ void oScrollPane::scrollIntoView(const BoxRect& area) {
   scrollBy(StepsToShow(area.left, area.right, bounds.left, bounds.right, kColumnWidth), false);
 }
 
-void oScrollPane::trackMouse(const TrackCallback& onMove, const TrackCallback& onEnd,
-                             const TrackCallback& onScroll) {
-  const BoxPoint pressed = mousePosition();
-  auto isGivenUp = [&, givenUp = false]() mutable {
-    if (!givenUp && platform::RemoveKey(platform::Key::Escape)) {
-      givenUp = true;
-      if (onMove) onMove(pressed);
-    }
-    return givenUp;
-  };
-  followDrag([&](platform::Point client, bool moved) {
-    if (isGivenUp() || !moved) return;
-    const BoxPoint point = toLocal(client);
-    if (onMove) onMove(point);
-    scrollTowards(point, onScroll);
+bool oScrollPane::trackMouse(const TrackCallback& onMove, const TrackCallback& onScroll) {
+  return followDrag(onMove, [&](platform::Point client, bool moved) {
+    if (moved) scrollTowards(toLocal(client), onScroll);
   });
-  if (!isGivenUp() && onEnd) onEnd(mousePosition());
 }
 
 void oScrollPane::scrollTowards(BoxPoint point, const TrackCallback& onScroll) {

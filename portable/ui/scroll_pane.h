@@ -31,8 +31,7 @@ class oScrollPane : public oPane {
   // As little as brings the box into view.
   void scrollIntoView(const BoxRect& area);
 
-  void trackMouse(const TrackCallback& onMove, const TrackCallback& onEnd = {},
-                  const TrackCallback& onScroll = {}) override;
+  bool trackMouse(const TrackCallback& onMove, const TrackCallback& onScroll = {}) override;
   PointDescription describePoint(BoxPoint point) override;
   void resizeBy(BoxPoint delta) override;
   // drawContent for what shows of the content; the margins around it are erased.

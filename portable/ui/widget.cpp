@@ -38,36 +38,40 @@ bool oWidget::isBoxVisible(int x, int y, platform::Size size) const {
          !native->isInvalid(inClient);
 }
 
-void oWidget::followDrag(const std::function<void(platform::Point, bool)>& sample) {
+bool oWidget::followDrag(const TrackCallback& onMove,
+                         const std::function<void(platform::Point, bool)>& sample) {
   constexpr int kRestSampleTime = 50;
   const platform::Window* native = nativeWindow();
-  if (!native) return;
+  if (!native) return true;
+  const BoxPoint pressed = mousePosition();
   const ScopedSet pollingOff(gPollingOff, true);
   oEndBusyCursor();
 
   std::optional<platform::Point> last;
   while (platform::Input().leftDown) {
+    if (platform::GiveUpDrag()) {
+      if (onMove) onMove(pressed);
+      return false;
+    }
     const platform::Point client = native->toClient(platform::Input().pointer);
-    sample(client, client != last);
+    const bool moved = client != last;
+    if (moved && onMove) onMove(toLocal(client));
+    sample(client, moved);
     last = client;
     if (platform::Input().leftDown) platform::TakeDragEvent(kRestSampleTime);
   }
+  return true;
 }
 
-void oWidget::trackMouse(const TrackCallback& onMove, const TrackCallback& onEnd,
-                         const TrackCallback&) {
-  {
-    gShellCalls.tipTrackStart();
-    const ScopeExit endTips([] { gShellCalls.tipTrackEnd(); });
-    followDrag([&](platform::Point client, bool moved) {
-      gShellCalls.tipTrackMove({client.x, client.y});
-      if (!moved) return;
-      if (onMove) onMove(toLocal(client));
-      if (oWindow* window = oWindowFromHandle(nativeWindow()); window && window->isFloating())
-        HandleMouseMove(window, {client.x, client.y});
-    });
-  }
-  if (onEnd) onEnd(mousePosition());
+bool oWidget::trackMouse(const TrackCallback& onMove, const TrackCallback&) {
+  gShellCalls.tipTrackStart();
+  const ScopeExit endTips([] { gShellCalls.tipTrackEnd(); });
+  return followDrag(onMove, [&](platform::Point client, bool moved) {
+    gShellCalls.tipTrackMove({client.x, client.y});
+    if (oWindow* window = oWindowFromHandle(nativeWindow());
+        moved && window && window->isFloating())
+      HandleMouseMove(window, {client.x, client.y});
+  });
 }
 
 BoxPoint oWidget::mousePosition() const {

@@ -25,10 +25,9 @@ class oWidget : public oNativePort {
   // Whether the window holds valid pixels for the whole box.
   bool isBoxVisible(int x, int y, platform::Size size) const override;
 
-  // Returns when the left button is up: onMove hears of each new place, onEnd of the last one.
-  // A scrolling pane calls onScroll around each step; Esc takes its drag back to where it began.
-  virtual void trackMouse(const TrackCallback& onMove, const TrackCallback& onEnd = {},
-                          const TrackCallback& onScroll = {});
+  // Follows a drag until the left button is up: onMove hears of each new place, and a scrolling
+  // pane calls onScroll around each step. Esc ends it as well, back where it began: false then.
+  virtual bool trackMouse(const TrackCallback& onMove, const TrackCallback& onScroll = {});
   BoxPoint mousePosition() const;
   BoxPoint toLocal(platform::Point client) const {
     return {client.x - origin.x, client.y - origin.y};
@@ -42,6 +41,8 @@ class oWidget : public oNativePort {
   void scrollBox(const BoxRect& box, int dx, int dy);
 
  protected:
-  // Reports the pointer in client coordinates until the release, also while it rests.
-  void followDrag(const std::function<void(platform::Point client, bool moved)>& sample);
+  // The common part: after onMove, `sample` hears of the pointer in client coordinates, also while
+  // it rests.
+  bool followDrag(const TrackCallback& onMove,
+                  const std::function<void(platform::Point client, bool moved)>& sample);
 };

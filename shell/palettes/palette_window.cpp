@@ -146,10 +146,10 @@ void PalettePane::mouseDown(BoxPoint point, bool) {
 int PalettePane::trackCell(const CellHit& cell) {
   PressedCell pressed(*this);
   pressed.show(cell.box);
-  trackMouse([&](BoxPoint point) {
+  const bool isReleased = trackMouse([&](BoxPoint point) {
     pressed.show(BoxRectContainsPoint(cell.box, point) ? cell.box : BoxRect{});
   });
-  return BoxRectContainsPoint(cell.box, mousePosition()) ? cell.code : Command::None;
+  return isReleased && BoxRectContainsPoint(cell.box, mousePosition()) ? cell.code : Command::None;
 }
 
 int PalettePane::trackPopup(const CellHit& cell) {
@@ -169,8 +169,8 @@ int PalettePane::trackPopup(const CellHit& cell) {
     return hit && hit->code != Command::None ? *hit : CellHit{};
   };
   PressedCell pressed(*this);
-  trackMouse([&](BoxPoint point) { pressed.show(itemAt(point).box); });
-  return itemAt(mousePosition()).code;
+  const bool isReleased = trackMouse([&](BoxPoint point) { pressed.show(itemAt(point).box); });
+  return isReleased ? itemAt(mousePosition()).code : Command::None;
 }
 
 void PalettePane::drawPopup(const BoxRect& anchor) {

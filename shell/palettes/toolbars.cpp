@@ -159,9 +159,10 @@ bool StripPane::trackButton(const Button& button) {
     window()->updateNow();
   };
   setHot(button);
-  trackMouse([&](BoxPoint point) { showHeld(BoxRectContainsPoint(button.box, point)); });
+  const bool isReleased =
+      trackMouse([&](BoxPoint point) { showHeld(BoxRectContainsPoint(button.box, point)); });
   showHeld(false);
-  return BoxRectContainsPoint(button.box, mousePosition());
+  return isReleased && BoxRectContainsPoint(button.box, mousePosition());
 }
 
 void StripPane::dragToolbar(int n, BoxPoint start) {
@@ -169,12 +170,12 @@ void StripPane::dragToolbar(int n, BoxPoint start) {
   const auto outlineAt = [&](BoxPoint point) {
     return ToBoxRect(ToRect(toolbars[n].box).moved(point.x - start.x, point.y - start.y));
   };
-  trackMouse([&](BoxPoint point) {
+  const bool isDropped = trackMouse([&](BoxPoint point) {
     invalidateBox();
     window()->updateNow();
     frameRect(outlineAt(point), 1, sketch::kAccent);
   });
-  DropToolbar(toolbars, n, outlineAt(mousePosition()));
+  if (isDropped) DropToolbar(toolbars, n, outlineAt(mousePosition()));
   layOut();
 }
 

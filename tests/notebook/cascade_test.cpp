@@ -28,7 +28,7 @@ TEST_F(Cascade, AConclusionFollowsItsSourceUntilItIsTypedInto) {
   Select(At(1, {0, 1}));
   Idle();
   EXPECT_EQ(BodyText(conclusion), "2 + 3 + 4 = 9");
-  EXPECT_EQ(FirstSelectedTerm(), StatementBody(conclusion));
+  EXPECT_EQ(FirstSelectedTerm(), At(1, {0, 1}));
 
   Edit(conclusion, "7");
   Edit(At(0), "1 + 1");

@@ -74,6 +74,8 @@ TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
       {"sin(30°) = ?", R"(sin(30*\A1) = ?)"},
       {"2sqrt(x+1) − Abs(y)", "2*Sqrt[x + 1] - Abs[y]"},
       {"1.50x_1 + 12345678901234567890/2.5e-3", R"(#1\2E50*x_1 + #12345678901234567890/0.0025)"},
+      {"3.0000000000000004\t-1.5e-9\n2\t?\n5\t7",
+       R"([#3\2E0000000000000004, -1.5e-09; 2, ?; 5, 7])"},
       {"3|x|(|y|+1)", "3*Abs[x]*(Abs[y] + 1)"},
       {"3√2x + √(x+√πx)", R"(3*Sqrt[2]*x + Sqrt[x + Sqrt[\B9]*x])"}};
   for (const auto& [utf8, notation] : kFormulas) EXPECT_EQ(TermText(paste(utf8)), notation);

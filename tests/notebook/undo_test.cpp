@@ -107,9 +107,19 @@ TEST_F(Undo, TakesBackAWholeVisitToAComment) {
   const int before = width();
   BeginCommentEdit(At(0));
   TypeTextAtCarets(" 2");
-  for (const int points : {300, 200}) gExprEditor->host->setWidth(points);
+  const auto dragGrip = [&](bool isKept) {
+    for (const int points : {300, 200}) gExprEditor->host->setWidth(points);
+    EndCommentSizing(isKept);
+  };
+  dragGrip(true);
+  EXPECT_EQ(width(), 200);
   UndoLastChange();
   EXPECT_EQ(width(), before);
+  EXPECT_EQ(words().back(), "2");
+  TypeTextAtCarets("0");
+  dragGrip(false);
+  EXPECT_EQ(width(), before);
+  UndoLastChange();
   EXPECT_EQ(words().back(), "2");
   TypeTextAtCarets(" 3");
   EndCommentEdit();

@@ -4,8 +4,9 @@
 set -euo pipefail
 source "$(dirname "$0")/../support/real_program.sh" "$1"
 
-# b comes from the popup of the constants.
+# b comes from the popup of the constants, but not after Esc.
 xdotool type a+x=
+xdotool mousemove 412 65 mousedown 1 mousemove 76 34 sleep 0.2 key Escape sleep 0.2 mouseup 1
 xdotool mousemove 412 65 mousedown 1 mousemove 76 34 mouseup 1
 saved ': a + x = b'
 

@@ -79,6 +79,13 @@ TEST_F(OpenTable, CellsAreTypedIntoAndUndone) {
   program_.menu(MenuCommand::Undo);
   EXPECT_THAT(values(), ElementsAre(1, 4, 9));
 
+  clickCell(1);
+  gNotebookCalls.setClipboardText("-25e-1");
+  program_.key("Ctrl+v");
+  EXPECT_THAT(values(), ElementsAre(1, -2.5, 9));
+  program_.menu(MenuCommand::Undo);
+  EXPECT_THAT(values(), ElementsAre(1, 4, 9));
+
   clickCell(TableCell::End);
   program_.type("8");
   clickCell(TableCell::Count);

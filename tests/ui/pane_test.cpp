@@ -207,7 +207,9 @@ TEST_F(PaneTest, ScrollIntoViewGoesNoFurtherThanItMust) {
 TEST_F(PaneTest, ADragBelowScrollsOneLineForEachNewPlace) {
   const int below = sheet->height + 5;
   BoxPoint end;
-  sheet->onClick = [&](BoxPoint) { sheet->trackMouse({}, [&](BoxPoint point) { end = point; }); };
+  sheet->onClick = [&](BoxPoint) {
+    if (sheet->trackMouse({})) end = sheet->mousePosition();
+  };
   driver.drag(native, {{10, 10}, {10, below}, {10, below}, {11, below}});
   driver.runUntilIdle();
 
@@ -217,10 +219,9 @@ TEST_F(PaneTest, ADragBelowScrollsOneLineForEachNewPlace) {
 
 TEST_F(PaneTest, EscTakesADragBackToItsBeginning) {
   std::vector<BoxPoint> places;
-  bool isDropped = false;
+  bool isDropped = true;
   sheet->onClick = [&](BoxPoint) {
-    sheet->trackMouse([&](BoxPoint point) { places.push_back(point); },
-                      [&](BoxPoint) { isDropped = true; });
+    isDropped = sheet->trackMouse([&](BoxPoint point) { places.push_back(point); });
   };
   driver.drag(native, {{10, 10}, {40, 40}});
   driver.key({.key = platform::Key::Escape});

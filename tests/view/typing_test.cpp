@@ -215,6 +215,7 @@ TEST_F(TypingTest, Deleting) {
       {"a+b«Left»«Back»", "a*b", "b@0"},
       {"a+b«Clear»", "a + b"},
       {"(1,2,«Back»", "Group[[1, 2]]", "2@1"},
+      {"(1,2;3,4)«Left»«Left»«Out»«Clear»«Clear»", "Group[[1, 2; 3, ?]]"},
       {"(1,«Back»", "Group[1]"},
       {"x«Out»«4608»«Out»«Out»«Last»«Back»«Back»", "At[x, ? = ?]"},
       // The first deletion takes the second selected placeholder with it.
@@ -282,6 +283,7 @@ TEST_F(TypingTest, ASignCanBeTakenOutAndAnotherPutIn) {
       {"x-5«Last»«Back»«Back»+5", "x + 5"},
       {"2x«Left»«Back»3", "3*x"},
       {"x^2«Last»«Back»3", "x^3"},
+      {"12+x«First»«Out»«Last»5", "125 + x"},
       {"n!«Last»«Back»", "n"},
   });
 }
@@ -438,7 +440,8 @@ TEST_F(TypingTest, TheCellOfATableTakesOnlyNumbers) {
   EXPECT_EQ(typed("x"), 7);
   for (const char* keys : {"2*", "1.2.", "2^", "1/2/", "1e2.", "5-3", "5-."})
     EXPECT_EQ(typed(keys), 7) << keys;
-  EXPECT_EQ(shown_, std::vector(8, Message::NotANumber));
+  EXPECT_EQ(typed("12q3"), 123) << "a stray letter takes nothing along";
+  EXPECT_EQ(shown_, std::vector(9, Message::NotANumber));
 }
 
 TEST_F(TypingTest, HiddenDigitsStayWhenOneChanges) {

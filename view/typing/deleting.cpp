@@ -83,7 +83,9 @@ SelectionEntry RemovePlaceholder(Edit& edit, Term placeholder) {
     if (const int code = MatrixBlockCode(parent, block); !IsWholeCode(code))
       return DeleteBlock(edit, {parent, code});
   }
-  return Blank(edit, parent);
+  // What holds more, such as a table of values or an integral, is only selected, for one more key.
+  const bool isEmpty = std::ranges::all_of(Children(parent), IsPlaceholderTerm);
+  return isEmpty ? Blank(edit, parent) : SelectionEntry{parent};
 }
 
 // ---- At a caret before a term

@@ -227,9 +227,18 @@ SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code)
   return {entry.term};
 }
 
-// What was typed before a refused key goes too: the digits after it would complete another number.
-SelectionEntry WithoutRefusedText(Edit& edit, const SelectionEntry& entry) {
-  if (!IsTableEditNumeral(entry.term) || !IsTypedInto(Parent(entry.term))) return entry;
+// A letter that slipped in between the digits of a cell: no number has one but the exponent's.
+bool IsStrayLetter(const SelectionEntry& entry, int code) {
+  const char key = CellKeyOf(code);
+  const bool isLetter = (key >= 'a' && key <= 'z') || (key >= 'A' && key <= 'Z');
+  return isLetter && BeginsNumber(ShownText(entry.term));
+}
+
+// What was typed before a refused sign goes too: the digits after it would complete another number.
+SelectionEntry WithoutRefusedText(Edit& edit, const SelectionEntry& entry, int code) {
+  if (!IsTableEditNumeral(entry.term) || !IsTypedInto(Parent(entry.term)) ||
+      IsStrayLetter(entry, code))
+    return entry;
   edit.willChange(entry.term);
   TakeBackTableCellText(Parent(entry.term));
   return {entry.term};
@@ -318,7 +327,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   });
   const bool isNoNumber =
       outcome.error == Message::NotANumber || outcome.error == Message::NumberOutOfRange;
-  if (isNoNumber && next != entries.end()) *next = WithoutRefusedText(edit, *next);
+  if (isNoNumber && next != entries.end()) *next = WithoutRefusedText(edit, *next, code);
   run.endsRaised = IsRaised(code);
   run.endsInBlank = code == ' ' && (run.endsInBlank || edit.hasChangedFormula());
   outcome.entries.insert(outcome.entries.end(), next, entries.end());

@@ -9,9 +9,11 @@
 #include "engine/numeric/tables/decimal_signs.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/numeric/value_stack.h"
+#include "engine/terms/build.h"
 #include "engine/terms/host.h"
 #include "engine/terms/numbers.h"
-#include "engine/terms/owned.h"
+#include "engine/terms/payload.h"
+#include "engine/terms/predefined.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/floats.h"
 #include "portable/runtime/poll.h"
@@ -49,6 +51,16 @@ class Pieces {
 
   double value() const {
     return NumberStageOf(last) == NumberStage::Whole ? ValueOfNumberText(last) : gQuietNaN;
+  }
+
+  // A number that is computed may have fewer digits.
+  OwnedTerm term() const {
+    if (!std::isfinite(value()) || last.size() > kMaxLeafText)
+      return OwnedTerm(NewRealTerm(value()));
+    std::string digits = last.substr(last.find_first_not_of("+-"));
+    std::ranges::replace_if(digits, IsLetter, kExponentMark);
+    const Term number = NewNumeralTerm(digits);
+    return OwnedTerm(last.starts_with('-') ? MakeNegation(number) : number);
   }
 
   std::string last;
@@ -295,23 +307,27 @@ std::string ReadableCells(std::string_view given) {
   return filled;
 }
 
-std::vector<std::vector<double>> RowsForMatrix(std::string_view cells) {
+OwnedTerm NewMatrixFromText(std::string_view cells) {
   constexpr std::size_t kMostTableColumns = 3;
-  std::vector<std::vector<double>> rows(1);
+  std::vector<OwnedTerm> elements;
   std::vector<double> points;
+  std::size_t columns = 0, column = 0;
   Pieces pieces;
   for (const char c : cells) {
-    if (pieces.endsWith(c) == Piece::Value) rows.back().push_back(pieces.value());
+    if (pieces.endsWith(c) == Piece::Value) {
+      if (column++ == 0) points.push_back(pieces.value());
+      elements.push_back(pieces.term());
+    }
     if (c != '\n') continue;
-    if (rows.back().empty() || rows.back().size() != rows.front().size()) return {};
-    points.push_back(rows.back().front());
-    rows.emplace_back();
-    if (rows.size() > kMaxMatrixSide + 1) return {};
+    if (points.size() == 1) columns = column;
+    if (std::exchange(column, 0) != columns || columns == 0 || columns > kMaxMatrixSide ||
+        points.size() > kMaxMatrixSide)
+      return {};
   }
-  rows.pop_back();
-  const std::size_t columns = rows.empty() ? 0 : rows.front().size();
-  const bool fitsTable = columns < 2 || (columns <= kMostTableColumns && AreEvenlySpaced(points));
-  return fitsTable || columns > kMaxMatrixSide ? std::vector<std::vector<double>>() : rows;
+  if (columns < 2 || (columns <= kMostTableColumns && AreEvenlySpaced(points))) return {};
+  OwnedTerm matrix(NewMatrixTerm(int(points.size()), int(columns)));
+  for (int place = 0; OwnedTerm & element : elements) SetChild(matrix, place++, element.release());
+  return matrix;
 }
 
 Term NewTableFromText(std::string_view text) {

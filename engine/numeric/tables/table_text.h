@@ -5,9 +5,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
-#include "engine/terms/term.h"
+#include "engine/terms/owned.h"
 #include "portable/runtime/streams.h"
 
 // Whether there is a number outside of words.
@@ -27,9 +26,9 @@ void ReadTableValues(Term table, oIStream& in, std::optional<int> limit = {});
 // without any are left out: such tabs only align the others.
 std::string ReadableCells(std::string_view text);
 
-// The rows of numbers, if a table cannot hold them all: it has evenly spaced points and at most two
-// columns of values. None for more rows than a matrix may have.
-std::vector<std::vector<double>> RowsForMatrix(std::string_view cells);
+// A matrix of the numbers as they are written, if a table cannot hold them all: it has evenly
+// spaced points and at most two columns of values. Null for more rows than a matrix may have.
+OwnedTerm NewMatrixFromText(std::string_view cells);
 
 // A new real table of the text or, when it has a third column, a complex table.
 Term NewTableFromText(std::string_view text);
