@@ -6,6 +6,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
@@ -186,25 +187,50 @@ bool HoldsName(Term formula, std::string_view text) {
   return holds;
 }
 
-// v(?t) = ..., and v(t) = 3 t, where v is declared as something else than a function. Typed so, it
-// is a product.
-bool IsMistakenForFactor(Term name) {
+// v(?t) = ..., and v(t) = 3 t, where v is declared as something else than a function, so that it
+// has been typed as a product. Plain for all else.
+Use MisreadUseOf(Term name) {
   const Term declaration = DeclarationOf(name);
   const Term whole = WithSubscripts(name);
   const Term call = Parent(whole);
   if (ClassOfDeclaration(declaration) == NameClass::Function || IndexInParent(whole) != 0 ||
       !IsDefined(call) || ChildCount(call) != 2)
-    return false;
+    return Use::Plain;
   const Term argument = Child(call, 1);
-  if (!Is(call, Kind::Application) && !Is(argument, Kind::Parentheses)) return false;
-  if (HoldsOnly(argument, IsWildcard)) return true;
+  if (!Is(call, Kind::Application) && !Is(argument, Kind::Parentheses)) return Use::Plain;
+  if (HoldsOnly(argument, IsWildcard)) return Use::FunctionOfWildcard;
   const auto isRead = [&](Term letter) {
     return IsLetter(letter) && HoldsName(Child(Parent(call), 1), NameText(letter));
   };
-  return NumberOfDeclaration(declaration) == Predefined::None && HoldsOnly(argument, isRead);
+  const bool isOwn = NumberOfDeclaration(declaration) == Predefined::None;
+  return isOwn && HoldsOnly(argument, isRead) ? Use::FunctionOfName : Use::Plain;
+}
+
+// Whether the name stands elsewhere than before an argument: 2 v, v = 5, v_0.
+bool HasOtherUse(Term name) {
+  bool found = false;
+  WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
+    if (found || !IsLetter(term) || NameText(term) != NameText(name) ||
+        Is(EnclosingStatement(term), Kind::Declaration))
+      return;
+    const Term whole = WithSubscripts(term);
+    const Term parent = Parent(whole);
+    const Term next = ChildOrNull(parent, IndexInParent(whole) + 1);
+    const bool isFactor = !Is(parent, Kind::Application) &&
+                          !(Is(parent, Kind::Product) &&
+                            (Is(next, Kind::Parentheses) || (next && IsNumberTerm(next))));
+    found = !next || isFactor || !TermsEqual(whole, WithSubscripts(name));
+  });
+  return found;
 }
 
 void OfferFunction(Term name, bool show) {
+  const Use use = MisreadUseOf(name);
+  if (use == Use::Plain) return;
+  if (HasOtherUse(name)) {
+    if (use == Use::FunctionOfWildcard) ReportErrorAtTerm(Message::ValueNotUsed, name);
+    return;
+  }
   const NameShown shown(name);
   if (oMessageBox(oLoadMessageText(Message::ConfirmFunction), {}, BoxIcon::Question,
                   BoxButtons::YesNo, Message::ConfirmFunction) != Answer::Yes)
@@ -222,7 +248,7 @@ void OfferFunction(Term name, bool show) {
 Kind AutoDeclareName(Term name, bool ask, bool show) {
   const Kind kind = BindNameToDeclaration(name);
   if (!ask || !gAutoDeclare || !gCurrentNotebook) return kind;
-  if (kind == Kind::DeclaredName && IsMistakenForFactor(name)) OfferFunction(name, show);
+  if (kind == Kind::DeclaredName) OfferFunction(name, show);
   if (kind != Kind::Name || !NameQuestions::include(name)) return kind;
 
   const std::string text(LeafText(name));
