@@ -88,7 +88,10 @@ class UseSearch {
       const std::string text = TermText(name);
       const bool isApplied = Is(Parent(name), Kind::Application) && IndexInParent(name) == 0;
       if (const auto definition = definitions_.extract(text)) {
-        if (Is(term, Kind::Name) && !isApplied) undeclared.emplace_back(CopyTerm(term));
+        // A function's f is no value: it also counts in "f 3" and f^2(3).
+        const bool isFunction = Is(Child(Parent(definition.mapped()), 0), Kind::Application);
+        if (Is(term, Kind::Name) && !isApplied && !isFunction)
+          undeclared.emplace_back(CopyTerm(term));
         return search(definition.mapped());
       }
       const bool isDefined = Is(Parent(name), Kind::Equal) && IndexInParent(name) == 0 &&

@@ -6,16 +6,19 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
+#include "portable/ui/dialogs/message_box.h"
 
 bool gAutoDeclare = true;
 
@@ -37,19 +40,26 @@ bool IsDefined(Term left) {
          IsAssumptionOrConclusion(Parent(equation));
 }
 
-bool HoldsOnly(Term argument, bool (*test)(Term)) {
+template <class Test>
+bool HoldsOnly(Term argument, Test test) {
   argument = SkipParentheses(argument);
   return Is(argument, Kind::Matrix) ? std::ranges::all_of(Children(argument), test)
                                     : test(argument);
 }
 
+bool IsWildcard(Term term) { return Is(term, Kind::Wildcard); }
+bool IsLetter(Term term) {
+  return Is(term, Kind::Name) || Is(term, Kind::DeclaredName) || IsWildcard(term);
+}
+
+// v_0 of its v
+Term WithSubscripts(Term name) {
+  while (Is(Parent(name), Kind::Subscript) && IndexInParent(name) == 0) name = Parent(name);
+  return name;
+}
+
 Use UseOf(Term name) {
-  constexpr auto kIsWildcard = [](Term term) { return Is(term, Kind::Wildcard); };
-  constexpr auto kIsLetter = [](Term term) {
-    return Is(term, Kind::Name) || Is(term, Kind::DeclaredName) || Is(term, Kind::Wildcard);
-  };
-  Term whole = name;
-  while (Is(Parent(whole), Kind::Subscript) && IndexInParent(whole) == 0) whole = Parent(whole);
+  const Term whole = WithSubscripts(name);
   const Term parent = Parent(whole);
   if (!parent) return Use::Plain;
   if (Is(parent, Kind::Table)) return Use::FunctionOfWildcard;
@@ -62,14 +72,14 @@ Use UseOf(Term name) {
   if (Is(parent, Kind::Application) && index == 0) {
     // Mostly it is a sum that a factor needs the bracket for: P(1 + r).
     if (!IsDefined(parent)) return Is(Child(parent, 1), Kind::Sum) ? Use::BeforeSum : Use::Called;
-    if (HoldsOnly(Child(parent, 1), kIsWildcard)) return Use::FunctionOfWildcard;
-    return HoldsOnly(Child(parent, 1), kIsLetter) ? Use::FunctionOfName : Use::Called;
+    if (HoldsOnly(Child(parent, 1), IsWildcard)) return Use::FunctionOfWildcard;
+    return HoldsOnly(Child(parent, 1), IsLetter) ? Use::FunctionOfName : Use::Called;
   }
   // "f (x)" is meant as f(x), but "m*(a + 1)" is not.
   const Term next = Is(parent, Kind::Product) && index + 1 < ChildCount(parent)
                         ? Child(parent, index + 1)
                         : nullptr;
-  return Is(next, Kind::Parentheses) && HoldsOnly(next, kIsLetter) ? Use::Called : Use::Plain;
+  return Is(next, Kind::Parentheses) && HoldsOnly(next, IsLetter) ? Use::Called : Use::Plain;
 }
 
 Use UseOnPage(Term name) {
@@ -171,12 +181,75 @@ void PutSignForWord(const std::string& word, std::string_view sign) {
   });
 }
 
+bool HoldsName(Term formula, std::string_view text) {
+  bool holds = false;
+  WalkTermTree(formula, [&](Term term) { holds |= !text.empty() && NameText(term) == text; });
+  return holds;
+}
+
+// v(?t) = ..., and v(t) = 3 t, where v is declared as something else than a function, so that it
+// has been typed as a product. Plain for all else.
+Use MisreadUseOf(Term name) {
+  const Term declaration = DeclarationOf(name);
+  const Term whole = WithSubscripts(name);
+  const Term call = Parent(whole);
+  if (ClassOfDeclaration(declaration) == NameClass::Function || IndexInParent(whole) != 0 ||
+      !IsDefined(call) || ChildCount(call) != 2)
+    return Use::Plain;
+  const Term argument = Child(call, 1);
+  if (!Is(call, Kind::Application) && !Is(argument, Kind::Parentheses)) return Use::Plain;
+  if (HoldsOnly(argument, IsWildcard)) return Use::FunctionOfWildcard;
+  const auto isRead = [&](Term letter) {
+    return IsLetter(letter) && HoldsName(Child(Parent(call), 1), NameText(letter));
+  };
+  const bool isOwn = NumberOfDeclaration(declaration) == Predefined::None;
+  return isOwn && HoldsOnly(argument, isRead) ? Use::FunctionOfName : Use::Plain;
+}
+
+// Whether the name stands elsewhere than before an argument: 2 v, v = 5, v_0.
+bool HasOtherUse(Term name) {
+  bool found = false;
+  WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
+    if (found || !IsLetter(term) || NameText(term) != NameText(name) ||
+        Is(EnclosingStatement(term), Kind::Declaration))
+      return;
+    const Term whole = WithSubscripts(term);
+    const Term parent = Parent(whole);
+    const Term next = ChildOrNull(parent, IndexInParent(whole) + 1);
+    const bool isFactor = !Is(parent, Kind::Application) &&
+                          !(Is(parent, Kind::Product) &&
+                            (Is(next, Kind::Parentheses) || (next && IsNumberTerm(next))));
+    found = !next || isFactor || !TermsEqual(whole, WithSubscripts(name));
+  });
+  return found;
+}
+
+void OfferFunction(Term name, bool show) {
+  const Use use = MisreadUseOf(name);
+  if (use == Use::Plain) return;
+  if (HasOtherUse(name)) {
+    if (use == Use::FunctionOfWildcard) ReportErrorAtTerm(Message::ValueNotUsed, name);
+    return;
+  }
+  const NameShown shown(name);
+  if (oMessageBox(oLoadMessageText(Message::ConfirmFunction), {}, BoxIcon::Question,
+                  BoxButtons::YesNo, Message::ConfirmFunction) != Answer::Yes)
+    return;
+  const Term declaration = DeclarationOf(name);
+  StartUndoForReplace(declaration);
+  NumberOfDeclaration(declaration) = Predefined::None;
+  ClassOfDeclaration(declaration) = NameClass::Function;
+  NoteStatementEdited(declaration);
+  if (show) gNotebookCalls.relayoutTerm(declaration);
+}
+
 }  // namespace
 
 Kind AutoDeclareName(Term name, bool ask, bool show) {
-  if (BindNameToDeclaration(name) != Kind::Name || !ask || !gAutoDeclare || !gCurrentNotebook ||
-      !NameQuestions::include(name))
-    return KindOf(name);
+  const Kind kind = BindNameToDeclaration(name);
+  if (!ask || !gAutoDeclare || !gCurrentNotebook) return kind;
+  if (kind == Kind::DeclaredName) OfferFunction(name, show);
+  if (kind != Kind::Name || !NameQuestions::include(name)) return kind;
 
   const std::string text(LeafText(name));
   const std::optional<DeclareAnswer> answer = gCurrentNotebook->signsInWords.contains(text)

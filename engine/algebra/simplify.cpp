@@ -176,8 +176,8 @@ OwnedTerm SimplifyPowerOfFunction(OwnedTerm call) {
   Term power = Child(call, 0);
   const Predefined function = PredefinedNumberOfTerm(Child(power, 0));
 
-  // sin^-1(x) -> arcsin(x)
-  if (function != Predefined::None && IsMinusOneTerm(Child(power, 1))) {
+  // sin^-1(x) -> arcsin(x)    f^-1(x) is the inverse, too, and stays
+  if (IsMinusOneTerm(Child(power, 1))) {
     OwnedTerm inverse(ApplyInverseFunction(function, Child(call, 1)));
     return inverse ? std::move(inverse) : std::move(call);
   }

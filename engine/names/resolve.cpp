@@ -179,6 +179,19 @@ Term WalkProduct(Term product) {
   return product;
 }
 
+// v(?t) = ...    before the brackets of what may become a function's argument go
+Term WalkEquation(Term equation) {
+  constexpr KindSet kMayBeCall{Kind::Application, Kind::Product};
+  Term name = Child(equation, 0);
+  if (gFullResolution && kMayBeCall.contains(KindOf(name))) {
+    do name = Child(name, 0);
+    while (Is(name, Kind::Subscript));
+    if (Is(name, Kind::Name) || Is(name, Kind::DeclaredName))
+      gEngineHost.offerDeclaration(name, !gResolvingQuietly);
+  }
+  return WalkChildren(equation);
+}
+
 constexpr auto kNameWalkKindTable =
     KindTable<Term (*)(Term)>(WalkChildren)
         .with(Kind::Name, WalkName)
@@ -187,6 +200,7 @@ constexpr auto kNameWalkKindTable =
         .with(Kind::Declaration, WalkDeclaration)
         .with(Kind::Table, WalkTable)
         .with(Kind::Application, WalkApplication)
+        .with(Kind::Equal, WalkEquation)
         .with({Kind::Power, Kind::Quotient, Kind::Subscript, Kind::Factorial, Kind::Adjoint,
                Kind::SquareRoot, Kind::Negation},
               WalkOperation)

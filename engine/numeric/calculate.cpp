@@ -107,6 +107,15 @@ void NoteValuelessParts(Term whole, Term name) {
   for (Term part = name; part != whole; part = Parent(part)) gValuelessParts.insert(part);
 }
 
+// f(?x) = ?x + 1 is not ? = ?.
+void NoteWildcards(Term whole) {
+  WalkTermTree(whole, [&](Term term) {
+    if (!Is(term, Kind::Wildcard)) return;
+    gValuelessParts.insert(whole);
+    NoteValuelessParts(whole, term);
+  });
+}
+
 Term ValueOf(Term term) {
   if (gValuelessParts.contains(term)) return nullptr;
   const EvalScope scope;
@@ -182,6 +191,7 @@ Term CalculateTerm(Term term) {
   const MemoSession session;
   OwnedTerm owned(term);
   const ScopedSet valueless(gValuelessParts, {});
+  NoteWildcards(term);
   Term value = ValueOrCalculateParts(term);
   return value ? value : owned.release();
 }

@@ -157,9 +157,17 @@ void EvalConditional(Term conditional) {
   PushReal(gQuietNaN);
 }
 
+// (0 < x) < 2 would compare a truth with 2.
+void RefuseChain(Term relation) {
+  if (IsRelationTerm(SkipParentheses(Child(relation, 0))) &&
+      !IsRelationTerm(SkipParentheses(Child(relation, 1))))
+    RaiseEvaluationError(Message::ChainedRelations);
+}
+
 // What counts as equal is neither less nor greater: 0.1 + 0.2 <= 0.3.
 template <class Holds>
 void EvalOrdering(Term relation) {
+  RefuseChain(relation);
   const double left = RealValueOf(Child(relation, 0));
   const double right = RealValueOf(Child(relation, 1));
   if (std::isunordered(left, right)) return PushReal(gQuietNaN);
@@ -185,6 +193,7 @@ double Equality(StackValue left, StackValue right) {
 }
 
 void EvalEquality(Term relation) {
+  RefuseChain(relation);
   EvaluateTerm(Child(relation, 0));
   EvaluateTerm(Child(relation, 1));
   const StackValue right = PopRawValue();

@@ -41,7 +41,8 @@ struct EngineHost {
   Upcall<bool(char c)> isNameCharacter = [](char c) {
     return c < 0 || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
   };
-  // A full resolution has met a name without a declaration: the user may give it one.
+  // A full resolution has met a name without a declaration, or one that is defined as a function
+  // and may not be declared so: the user may change that.
   Upcall<void(Term name, bool show)> offerDeclaration;
   // Takes over a declaration that the engine has made and puts it at the top of the container.
   // When null, the engine makes it the container's first statement.

@@ -105,7 +105,8 @@ std::optional<Fraction> ReducedQuotient(std::optional<std::int32_t> numerator,
 }  // namespace
 
 double ParseNumeralText(std::string_view text) {
-  if (text.starts_with('?')) return gQuietNaN;
+  // The point behind "y = 2x." is no 0.
+  if (text.starts_with('?') || text == ".") return gQuietNaN;
   if (text.substr(0, 2).find(kInfinitySign) != text.npos)
     return text.starts_with('-') ? gNegInfinity : gPosInfinity;
 

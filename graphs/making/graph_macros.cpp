@@ -46,7 +46,8 @@ Term SelectedRelation(std::size_t index) {
 }
 
 bool IsInequality(Term term) {
-  return term && IsRelationTerm(term) && !Is(term, Kind::Equal) && !Is(term, Kind::NotEqual);
+  return term && IsRelationTerm(term) && !Is(term, Kind::Equal) && !Is(term, Kind::NotEqual) &&
+         std::ranges::none_of(Children(term), IsRelationTerm);
 }
 
 // ---- Naming relations

@@ -172,6 +172,7 @@ TEST_F(TypingTest, NamesNumbersAndSpecialCharacters) {
       {"'p-e+30'o", "\\B9 - e + 30*\\A1"},
       {"a'oz", "a*\\A1*z"},
       {"g''(x", "g\\A2\\A2(x)"},
+      {"2y'", "2*y\\A2"},
       {"«1261»«124E»", "\\C0N"},
       {"2x3", "2*x*3"},
       {"12«Left»a", "1*a*2", "a@1"},
@@ -479,6 +480,16 @@ TEST_F(TypingTest, ACharacterWithoutAMeaningIsRefusedAloud) {
     Keys("200*19" + std::string(key));
     EXPECT_EQ(Formula(0), "200*19") << key;
     EXPECT_EQ(shown_, std::vector{Message::NotInFormulas}) << key;
+    shown_.clear();
+  }
+}
+
+TEST_F(TypingTest, OnlyASmallLetterMakesAWildcard) {
+  for (const char* key : {"K", "'", "5"}) {
+    Open("");
+    Keys("2?" + std::string(key));
+    EXPECT_EQ(Formula(0), "2*?") << key;
+    EXPECT_EQ(shown_, std::vector{Message::NoWildcardLetter}) << key;
     shown_.clear();
   }
 }

@@ -72,8 +72,6 @@ void Refuse(Refusal reason);
 SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key);
 // Any code for which `Command::Types` holds.
 SelectionEntry TypeCode(Edit& edit, const SelectionEntry& entry, int code);
-// An apostrophe before the caret that no letter has followed becomes a prime.
-void SettleApostrophe(Edit& edit, const SelectionEntry& entry);
 // Replaces the characters that the entry covers; a leaf left empty becomes a placeholder.
 SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& entry, std::string_view text);
 // The term is null when nothing is left to select.

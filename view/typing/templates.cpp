@@ -209,7 +209,6 @@ char CharacterOfCode(int code) {
 
 SelectionEntry TypeCode(Edit& edit, const SelectionEntry& entry, int code) {
   if (const char character = CharacterOfCode(code)) return TypeIntoEntry(edit, entry, character);
-  SettleApostrophe(edit, entry);
   if (const auto* row = std::ranges::find(kEnclosing, code, &Enclosing::code);
       row != std::end(kEnclosing))
     return Enclose(edit, entry, row->build);

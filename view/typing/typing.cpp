@@ -105,9 +105,15 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
       edit.replace(place, IsNumberCharacter(character) ? NewNumeralTerm(text) : NewNameTerm(text)));
 }
 
-SelectionEntry TypeSpecialCharacter(Edit& edit, const SelectionEntry& afterApostrophe,
-                                    char special) {
-  return TypeCharacter(edit, ReplaceCharacters(edit, LastCharacter(afterApostrophe), ""), special);
+// An apostrophe is a prime, unless the next key makes another character of it.
+bool FollowsApostrophe(const SelectionEntry& entry) {
+  const TypingRun& run = TypingRun::current();
+  return run.keyCount() > 0 && CharacterOfCode(run.lastKey().code) == kApostrophe &&
+         CharacterBeforeCaret(entry) == kPrimeSign;
+}
+
+SelectionEntry TypeSpecialCharacter(Edit& edit, const SelectionEntry& afterPrime, char special) {
+  return TypeCharacter(edit, ReplaceCharacters(edit, LastCharacter(afterPrime), ""), special);
 }
 
 SelectionEntry TypeMinus(Edit& edit, const SelectionEntry& entry) {
@@ -231,22 +237,19 @@ void Refuse(Refusal reason) {
   SetStatusText(oLoadResString(reason));
 }
 
-void SettleApostrophe(Edit& edit, const SelectionEntry& entry) {
-  if (CharacterBeforeCaret(entry) == kApostrophe)
-    ReplaceCharacters(edit, LastCharacter(entry), {&kPrimeSign, 1});
-}
-
 SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key) {
-  if (CharacterBeforeCaret(entry) == kApostrophe && key != kApostrophe)
+  if (key != kApostrophe && FollowsApostrophe(entry))
     if (const char special = SpecialCharForLetter(key))
       return TypeSpecialCharacter(edit, entry, special);
-  SettleApostrophe(edit, entry);
+  if (key == kApostrophe) key = kPrimeSign;
 
   const bool atPlaceholder = IsPlaceholderTerm(entry.term);
-  if (atPlaceholder && entry.code == kTypedPlaceholder && IsSmallLetter(key))
-    return CaretAfter(edit.replace(entry.term, NewWildcardTerm(key)));
-  if (IsNameCharacter(key) || IsNumberCharacter(key) || key == kApostrophe)
-    return TypeCharacter(edit, entry, key);
+  if (IsNameCharacter(key) || IsNumberCharacter(key)) {
+    if (!atPlaceholder || entry.code != kTypedPlaceholder) return TypeCharacter(edit, entry, key);
+    if (IsSmallLetter(key)) return CaretAfter(edit.replace(entry.term, NewWildcardTerm(key)));
+    if (!gReplayingDerivation) oRaiseError(Message::NoWildcardLetter);
+    return entry;
+  }
 
   switch (key) {
     case '-': return TypeMinus(edit, entry);
