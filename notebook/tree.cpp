@@ -143,8 +143,11 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
                    level == kHiddenLevel ? level : level - lowest);
   }
   UnbindNamesOutOfSight(gCurrentNotebookRoot);
-  for (Term statement : statements)
+  for (Term statement : statements) {
     if (Is(statement, Kind::Conclusion)) GoStale(statement);
+    // Graphs stay outside, and may have lost a value.
+    NotifyDependents(container, statement);
+  }
   AddToSelection(theory);
 }
 

@@ -18,8 +18,8 @@
 #include "shell/palettes/palette_window.h"
 #include "shell/palettes/toolbars.h"
 #include "tables/table_commands.h"
-#include "view/executor.h"
 #include "view/menu_commands.h"
+#include "view/view_calls.h"
 
 namespace {
 
@@ -65,7 +65,6 @@ bool IsMenuCommand(int id) { return Actions().contains(id); }
 
 bool DispatchMenuCommand(int id) {
   bool known = true;
-  EndTypingRun();
   oRunShowingErrors([&] {
     if (!IsMenuCommand(id) || !Actions().at(id).sendsCode) gNotebookCalls.endApplyMode();
     if (!IsMenuCommand(id))

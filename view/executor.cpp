@@ -65,9 +65,9 @@ void RunCommandCode(int given) {
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || confirmsField);
   if (beginsStatement && gCurrentNotebook && !gExprEditor && !FirstSelectedTerm())
     return BeginStatement(code);
+  if (RunRegisteredCommand(code) || !gCurrentNotebook) return;
   if (!Command::Types(code) && code != Command::DeleteBack && code != Command::NewMatrixRow)
     EndTypingRun();
-  if (RunRegisteredCommand(code) || !gCurrentNotebook) return;
 
   // Nothing can be typed into a page break.
   const Term selected = gExprEditor ? nullptr : FirstSelectedTerm();

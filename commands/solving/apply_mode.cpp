@@ -23,6 +23,7 @@
 #include "notebook/cascade/cascade.h"
 #include "notebook/declaring.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/undo.h"
 #include "portable/runtime/transient.h"
 #include "view/cells.h"
 #include "view/executor.h"
@@ -362,6 +363,31 @@ void TakeBackLastKey(OpenStep& step) {
   TypeKeys(SelectStart(step.statement, words));
 }
 
+// What leaves the formula and the places in it alone, such as saving, finds a finished step, in
+// which typing then goes on.
+void RunBetweenKeys(int code) {
+  const std::shared_ptr<OpenStep> step = gOpenStep;
+  const Term statement = step->statement;
+  const Kind kind = KindOf(StatementBody(statement));
+  const std::size_t earlierSteps = DerivationSteps(statement).size();
+  const auto selected = [] {
+    return std::vector<SelectionEntry>(SelectedEntries().begin(), SelectedEntries().end());
+  };
+  const std::vector<SelectionEntry> places = selected();
+  CloseStep();
+  const std::uint64_t undoList = UndoListNumber();
+  RunCommandCode(code);
+  const bool goesOn = !places.empty() && selected() == places && UndoListNumber() == undoList;
+  if (!goesOn) return gNotebookCalls.beep();
+
+  gOpenStep = step;
+  KeepDerivationSteps(statement, earlierSteps);
+  if (Is(statement, Kind::Conclusion)) ConclusionError(statement) = Message::None;
+  if (KindOf(StatementBody(statement)) == kind) return;
+  SetKind(StatementBody(statement), kind);
+  RelayoutAndRedrawTerm(statement);
+}
+
 }  // namespace
 
 bool IsApplyModeArmed() { return gOpenStep != nullptr; }
@@ -419,8 +445,7 @@ bool ApplyModeKeyHook(int code) {
     else
       EndApplyMode();
   } else {
-    EndApplyMode();
-    return false;
+    RunBetweenKeys(code);
   }
   return true;
 }

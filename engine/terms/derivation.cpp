@@ -178,6 +178,11 @@ void AppendDerivationStep(Term conclusion, DerivationStep step) {
   chain->steps.push_back(std::move(step));
 }
 
+void KeepDerivationSteps(Term conclusion, std::size_t count) {
+  if (DerivationSteps(conclusion).size() > count)
+    DerivationChainOf(conclusion)->steps.resize(count);
+}
+
 void FreeDerivationSteps(Term conclusion) noexcept {
   delete std::exchange(DerivationChainOf(conclusion), nullptr);
 }

@@ -101,6 +101,8 @@ struct DerivationChain {
 // In the order in which they were made; empty for every other statement.
 std::span<DerivationStep> DerivationSteps(Term conclusion);
 void AppendDerivationStep(Term conclusion, DerivationStep step);
+// Forgets all after the first `count`.
+void KeepDerivationSteps(Term conclusion, std::size_t count);
 void FreeDerivationSteps(Term conclusion) noexcept;
 // Such as "Expand Simplify".
 std::string DerivationStepNames(Term conclusion);  // not called yet
