@@ -221,7 +221,7 @@ void IsolateRun::solve() {
   if (unknown) open.emplace(unknown).withhold();
   if (gAutoCasing || !Is(start_, Kind::Equal)) UseValuesIn(start_, unknown);
   isolates ? isolate() : moveOver();
-  isStuck_ = Parent(target_) != start_ && branches_.size() == 1 &&
+  isStuck_ = Parent(target_) != start_ && branches_.front().choices.empty() &&
              TermsEqual(branches_.front().relation, start_);
   if (exchanged_ && !isolates)
     for (Branch& branch : branches_) ExchangeRelationSides(branch.relation);
