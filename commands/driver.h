@@ -24,15 +24,6 @@ inline bool& gInPlaceCompute = Transient(false);
 
 void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code);
 
-// A step that was made by dragging has the code of its command with one more bit.
-inline constexpr int kDraggedStep = 1024;
-constexpr DerivationCode Dragged(DerivationCode code) {
-  return DerivationCode(int(code) | kDraggedStep);
-}
-constexpr DerivationCode Undragged(DerivationCode code) {
-  return DerivationCode(int(code) & ~kDraggedStep);
-}
-
 // For whoever only looks at the formulas: comparing them would turn typed digits into numbers
 // behind the layout's back. Nothing is asked; undeclared names wait for the next command.
 void ResolveNamesUnasked();

@@ -35,6 +35,21 @@ int ShownLevelOf(Term statement) {
   return head ? std::min(LevelOf(head) + 1, kDeepestOutlineLevel) : 0;
 }
 
+// Whether the step has written that source into the formula, and not only looked up a value there.
+bool HasWrittenIn(const DerivationStep& step, int source) {
+  using enum DerivationCode;
+  const DerivationCode code = Undragged(step.code);
+  if (code == Transform || code == SolveByNewton) return true;
+  if (code != Substitute && code != Take) return false;
+  StepWords words = step.words;
+  if (oCatchError([&] { SkipRecordedSelection(words); }) != Message::None) return true;
+  // Of each equation its place and flags; or one place, then another path.
+  const std::size_t end = code == Take ? std::min<std::size_t>(words.size(), 1) : words.size();
+  for (std::size_t i = 0; i < end; i += 2)
+    if (words[i] == source) return true;
+  return false;
+}
+
 // One of the cases into which a step has split its result: what it concludes has no head inside.
 bool IsCaseOfResult(Term statement) {
   return Is(statement, Kind::CaseTheory) &&
@@ -375,13 +390,10 @@ void UnbindNamesOutOfSight(Term root) {
 }
 
 bool CanBeMadeWithout(Term dependent, Term definition) {
-  using enum DerivationCode;
-  constexpr DerivationCode kTaking[] = {Substitute, Take, Transform, SolveByNewton};
-  const auto takes = [&](const DerivationStep& step) {
-    return std::ranges::count(kTaking, step.code) > 0;
-  };
-  return Sources(dependent).front() != definition &&
-         std::ranges::none_of(DerivationSteps(dependent), takes);
+  const int place = SourceIndex(dependent, definition);
+  return place != 0 && std::ranges::none_of(
+                           DerivationSteps(dependent),
+                           [&](const DerivationStep& step) { return HasWrittenIn(step, place); });
 }
 
 void CutLinksTo(Term statement) {

@@ -159,6 +159,13 @@ Term OnlyPlaceOf(Term name, Term term) {
   return count == 1 ? found : nullptr;
 }
 
+// What the selected part was when the step was made, not what later edits have made of it.
+bool WasSelected(Term name, StepWords words) {
+  std::int32_t shape = TakeWord(words);
+  while (shape != kEndOfPath && TakeWord(words) != kEndOfPath) shape = TakeWord(words);
+  return shape == kUnknownShape || shape == TermShapeWord(name);
+}
+
 // The words after the path. Where the x of 2 x was isolated, it is still x when that has become x
 // or -x, and when x has become 2 x.
 StepWords FindIsolatedPart(Term conclusion, StepWords words, SelectionEntry& found) {
@@ -169,8 +176,8 @@ StepWords FindIsolatedPart(Term conclusion, StepWords words, SelectionEntry& fou
   const Term before = gFormulaBeforeReplay;
   if (isSingle && Is(before, Kind::Equal)) {
     const Term name = Child(before, EndsOnTheRight(rest.subspan(1)));
-    const Term place =
-        IsVariableTerm(name) ? OnlyPlaceOf(name, StatementBody(conclusion)) : nullptr;
+    const bool isKept = IsVariableTerm(name) && WasSelected(name, words);
+    const Term place = isKept ? OnlyPlaceOf(name, StatementBody(conclusion)) : nullptr;
     if (place && (error != Message::None || Encloses(found.term, place))) found = {place};
   }
   if (error != Message::None && !found.term) oRaiseError(error);

@@ -174,10 +174,24 @@ void BindIndependence(Term statement) {
   }
 }
 
+// A conclusion such as y = 6/y - 4, which tells no value of y. An edit may have made it of y = -4.
+bool IsHalfSolved(Term statement) {
+  if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal)) return false;
+  Term name = Child(StatementBody(statement), 0);
+  if (!IsVariableTerm(name)) return false;
+  bool found = false;
+  WalkTermTree(Child(StatementBody(statement), 1), [&](Term part) {
+    const bool isIndexed = Is(Parent(part), Kind::Subscript) && IndexInParent(part) == 0;
+    found |= !isIndexed && TermsEqual(part, name);
+  });
+  return found;
+}
+
 void BindOwnStatement(Term statement) {
   if (Is(statement, Kind::Independence))
     BindIndependence(statement);
-  else if (IsWorkingStatement(statement) && BindAnyRole(statement) != Message::None &&
+  else if (IsWorkingStatement(statement) &&
+           (IsHalfSolved(statement) || BindAnyRole(statement) != Message::None) &&
            !Is(statement, Kind::Table))
     MakeWorkingStatement(statement, false, false);
 }

@@ -237,7 +237,7 @@ void IsolateRun::solve() {
     takeKnownRoot(unknown);
     open.emplace(unknown).withhold();
   }
-  isStuck_ = Parent(target_) != start_ && branches_.size() == 1 &&
+  isStuck_ = Parent(target_) != start_ && branches_.front().choices.empty() &&
              TermsEqual(branches_.front().relation, start_);
   if (exchanged_ && !isolates)
     for (Branch& branch : branches_) ExchangeRelationSides(branch.relation);

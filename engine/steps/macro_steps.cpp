@@ -175,6 +175,7 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
   const FactorForm form{TakeWord(words)};
   const auto sources = Sources(gComputingStatement);
   const std::size_t declaration = TakeWord(words);
+  if (declaration < sources.size()) RecordDependency(gComputingStatement, sources[declaration]);
   RequireZeroEquation(equation);
 
   Term left = Child(equation, 0);
@@ -369,9 +370,18 @@ Term VariableOfFactors(Term side) {
   const auto holdsVariable = [](Term factor) {
     return FindMainVariable(factor) && TermClass(MainVariable()) == NameClass::Variable;
   };
+  const auto isUnknown = [](Term name) {
+    return TermClass(name) == NameClass::Variable &&
+           !(FindVarRecord(name) && DefinitionInSight(name));
+  };
   const auto holdsUnknown = [&](Term factor) {
-    return holdsVariable(factor) &&
-           !(FindVarRecord(MainVariable()) && DefinitionInSight(MainVariable()));
+    if (!FindMainVariable(factor)) return false;
+    if (isUnknown(MainVariable())) return true;
+    Term unknown = nullptr;
+    WalkTermTree(factor, [&](Term part) {
+      if (!unknown && FindVarRecord(part) && isUnknown(part)) unknown = part;
+    });
+    return unknown && FindMainVariable(unknown);
   };
   const auto isPolynomial = [](Term factor) {
     return !Occurs(MainVariable(), factor) || IsPolynomialInMainVariable(factor);

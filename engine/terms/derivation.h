@@ -69,6 +69,15 @@ enum class DerivationCode : std::int32_t {
   CopyAsIs = 1023,
 };
 
+// A step that was made by dragging has the code of its command with one more bit.
+inline constexpr int kDraggedStep = 1024;
+constexpr DerivationCode Dragged(DerivationCode code) {
+  return DerivationCode(int(code) | kDraggedStep);
+}
+constexpr DerivationCode Undragged(DerivationCode code) {
+  return DerivationCode(int(code) & ~kDraggedStep);
+}
+
 // What is the same after a step as before it.
 enum class Keeps : std::uint8_t {
   Nothing,

@@ -277,8 +277,11 @@ void ReapplyConclusionSteps(Term conclusion) {
       ReapplySteps(conclusion, steps);
     }
   }
-  const Term claim = StatementBody(conclusion);
-  if (Is(claim, Kind::Equal) && HasValuesForAllNames(conclusion) &&
-      CompareValues(Child(claim, 0), Child(claim, 1)) == Verdict::Differ)
+  // A check that fails is marked, but not one that has said 1 = 4 from the beginning.
+  const auto isRefuted = [](Term claim) {
+    return Is(claim, Kind::Equal) && !HasUserName(claim) &&
+           CompareValues(Child(claim, 0), Child(claim, 1)) == Verdict::Differ;
+  };
+  if (HasUsedDefinitions() && isRefuted(StatementBody(conclusion)) && !isRefuted(before))
     oRaiseError(Message::RefutedByValues);
 }
