@@ -186,13 +186,12 @@ SelectionEntry SelectExpression(Term term) {
   return {term, IsStatementTerm(term) ? kSelectFormula : kSelectWhole};
 }
 
-// At a caret these are Home and End. A selected name or number has no last part, and End goes behind
+// At a caret these are Home and End. A selected name or number has no last part: End goes behind
 // it, so that typing goes on there.
 SelectionEntry SelectFirstOrLast(const SelectionEntry& entry, bool first) {
   const bool isSelected = !IsCaret(entry) && !IsPlaceholderTerm(entry.term);
   if (isSelected && !first && IsAtomTerm(entry.term)) return CaretAfter(entry.term);
-  if (isSelected)
-    return first ? OwnParts(entry).front() : OwnParts(entry).back();
+  if (isSelected) return first ? OwnParts(entry).front() : OwnParts(entry).back();
   return first ? FirstStop(WholeFormula(entry.term)) : LastStop(WholeFormula(entry.term));
 }
 
