@@ -31,6 +31,8 @@ int Ask(QDialog& dialog) {
   dialog.setWindowModality(Qt::ApplicationModal);
   dialog.show();
   RunModalLoop(nullptr, [&result] { return result.has_value(); });
+  // When a question about the file closes together with its dialog, the keys may be left to no one.
+  if (QWidget* asker = dialog.parentWidget()) asker->activateWindow();
   return *result;
 }
 
