@@ -11,6 +11,7 @@
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
+#include "engine/names/arbitrary_names.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -276,6 +277,28 @@ int FactorPairCount(Term number) {
   return count;
 }
 
+// x_0, or the first after it that is no name yet. A root that is found again keeps its name.
+OwnedTerm RootName(Term x, Term shown) {
+  Term name = Is(shown, Kind::Equal) ? Child(shown, 0) : nullptr;
+  if (Is(name, Kind::Subscript) && TermsEqual(Child(name, 0), x)) return Copy(name);
+  return Binary(Kind::Subscript, Copy(x), Int(UnusedSubscript(x, 0)));
+}
+
+Term RootByNewton(Term part, Term shown) {
+  OwnedTerm equation(part);
+  if (!Is(part, Kind::Equal) || !IsZeroTerm(Child(part, 1)))
+    RaiseErrorAtTerm(Message::MacroNeedsZeroEquation, part);
+  Term x = FindRunningVariable(part, {});
+  if (!x) return equation.release();
+
+  OwnedTerm root = RootName(x, shown);
+  OwnedTerm seed = NewtonSeedFor(gComputingStatement);
+  Term call = MakePredefinedCall(
+      Predefined::SolveNewton,
+      MakeRowVector3(DetachChild(part, 0), seed.release(), NewIntegerTerm(kNewtonStepsToSolve)));
+  return MakeEquation(root.release(), call);
+}
+
 Term FactorPairStep(Term part) {
   OwnedTerm owned(part);
   if (!Is(part, Kind::Product) || ChildCount(part) != 2)
@@ -442,20 +465,7 @@ Term PickFactorStep(Term part, int index, Term variable) {
   return (isWhole ? SolvedFor(variable, std::move(equation)) : std::move(equation)).release();
 }
 
-Term NewtonSolveStep(Term part) {
-  OwnedTerm equation(part);
-  if (!Is(part, Kind::Equal) || !IsZeroTerm(Child(part, 1)))
-    RaiseErrorAtTerm(Message::MacroNeedsZeroEquation, part);
-  Term x = FindRunningVariable(part, {});
-  if (!x) return equation.release();
-
-  OwnedTerm root = Binary(Kind::Subscript, Copy(x), Int(0));
-  OwnedTerm seed = NewtonSeedFor(gComputingStatement);
-  Term call = MakePredefinedCall(
-      Predefined::SolveNewton,
-      MakeRowVector3(DetachChild(part, 0), seed.release(), NewIntegerTerm(kNewtonStepsToSolve)));
-  return MakeEquation(root.release(), call);
-}
+Term NewtonSolveStep(Term part) { return RootByNewton(part, nullptr); }
 
 int TakeGraphSubscript(GraphMacro macro) {
   int& counter = gEngineOptions->subscriptCounter;
@@ -472,6 +482,8 @@ Term GrabLeftSideStep(Term part, int n) {
 Term GrabRightSideStep(Term part, int n) {
   return GrabAndRecord(DerivationCode::GrabRightSide, part, n);
 }
+  if (macro == GraphMacro::EquationSolutions)
+    counter = UnusedSubscript(VariableNamed("y"), counter + 1, 2) - 1;
 Term GrabExpStep(Term part, int n) {
   return GrabAndRecord(DerivationCode::GrabExpression, part, n);
 }
@@ -488,7 +500,7 @@ Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32
     case IsolateEachFactor:
       if (Is(part, Kind::Equal)) return RepickFactor(Own(part), words);
       return PickFactorOfSide(Own(part), words.empty() ? 0 : words.front());
-    case SolveByNewton: return NewtonSolveStep(part);
+    case SolveByNewton: return RootByNewton(part, shown);
     case LimitViaSubstitution: return LimitSubstituteStep(part);
     case LimitViaLHopital: return LHopitalStep(part);
     case GrabLeftSide:
