@@ -8,10 +8,11 @@
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
+#include "engine/algebra/sign_class.h"
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
-#include "engine/names/declarations.h"
 #include "engine/names/arbitrary_names.h"
+#include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -88,8 +89,15 @@ std::optional<Polynomial> AsQuadratic(Term side) {
   return std::nullopt;
 }
 
+// e^(-x), 2^x
+bool IsNeverZero(Term part) {
+  return Is(part, Kind::Power) && !IsIntegerTerm(Child(part, 1)) &&
+         SignOfReal(Child(part, 0)) == Sign::Positive;
+}
+
 void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
   part = SkipParentheses(part);
+  if (variable && IsNeverZero(part)) return;
   const bool isWholePower = Is(part, Kind::Power) && IsIntegerTerm(Child(part, 1));
   const bool isFraction =
       Is(part, Kind::Quotient) && !(variable && Occurs(variable, Child(part, 1)));
@@ -102,7 +110,8 @@ void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
   }
 }
 
-// The side is 0 where one of them is. Only a divisor that is free of the variable is passed over.
+// The side is 0 where one of them is. For a variable, what is never 0 and a divisor that is free of
+// it are passed over.
 std::vector<Term> FactorsOf(Term side, Term variable = nullptr) {
   std::vector<Term> factors;
   CollectFactors(side, variable, factors);
@@ -268,15 +277,6 @@ OwnedTerm NewtonSeedFor(Term statement) {
   return VariableNamed(kNewtonSeed);
 }
 
-}  // namespace
-
-int FactorPairCount(Term number) {
-  const std::int32_t n = PositiveInteger(number);
-  int count = 0;
-  for (std::int32_t q = 1; q != 0; q = NextSmallDivisor(n, q)) ++count;
-  return count;
-}
-
 // x_0, or the first after it that is no name yet. A root that is found again keeps its name.
 OwnedTerm RootName(Term x, Term shown) {
   Term name = Is(shown, Kind::Equal) ? Child(shown, 0) : nullptr;
@@ -297,6 +297,15 @@ Term RootByNewton(Term part, Term shown) {
       Predefined::SolveNewton,
       MakeRowVector3(DetachChild(part, 0), seed.release(), NewIntegerTerm(kNewtonStepsToSolve)));
   return MakeEquation(root.release(), call);
+}
+
+}  // namespace
+
+int FactorPairCount(Term number) {
+  const std::int32_t n = PositiveInteger(number);
+  int count = 0;
+  for (std::int32_t q = 1; q != 0; q = NextSmallDivisor(n, q)) ++count;
+  return count;
 }
 
 Term FactorPairStep(Term part) {
@@ -379,6 +388,7 @@ namespace {
 Term VariableOfFactors(Term side) {
   const MainVariableScope scope;
   std::vector<Term> factors = FactorsOf(side);
+  std::erase_if(factors, IsNeverZero);
   // Of a (x - 2) = 0 the x is wanted, not a constant in front, nor a name that has a value.
   const auto holdsVariable = [](Term factor) {
     return FindMainVariable(factor) && TermClass(MainVariable()) == NameClass::Variable;
@@ -399,8 +409,10 @@ Term VariableOfFactors(Term side) {
   const OwnedTerm inUnknown =
       WithOthersAsNumbers(WithDefinitionsOpened(Copy(side), MainVariable()), MainVariable());
   factors = FactorsOf(inUnknown, MainVariable());
-  if (Is(SkipParentheses(MainVariable()), Kind::Sum) || !std::ranges::all_of(factors, isPolynomial))
-    return nullptr;
+  const auto holdsIt = [](Term factor) { return Occurs(MainVariable(), factor); };
+  const bool isSolvable =
+      std::ranges::any_of(factors, holdsIt) && std::ranges::all_of(factors, isPolynomial);
+  if (Is(SkipParentheses(MainVariable()), Kind::Sum) || !isSolvable) return nullptr;
   return CopyTerm(MainVariable());
 }
 
@@ -470,6 +482,8 @@ Term NewtonSolveStep(Term part) { return RootByNewton(part, nullptr); }
 int TakeGraphSubscript(GraphMacro macro) {
   int& counter = gEngineOptions->subscriptCounter;
   if (counter < 0 || counter + 2 >= kMaxSubscript) counter = 0;
+  if (macro == GraphMacro::EquationSolutions)
+    counter = UnusedSubscript(VariableNamed("y"), counter + 1, 2) - 1;
   // One inequality uses the counter as it finds it, so no GrabExp may be left standing there.
   const int n = macro == GraphMacro::OneInequality ? counter : counter + 1;
   counter = macro == GraphMacro::InequalitySystem ? n + 2 : n + 1;
@@ -482,8 +496,6 @@ Term GrabLeftSideStep(Term part, int n) {
 Term GrabRightSideStep(Term part, int n) {
   return GrabAndRecord(DerivationCode::GrabRightSide, part, n);
 }
-  if (macro == GraphMacro::EquationSolutions)
-    counter = UnusedSubscript(VariableNamed("y"), counter + 1, 2) - 1;
 Term GrabExpStep(Term part, int n) {
   return GrabAndRecord(DerivationCode::GrabExpression, part, n);
 }
