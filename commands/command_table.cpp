@@ -194,7 +194,7 @@ Term RunStepOf(DerivationCode code, Term part, StepWords words, Term conclusion)
   // Later steps were recorded on the series as the command left it.
   if (code == DerivationCode::TaylorSeries)
     return SimplifyUntilStable(ReapplyTaylor(part, words, conclusion));
-  if (Term result = ReapplyMacroStep(code, part, words, nullptr)) return result;
+  if (Term result = ReapplyMacroStep(code, part, words, gFormulaBeforeReplay)) return result;
   const ComputeCommand* command = FindCommand(code);
   return command && command->step ? command->step(part) : nullptr;
 }

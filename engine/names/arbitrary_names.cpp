@@ -8,6 +8,7 @@
 
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
+#include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 
@@ -45,4 +46,16 @@ void ReuseArbitraryNames(Term result, Term earlier, int counterBefore) {
     }
   }
   if (!someAreNew) options.subscriptCounter = counterBefore;
+}
+
+int UnusedSubscript(Term name, int first, int count) {
+  std::set<int> used;
+  WalkTermTree(gCurrentNotebookRoot, [&](Term part) {
+    if (Is(part, Kind::Subscript) && IsIntegerTerm(Child(part, 1)) &&
+        TermsEqual(Child(part, 0), name))
+      used.insert(TermToInteger(Child(part, 1)));
+  });
+  for (auto next = used.lower_bound(first); next != used.end() && *next < first + count; ++next)
+    first = *next + 1;
+  return first;
 }

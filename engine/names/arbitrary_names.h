@@ -1,4 +1,5 @@
-// Computing a result again must not rename its arbitrary constants.
+// Names that a computation gives: none that stands in the notebook already, and the same ones when
+// the result is computed again.
 #pragma once
 
 #include "engine/terms/term.h"
@@ -6,3 +7,7 @@
 // The names that were generated for `result` since the counter stood at `counterBefore` get the
 // subscripts of those that only `earlier` has. The counter goes back unless a new name stays.
 void ReuseArbitraryNames(Term result, Term earlier, int counterBefore);
+
+// The first n, from `first` on, for which name_n and the `count - 1` names after it stand nowhere
+// in the notebook.
+int UnusedSubscript(Term name, int first, int count = 1);

@@ -1,5 +1,6 @@
 #include "engine/names/declarations.h"
 
+#include "engine/names/arbitrary_names.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/build.h"
@@ -141,7 +142,7 @@ Term NewArbitraryName(ArbitraryKind kind) {
     name.reset(NewVariableReference(InsertNewDeclarationNamed(
         base, varies ? NameClass::Variable : NameClass::Constant, gCurrentNotebookRoot)));
   }
-  options.subscriptCounter = options.subscriptCounter % kMaxSubscript + 1;
+  options.subscriptCounter = UnusedSubscript(name, options.subscriptCounter % kMaxSubscript + 1);
   return MakeSubscript(name.release(), NewIntegerTerm(options.subscriptCounter));
 }
 

@@ -260,6 +260,13 @@ bool IsRewrittenByComputation(Term statement, Term name) {
   return rewritten == statement && !IsKnownFromElsewhere(Child(relation, 0));
 }
 
+// What was calculated of "t" is "t = 4" for as long as something else gives t that value.
+bool OnlyTellsValue(Term statement) {
+  const Term origin = FirstOrigin(statement);
+  return origin != statement && IsAssumptionOrConclusion(origin) &&
+         !IsRelationTerm(StatementBody(origin));
+}
+
 // ---- Circles
 
 void AddNamesIn(Term term, std::vector<Term>& names) {
@@ -293,7 +300,7 @@ bool LeadsTo(Term definition, Term name, Term (*definitionOf)(Term)) {
 Term BoundDefinition(Term name) { return LookupVarRecord(name).value.statement; }
 
 bool MayDefine(Term statement, Term name) {
-  return !HasFailed(statement) && !FollowsComputation(statement) &&
+  return !HasFailed(statement) && !FollowsComputation(statement) && !OnlyTellsValue(statement) &&
          !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
 }
 

@@ -1,5 +1,6 @@
 // The values of names, of subscripted names and of applied functions.
 #include <array>
+#include <optional>
 #include <span>
 
 #include "engine/names/declarations.h"
@@ -182,6 +183,12 @@ Term FollowDefinitions(Term term) {
 void EvalSubscript(Term subscripted) {
   const bool isName = IsVariableTerm(subscripted);
   if (isName && PushNameValue(subscripted)) return;
+  // What x is may hang on x_1, as in (x_1, x_2) or x_1 + 3 t, and then does not tell it.
+  std::optional<NameValueScope> element;
+  if (const VarRecord* record = FindVarRecord(subscripted)) {
+    if (WithheldBy(record->temporary)) return PushMissingValue(subscripted);
+    element.emplace(subscripted).withhold();
+  }
 
   // Of a matrix that is written out, only the element asked for needs a value.
   if (Term matrix = FollowDefinitions(Child(subscripted, 0)); Is(matrix, Kind::Matrix)) {

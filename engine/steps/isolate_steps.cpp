@@ -51,10 +51,14 @@ IsolateCases IsolateMatrixStep(const RelationSides& s, int index) {
 
 // ---- Products and quotients
 
-// A matrix is compared through its determinant.
+// Whether a matrix can be divided by, its determinant tells. But what has a sign is a number, even
+// if it is called A.
 OwnedTerm ComparedWithZero(Kind relation, Term term) {
-  return Binary(relation,
-                IsMatrixValued(term) ? Unary(Kind::AbsoluteValue, Copy(term)) : Copy(term), Int(0));
+  const bool asksForSign = relation == Kind::Less || relation == Kind::Greater;
+  return Binary(
+      relation,
+      IsMatrixValued(term) && !asksForSign ? Unary(Kind::AbsoluteValue, Copy(term)) : Copy(term),
+      Int(0));
 }
 
 // The cases of an inequality whose direction hangs on the sign of a factor. `solve` is told whether

@@ -8,8 +8,10 @@
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
+#include "engine/algebra/sign_class.h"
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/arbitrary_names.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
@@ -87,8 +89,15 @@ std::optional<Polynomial> AsQuadratic(Term side) {
   return std::nullopt;
 }
 
+// e^(-x), 2^x
+bool IsNeverZero(Term part) {
+  return Is(part, Kind::Power) && !IsIntegerTerm(Child(part, 1)) &&
+         SignOfReal(Child(part, 0)) == Sign::Positive;
+}
+
 void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
   part = SkipParentheses(part);
+  if (variable && IsNeverZero(part)) return;
   const bool isWholePower = Is(part, Kind::Power) && IsIntegerTerm(Child(part, 1));
   const bool isFraction =
       Is(part, Kind::Quotient) && !(variable && Occurs(variable, Child(part, 1)));
@@ -101,7 +110,8 @@ void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
   }
 }
 
-// The side is 0 where one of them is. Only a divisor that is free of the variable is passed over.
+// The side is 0 where one of them is. For a variable, what is never 0 and a divisor that is free of
+// it are passed over.
 std::vector<Term> FactorsOf(Term side, Term variable = nullptr) {
   std::vector<Term> factors;
   CollectFactors(side, variable, factors);
@@ -268,6 +278,28 @@ OwnedTerm NewtonSeedFor(Term statement) {
   return VariableNamed(kNewtonSeed);
 }
 
+// x_0, or the first after it that is no name yet. A root that is found again keeps its name.
+OwnedTerm RootName(Term x, Term shown) {
+  Term name = Is(shown, Kind::Equal) ? Child(shown, 0) : nullptr;
+  if (Is(name, Kind::Subscript) && TermsEqual(Child(name, 0), x)) return Copy(name);
+  return Binary(Kind::Subscript, Copy(x), Int(UnusedSubscript(x, 0)));
+}
+
+Term RootByNewton(Term part, Term shown) {
+  OwnedTerm equation(part);
+  if (!Is(part, Kind::Equal) || !IsZeroTerm(Child(part, 1)))
+    RaiseErrorAtTerm(Message::MacroNeedsZeroEquation, part);
+  Term x = FindRunningVariable(part, {});
+  if (!x) return equation.release();
+
+  OwnedTerm root = RootName(x, shown);
+  OwnedTerm seed = NewtonSeedFor(gComputingStatement);
+  Term call = MakePredefinedCall(
+      Predefined::SolveNewton,
+      MakeRowVector3(DetachChild(part, 0), seed.release(), NewIntegerTerm(kNewtonStepsToSolve)));
+  return MakeEquation(root.release(), call);
+}
+
 }  // namespace
 
 int FactorPairCount(Term number) {
@@ -366,6 +398,7 @@ OwnedTerm WrittenInUnknown(OwnedTerm side, Term x) {
 Term VariableOfFactors(Term side) {
   const MainVariableScope scope;
   std::vector<Term> factors = FactorsOf(side);
+  std::erase_if(factors, IsNeverZero);
   // Of a (x - 2) = 0 the x is wanted, not a constant in front, nor a name that has a value.
   const auto holdsVariable = [](Term factor) {
     return FindMainVariable(factor) && TermClass(MainVariable()) == NameClass::Variable;
@@ -395,8 +428,10 @@ Term VariableOfFactors(Term side) {
   const OwnedTerm inUnknown =
       WithOthersAsNumbers(WrittenInUnknown(Copy(side), MainVariable()), MainVariable());
   factors = FactorsOf(inUnknown, MainVariable());
-  if (Is(SkipParentheses(MainVariable()), Kind::Sum) || !std::ranges::all_of(factors, isPolynomial))
-    return nullptr;
+  const auto holdsIt = [](Term factor) { return Occurs(MainVariable(), factor); };
+  const bool isSolvable =
+      std::ranges::any_of(factors, holdsIt) && std::ranges::all_of(factors, isPolynomial);
+  if (Is(SkipParentheses(MainVariable()), Kind::Sum) || !isSolvable) return nullptr;
   return CopyTerm(MainVariable());
 }
 
@@ -461,24 +496,13 @@ Term PickFactorStep(Term part, int index, Term variable) {
   return (isWhole ? SolvedFor(variable, std::move(equation)) : std::move(equation)).release();
 }
 
-Term NewtonSolveStep(Term part) {
-  OwnedTerm equation(part);
-  if (!Is(part, Kind::Equal) || !IsZeroTerm(Child(part, 1)))
-    RaiseErrorAtTerm(Message::MacroNeedsZeroEquation, part);
-  Term x = FindRunningVariable(part, {});
-  if (!x) return equation.release();
-
-  OwnedTerm root = Binary(Kind::Subscript, Copy(x), Int(0));
-  OwnedTerm seed = NewtonSeedFor(gComputingStatement);
-  Term call = MakePredefinedCall(
-      Predefined::SolveNewton,
-      MakeRowVector3(DetachChild(part, 0), seed.release(), NewIntegerTerm(kNewtonStepsToSolve)));
-  return MakeEquation(root.release(), call);
-}
+Term NewtonSolveStep(Term part) { return RootByNewton(part, nullptr); }
 
 int TakeGraphSubscript(GraphMacro macro) {
   int& counter = gEngineOptions->subscriptCounter;
   if (counter < 0 || counter + 2 >= kMaxSubscript) counter = 0;
+  if (macro == GraphMacro::EquationSolutions)
+    counter = UnusedSubscript(VariableNamed("y"), counter + 1, 2) - 1;
   // One inequality uses the counter as it finds it, so no GrabExp may be left standing there.
   const int n = macro == GraphMacro::OneInequality ? counter : counter + 1;
   counter = macro == GraphMacro::InequalitySystem ? n + 2 : n + 1;
@@ -507,7 +531,7 @@ Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32
     case IsolateEachFactor:
       if (Is(part, Kind::Equal)) return RepickFactor(Own(part), words);
       return PickFactorOfSide(Own(part), words.empty() ? 0 : words.front());
-    case SolveByNewton: return NewtonSolveStep(part);
+    case SolveByNewton: return RootByNewton(part, shown);
     case LimitViaSubstitution: return LimitSubstituteStep(part);
     case LimitViaLHopital: return LHopitalStep(part);
     case GrabLeftSide:

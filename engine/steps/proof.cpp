@@ -99,9 +99,10 @@ OwnedTerm MatrixFor(Term name) {
       2, 2, {NewIntegerTerm(n), NewIntegerTerm(1), NewIntegerTerm(2), NewIntegerTerm(3)}));
 }
 
-// x_k under a sum over k, where it is another name for each k
+// x_k under a sum over k, where it is another name for each k, unless x_k = k^2 tells them all
 bool RunsThroughNames(Term term) {
   if (!Is(term, Kind::Subscript) || IsElement(term)) return false;
+  if (FindVarRecord(term) && ValueInSight(term)) return false;
   return std::ranges::any_of(OperatorsOver(term),
                              [&](Term op) { return Occurs(BoundVariableOf(op), Child(term, 1)); });
 }
@@ -193,11 +194,11 @@ Assumed AssumedIn(Term theory) {
   return assumed;
 }
 
-// Newton's method calls what it finds x_0.
+// Newton's method calls what it finds x_0, or x_1.
 OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
   if (!Is(claim, Kind::Equal)) return claim;
   const Term root = Child(claim, 0);
-  if (Is(root, Kind::Subscript) && IsZeroTerm(Child(root, 1)) && !Occurs(root, source) &&
+  if (Is(root, Kind::Subscript) && IsIntegerTerm(Child(root, 1)) && !Occurs(root, source) &&
       Occurs(Child(root, 0), source))
     Put(claim, 0, Copy(Child(root, 0)));
   return claim;
