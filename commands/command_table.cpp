@@ -28,6 +28,7 @@
 #include "engine/steps/macro_steps.h"
 #include "engine/steps/taylor.h"
 #include "engine/terms/options.h"
+#include "engine/terms/sources.h"
 #include "notebook/declaring.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
