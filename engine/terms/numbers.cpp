@@ -57,6 +57,20 @@ std::string SignificantDigits(double x, RealDigits digits) {
   return WithDigits(x, gMaxPrecision - 1);
 }
 
+// From "1e+05" to "1e5".
+std::string WithShortExponent(const std::string& text, char mark) {
+  const std::size_t e = text.find('e');
+  return e == text.npos ? text
+                        : text.substr(0, e) + mark + std::to_string(std::stoi(text.substr(e + 1)));
+}
+
+// 285714.5 as 2.857145e5.
+std::string WithExponent(double x) {
+  char text[40];
+  char* end = std::to_chars(text, std::end(text), x, std::chars_format::scientific).ptr;
+  return WithShortExponent({text, end}, kExponentMark);
+}
+
 // Without zeros around them, a point or an exponent.
 std::string SignificantPart(std::string_view number) {
   std::string digits(number.substr(0, number.find(kExponentMark)));
@@ -81,6 +95,8 @@ int CarryPosition(int position, std::string_view shown, std::string_view edited)
   const int editedLength = static_cast<int>(edited.size());
   if (HasBefore(shown, kExponentMark, position) || position >= shownLength)
     position += editedLength - shownLength;
+  else if (shown[position] == kExponentMark && edited.find(kExponentMark) != edited.npos)
+    position = static_cast<int>(edited.find(kExponentMark));
   else if (HasBefore(shown, '.', position))
     position += HasBefore(edited, '.', position) ? 0 : -1;
   else
@@ -176,11 +192,8 @@ std::string FormatRealText(double x, RealDigits digits, ExponentStyle style) {
   if (std::isnan(x)) return "?";
   if (std::isinf(x)) return x > 0 ? std::string{kInfinitySign} : std::string{'-', kInfinitySign};
 
-  const std::string text = SignificantDigits(x, digits);
-  const std::size_t e = text.find('e');
-  if (e == std::string::npos) return text;
-  const char mark = style == ExponentStyle::Mark ? kExponentMark : 'e';
-  return text.substr(0, e) + mark + std::to_string(std::stoi(text.substr(e + 1)));
+  return WithShortExponent(SignificantDigits(x, digits),
+                           style == ExponentStyle::Mark ? kExponentMark : 'e');
 }
 
 bool IsAllNinesMantissa(std::string_view text) {
@@ -190,10 +203,10 @@ bool IsAllNinesMantissa(std::string_view text) {
 std::string TextForEditing(double x, std::int32_t& selection) {
   const std::string shown = FormatRealText(x);
   std::string edited = FormatRealText(x, RealDigits::Editing);
-  // A caret in the exponent must still find one.
+  // What is typed into the exponent that is shown must go there.
   if (IsPackedCode(selection) && shown.find(kExponentMark) != shown.npos &&
       edited.find(kExponentMark) == edited.npos)
-    edited += kExponentMark + std::string("0000");
+    edited = WithExponent(ParseNumeralText(edited));
   selection = CarrySelection(selection, shown, edited);
   return edited;
 }

@@ -172,6 +172,10 @@ TEST_F(Terms, RealsAreShownAndEditedWithTheirExponentMark) {
   const OwnedTerm real(NewRealLeaf(3.14159));
   EXPECT_EQ(RealTermToNumeral(real, RangeCode(2, 4)), RangeCode(2, 7));
   EXPECT_EQ(LeafText(real), "3.14159");
+  // 2.86e5 is edited as what it looks like.
+  const OwnedTerm large(NewRealLeaf(285714.5));
+  EXPECT_EQ(RealTermToNumeral(large, RangeCode(4, 6)), RangeCode(8, 10));
+  EXPECT_EQ(LeafText(large), "2.857145" + mark + "5");
 
   // What was typed is shown, unless it has hidden digits.
   for (const auto& [typed, shown] : {std::pair{"2.50", "2.50"}, {"2.7180", "2.72"}, {"07", "07"}}) {
