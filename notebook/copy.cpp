@@ -17,6 +17,11 @@ namespace {
 
 using Copies = std::unordered_map<Term, Term>;
 
+struct CopiedFormula {
+  std::string clipboardText, notation;
+};
+CopiedFormula gCopiedFormula;
+
 std::string TextOf(Term term, bool statementData) {
   ClipboardStream out;
   const bool rounded = gCurrentPrefs && gCurrentPrefs->copyNumbersRounded;
@@ -135,7 +140,13 @@ std::string SelectionAsNotebookText() {
 bool CopySelectionAsNotebookText() {
   const std::string text = SelectionAsNotebookText();
   if (text.empty()) return false;
-  const bool isFormula = !text.starts_with(kRecordMark);
-  return gNotebookCalls.setClipboardText(
-      isFormula ? UnicodeTextOfNotation(WithoutContinuations(text)) : text);
+  if (text.starts_with(kRecordMark)) return gNotebookCalls.setClipboardText(text);
+  const std::string notation = WithoutContinuations(text);
+  gCopiedFormula = {UnicodeTextOfNotation(notation), notation};
+  return gNotebookCalls.setClipboardText(gCopiedFormula.clipboardText);
+}
+
+std::string_view CopiedNotation(std::string_view clipboardText) {
+  return clipboardText == gCopiedFormula.clipboardText ? gCopiedFormula.notation
+                                                       : std::string_view();
 }

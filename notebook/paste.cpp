@@ -390,8 +390,11 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
     for (const unsigned char key : math) type(key);
     return;
   }
-  if (OwnedTerm formula = FormulaIn(math)) return PasteFormula(std::move(formula));
-  PasteIntoComment(utf8);
+  OwnedTerm formula = FormulaIn(math);
+  if (!formula) return PasteIntoComment(utf8);
+  if (const std::string_view copied = CopiedNotation(utf8); !copied.empty())
+    formula = OwnedTerm(ParseTermText(copied).term);
+  PasteFormula(std::move(formula));
 }
 
 }  // namespace

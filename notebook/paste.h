@@ -26,6 +26,9 @@ bool ReadsAsFormula(std::string_view utf8);
 
 // What Copy would put on the clipboard; empty when that is nothing.
 std::string SelectionAsNotebookText();
+// Of the formula that Copy has put on the clipboard as this text; empty for any other text. It
+// tells the typed 2.0 from the result 2.
+std::string_view CopiedNotation(std::string_view clipboardText);
 std::string NotebookTextOfTerm(Term term);
 std::string NotebookTextOfSelectedStatements();
 

@@ -286,8 +286,10 @@ std::string WithTypedDigits(std::string_view math) {
       length = std::from_chars(math.data(), math.data() + math.size(), value).ptr - math.data();
     const std::string_view number = math.substr(0, length);
     math.remove_prefix(length);
+    // A 2.0 would be read back, too, but shown as 2.
     const bool staysAlike = length == 1 || length > kMaxLeafText || number.ends_with('.') ||
-                            number.find_first_of("eE") != number.npos || Reread(number) == number;
+                            number.find_first_of("eE") != number.npos ||
+                            (!number.ends_with(".0") && Reread(number) == number);
     if (!staysAlike) text += '#';
     for (const char c : number) text += c == '.' && !staysAlike ? Escaped(c) : std::string{c};
     if (!staysAlike) text += ' ';

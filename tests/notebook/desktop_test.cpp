@@ -73,6 +73,7 @@ TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
       {"x²y\u00A0≥ 1.5×10⁻¹²", "x^2*y >= 1.5*10^(-12)"},
       {"sin(30°) = ?", R"(sin(30*\A1) = ?)"},
       {"2sqrt(x+1) − Abs(y)", "2*Sqrt[x + 1] - Abs[y]"},
+      {"2.0 + 0.5", R"(#2\2E0 + 0.5)"},
       {"1.50x_1 + 12345678901234567890/2.5e-3", R"(#1\2E50*x_1 + #12345678901234567890/0.0025)"},
       {"3.0000000000000004\t-1.5e-9\n2\t?\n5\t7",
        R"([#3\2E0000000000000004, -1.5e-09; 2, ?; 5, 7])"},
@@ -143,6 +144,16 @@ TEST_F(Desktop, AFormulaGoesToOtherProgramsWithPlainBrackets) {
   Select(At(0, {0}));
   CopySelectionAsNotebookText();
   EXPECT_EQ(platform::ClipboardUtf8(), "y = 2.50*(x + 1)^2 - sqrt(abs(x))*[1, 2]");
+}
+
+TEST_F(Desktop, ACopiedNumberStaysTypedOrAResult) {
+  Open("~A : [#2\\2E0, #\\2E50; #1\\904, 5.0]\n");
+  const std::string before = Records();
+  Select(At(0, {0}));
+  CopySelectionAsNotebookText();
+  EXPECT_EQ(platform::ClipboardUtf8(), "[2.0, .50; 1e4, 5.0]");
+  PasteClipboard();
+  EXPECT_EQ(Records(), before);
 }
 
 TEST_F(Desktop, AFormulaGoesToOtherProgramsOnOneLineWithGreekLetters) {
