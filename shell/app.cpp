@@ -232,7 +232,11 @@ bool RequestQuit(bool saving) {
       if (!window->close()) return false;
     return true;
   };
-  if (!closeAll(oFirstDocumentWindow)) return false;
+  oWindow* const front = oFrontDocument();
+  if (!closeAll(oFirstDocumentWindow)) {
+    oBringBackToFront(front);
+    return false;
+  }
   // What somebody has opened while the notebooks were asked about comes up all the same.
   if (!saving) platform::FetchInput();
   if (!saving && platform::FileWaiting()) return false;

@@ -222,9 +222,18 @@ void oCloseAllWindows() {
 
 bool oCanCloseDocuments() {
   const std::vector<oWindow*> windows = gPaneList.objects();
-  return std::ranges::all_of(windows, [](oWindow* window) {
+  oWindow* const front = oFrontDocument();
+  const bool agreed = std::ranges::all_of(windows, [](oWindow* window) {
     return !gPaneList.find(window) || !window->isDocument() || window->canClose();
   });
+  if (!agreed) oBringBackToFront(front);
+  return agreed;
+}
+
+oWindow* oFrontDocument() { return oWindowFromHandle(oMainFrame().activeDocument()); }
+
+void oBringBackToFront(oWindow* document) {
+  if (document && gPaneList.find(document)) document->activateWindow();
 }
 
 void oShowFloatingWindows(bool visible) {
@@ -272,8 +281,7 @@ void oOnDocumentActivate(oWindow& window) {
 }
 
 void oActivateFrontDocument() {
-  if (oWindow* front = oWindowFromHandle(oMainFrame().activeDocument()))
-    oOnDocumentActivate(*front);
+  if (oWindow* front = oFrontDocument()) oOnDocumentActivate(*front);
 }
 
 void OnActivateApp(bool active) {

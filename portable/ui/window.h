@@ -76,6 +76,11 @@ bool oAnyDocumentWindowVisible();
 void oCloseAllWindows();  // not called yet
 // Whether every document agrees to close; none is closed.
 bool oCanCloseDocuments();
+// The document that the frame has in front; null for none.
+oWindow* oFrontDocument();
+// Each question before closing brings its document to the front. Unless it has been closed, this
+// one comes back.
+void oBringBackToFront(oWindow* document);
 
 // Hidden with the program or its last open document, they come back with the next activation.
 void oShowFloatingWindows(bool visible);

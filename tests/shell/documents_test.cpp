@@ -22,6 +22,7 @@
 #include "tests/driver/temporary_folder.h"
 #include "view/executor.h"
 
+using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
@@ -107,10 +108,19 @@ TEST_F(Documents, ANotebookComesToTheFrontBeforeItIsAskedAbout) {
   program.type("3+4");
   Notebook* const second = gCurrentNotebook;
   std::vector<Notebook*> seen;
+  std::size_t refused = 1;
   gNotebookCalls.askSaveChanges = [&](const std::string&) {
     seen.push_back(gCurrentNotebook);
-    return seen.size() < 2 ? SaveAnswer::No : SaveAnswer::Cancel;
+    return seen.size() < refused ? SaveAnswer::No : SaveAnswer::Cancel;
   };
+  // After Cancel, the next keys go where the last ones went.
+  for (const bool byFrame : {true, false}) {
+    byFrame ? program.driver.close(oMainFrame()) : program.menu(MenuCommand::Exit);
+    program.driver.runUntilIdle();
+    EXPECT_THAT(std::exchange(seen, {}), ElementsAre(first));
+    EXPECT_EQ(gCurrentNotebook, second);
+  }
+  refused = 2;
   program.menu(MenuCommand::Exit);
   EXPECT_THAT(seen, UnorderedElementsAre(first, second));
 }
