@@ -5,7 +5,6 @@
 
 #include "commands/solving/apply_mode.h"
 #include "engine/algebra/known_places.h"
-#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
@@ -176,8 +175,7 @@ void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& 
   RecordSelectionPath(statement, entry.term, entry.code);
   OwnedTerm result(step(part.release()));
   proof.require(result);
-  result = WithDifferentialOf(entry.term, entry.code, std::move(result));
-  entry = ReplaceSelectedPartInPlace(entry, result.release());
+  entry = ReplaceByResult(entry, std::move(result));
   AttachDerivationStep(code, statement);
   TermChanged(statement);
 }

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "engine/names/differential.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
+#include "engine/terms/match.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/term_text.h"
@@ -307,4 +309,10 @@ SelectionEntry ReplaceSelectedPartInPlace(const SelectionEntry& entry, Term repl
   // The caller lays it out, but may be interrupted before.
   gEngineHost.deferLayout(result.term);
   return result.replacement;
+}
+
+SelectionEntry ReplaceByResult(const SelectionEntry& entry, OwnedTerm result) {
+  if (TermsEqual(OwnedTerm(CopySelectedPart(entry, true)), result)) return entry;
+  result = WithDifferentialOf(entry.term, entry.code, std::move(result));
+  return ReplaceSelectedPartInPlace(entry, result.release());
 }

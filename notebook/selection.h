@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/algebra/matrix_ops.h"
+#include "engine/terms/owned.h"
 #include "engine/terms/selection_code.h"
 #include "engine/terms/term.h"
 
@@ -79,3 +80,6 @@ inline Term CopySelectedPart(const SelectionEntry& entry, bool strict) {
 // Takes the replacement over, and returns where it now is, which is a range when it was spliced
 // into a sum or product.
 SelectionEntry ReplaceSelectedPartInPlace(const SelectionEntry& entry, Term replacement);
+// The same with what a step has made of the part. Where that is nothing new, the part stays as it
+// was typed: 1.50 does not become 1.5.
+SelectionEntry ReplaceByResult(const SelectionEntry& entry, OwnedTerm result);

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "commands/command_table.h"
+#include "commands/solving/apply_mode.h"
 #include "engine/terms/error_term.h"
 #include "examples/examples.h"
 #include "graphs/graph_menu.h"
@@ -65,13 +66,14 @@ bool IsMenuCommand(int id) { return Actions().contains(id); }
 
 bool DispatchMenuCommand(int id) {
   bool known = true;
-  oRunShowingErrors([&] {
-    if (!IsMenuCommand(id) || !Actions().at(id).sendsCode) gNotebookCalls.endApplyMode();
-    if (!IsMenuCommand(id))
+  const MenuAction* const action = IsMenuCommand(id) ? &Actions().at(id) : nullptr;
+  const auto run = [&] {
+    if (!action)
       known = oRunMenuCommandCallback(id);
-    else if (const MenuAction& action = Actions().at(id); CanAct(action))
-      action.run();
-  });
+    else if (CanAct(*action))
+      action->run();
+  };
+  oRunShowingErrors([&] { action && action->sendsCode ? run() : RunBetweenKeys(run); });
   ClearErrorTerm();
   oEndBusyCursor();
   return known;

@@ -212,10 +212,17 @@ Term WithUnknownAt(Term term, int value) {
   return NewIntegerTerm(value);
 }
 
+// Something else may take the term's place, which an error still has to free.
+OwnedTerm Resolved(Term term) {
+  const OwnedTerm holder(NewUnaryTerm(Kind::Parentheses, CopyTerm(term)));
+  ResolveNamesInTerm(Child(holder, 0));
+  return OwnedTerm(DetachChild(holder, 0));
+}
+
 // (f(x) - f(0))/x
 Complex SlopeUpTo(Term f, int x) {
   OwnedTerm rise(MakeDifference(WithUnknownAt(CopyTerm(f), x), WithUnknownAt(CopyTerm(f), 0)));
-  rise.reset(ResolveNamesInTerm(rise.release()));
+  rise = Resolved(rise);
   rise.reset(SimplifyTermTwice(ExpandTerm(rise.release())));
   const auto [re, im] = EvaluateToComplex(rise);
   return {re / x, im / x};
@@ -231,8 +238,6 @@ bool IsFallingLine(Term f) {
 }
 
 bool IsInequality(Term term) { return IsIsolatableRelation(term) && !Is(term, Kind::Equal); }
-
-OwnedTerm Resolved(Term term) { return OwnedTerm(ResolveNamesInTerm(CopyTerm(term))); }
 
 Kind RelationOfUnknownImages(Term before, Term f) {
   const bool falls = formula::Attempt([&] { return IsFallingLine(f); }).value_or(false);
@@ -363,31 +368,6 @@ void TakeBackLastKey(OpenStep& step) {
   TypeKeys(SelectStart(step.statement, words));
 }
 
-// What leaves the formula and the places in it alone, such as saving, finds a finished step, in
-// which typing then goes on.
-void RunBetweenKeys(int code) {
-  const std::shared_ptr<OpenStep> step = gOpenStep;
-  const Term statement = step->statement;
-  const Kind kind = KindOf(StatementBody(statement));
-  const std::size_t earlierSteps = DerivationSteps(statement).size();
-  const auto selected = [] {
-    return std::vector<SelectionEntry>(SelectedEntries().begin(), SelectedEntries().end());
-  };
-  const std::vector<SelectionEntry> places = selected();
-  CloseStep();
-  const std::uint64_t undoList = UndoListNumber();
-  RunCommandCode(code);
-  const bool goesOn = !places.empty() && selected() == places && UndoListNumber() == undoList;
-  if (!goesOn) return gNotebookCalls.beep();
-
-  gOpenStep = step;
-  KeepDerivationSteps(statement, earlierSteps);
-  if (Is(statement, Kind::Conclusion)) ConclusionError(statement) = Message::None;
-  if (KindOf(StatementBody(statement)) == kind) return;
-  SetKind(StatementBody(statement), kind);
-  RelayoutAndRedrawTerm(statement);
-}
-
 }  // namespace
 
 bool IsApplyModeArmed() { return gOpenStep != nullptr; }
@@ -412,6 +392,32 @@ void EndApplyMode() {
   if (!gOpenStep) return;
   CloseStep();
   gNotebookCalls.beep();
+}
+
+void RunBetweenKeys(const std::function<void()>& command) {
+  const std::shared_ptr<OpenStep> step = gOpenStep;
+  if (!step) return command();
+  const Term statement = step->statement;
+  const Kind kind = KindOf(StatementBody(statement));
+  const bool isConclusion = Is(statement, Kind::Conclusion);
+  const Message mark = isConclusion ? ConclusionError(statement) : Message::None;
+  const std::size_t earlierSteps = DerivationSteps(statement).size();
+  const auto selected = [] {
+    return std::vector<SelectionEntry>(SelectedEntries().begin(), SelectedEntries().end());
+  };
+  const std::vector<SelectionEntry> places = selected();
+  CloseStep();
+  const std::uint64_t undoList = UndoListNumber();
+  command();
+  const bool goesOn = !places.empty() && selected() == places && UndoListNumber() == undoList;
+  if (!goesOn) return gNotebookCalls.beep();
+
+  const ScopedHiliteOff pause;
+  gOpenStep = step;
+  KeepDerivationSteps(statement, earlierSteps);
+  if (isConclusion) ConclusionError(statement) = mark;
+  SetKind(StatementBody(statement), kind);
+  RelayoutAndRedrawTerm(statement);
 }
 
 bool SuspendApplyMode() {
@@ -445,7 +451,7 @@ bool ApplyModeKeyHook(int code) {
     else
       EndApplyMode();
   } else {
-    RunBetweenKeys(code);
+    RunBetweenKeys([=] { RunCommandCode(code); });
   }
   return true;
 }

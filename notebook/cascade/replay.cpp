@@ -8,7 +8,6 @@
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
 #include "engine/names/binding.h"
-#include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/steps/comparison.h"
@@ -97,8 +96,7 @@ void ReapplyToRecordedPart(Term conclusion, const DerivationStep& step) {
   const StepProof proof(step.code, part, {entry.term, entry.code});
   OwnedTerm result(RunDerivationStep(step.code, part, rest, conclusion));
   proof.require(result);
-  result = WithDifferentialOf(entry.term, entry.code, std::move(result));
-  ReplaceSelectedPartInPlace(entry, result.release());
+  ReplaceByResult(entry, std::move(result));
 }
 
 bool HasUserName(Term term) {

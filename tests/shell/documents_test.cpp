@@ -21,6 +21,7 @@
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/executor.h"
+#include "view/refresh.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -188,6 +189,17 @@ TEST_F(Documents, APastedPartIsDrawnWhereItStands) {
     program.key("Ctrl+v");
     EXPECT_NO_THROW(CheckScreen(*gCurrentNotebook)) << begun;
   }
+}
+
+TEST_F(Documents, NumbersKeepTheDigitsOfTheirNotebookWhileAnotherIsCurrent) {
+  program.type("0.123456789");
+  program.menu(MenuCommand::Clarify);
+  program.menu(MenuCommand::FirstPrecision);
+  const Term number = StatementBody(ShownStatementAt(2));
+  const BoxRect before = Node(number).box;
+  program.menu(MenuCommand::NewNotebook);
+  RelayoutNotebook(OpenNotebooks().front());
+  EXPECT_EQ(Node(number).box, before);
 }
 
 TEST_F(Documents, TheTextOfAnErrorHasMoreRoomFurtherToTheLeft) {

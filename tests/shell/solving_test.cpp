@@ -55,13 +55,36 @@ TEST(Apply, AutoSaveWaitsUntilTheStepIsClosed) {
   EXPECT_FALSE(notebook.dirty);
 }
 
+TEST(Apply, LeaksNothingWhereATableWithoutANameEndsItsTrial) {
+  const auto apply = [] {
+    Program program;
+    platform::SetClipboard("0\t1\n1\t2\n");
+    program.menu(MenuCommand::Paste);
+    program.type("12");
+    program.key("Return");
+    program.type("floor(f(3))=x");
+    program.key("Ctrl+a");
+    program.key("Ctrl+7");
+    program.type("+5");
+    program.key("Ctrl+7");
+  };
+  apply();
+  const std::size_t handles = LiveHandleCount();
+  apply();
+  EXPECT_EQ(LiveHandleCount(), handles);
+}
+
 TEST(Commands, WhatWasTriedInVainOrEndedByEscLeavesTheNotebookUnchanged) {
   Program program;
   const TemporaryFolder folder;
-  program.type("x+y");
+  program.type("x+1.50");
   ASSERT_TRUE(SaveNotebookTo(*gCurrentNotebook, folder / "work.vdn"));
   program.key("Ctrl+a");
   program.key("Ctrl+2");
+  EXPECT_FALSE(gCurrentNotebook->dirty);
+  const std::vector<std::string> typed = NotebookLines();
+  program.menu(MenuCommand::Simplify, true);
+  EXPECT_EQ(NotebookLines(), typed);
   EXPECT_FALSE(gCurrentNotebook->dirty);
   const ScopedSet escape(gPollCalls.takeEscape, [] { return WaitingKey::Escape; });
   program.key("Ctrl+3");

@@ -107,7 +107,11 @@ void UseNotebookStyles(const NotebookStyles& styles) {
 }
 
 DrawScope::DrawScope(oGraphPort& port, const Notebook* notebook)
-    : DrawScope(port, notebook ? LooksOf(notebook->styles, notebook->prefs) : gLooks) {}
+    : DrawScope(port, notebook ? LooksOf(notebook->styles, notebook->prefs) : gLooks) {
+  if (!notebook || notebook == gCurrentNotebook) return;
+  lentOptions_ = notebook->prefs;
+  gEngineOptions = &lentOptions_;
+}
 
 DrawScope::DrawScope(oGraphPort& port, const Looks& looks)
     : port_(gDrawPort), looks_(gLooks), clipBox_(gTermClipBox) {
@@ -116,6 +120,7 @@ DrawScope::DrawScope(oGraphPort& port, const Looks& looks)
 }
 
 DrawScope::~DrawScope() {
+  if (gEngineOptions == &lentOptions_) gEngineOptions = options_;
   SetDrawPort(*port_);
   UseLooks(looks_);
   gTermClipBox = clipBox_;

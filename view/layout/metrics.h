@@ -56,7 +56,8 @@ void UseNotebookStyles(const NotebookStyles& styles);
 // Measures for the screen and draws nothing.
 oGraphPort& ScreenLayoutPort();
 
-// Lends the metrics to a port, and to a notebook's looks when one is given.
+// Lends the metrics to a port, and to a notebook's looks when one is given. Numbers then show the
+// digits of that notebook, also while another is current.
 class [[nodiscard]] DrawScope {
  public:
   explicit DrawScope(oGraphPort& port, const Notebook* notebook = nullptr);
@@ -68,6 +69,8 @@ class [[nodiscard]] DrawScope {
   oGraphPort* port_;
   Looks looks_;
   BoxRect clipBox_;
+  EngineOptions lentOptions_;
+  EngineOptions* options_ = gEngineOptions;
 };
 
 // Accents, brackets and carets reach beyond their box, the farther the larger their font is.
