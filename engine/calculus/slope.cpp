@@ -44,11 +44,6 @@ Terms StillVariables(Term f, Term x) {
   return still;
 }
 
-bool IsPartial(Term derivative) {
-  const DerivativeStyle style = StyleOfDerivative(derivative);
-  return style == DerivativeStyle::Partial || style == DerivativeStyle::POverPx;
-}
-
 // Who writes dN/dt = -k N does not take N for a constant.
 bool MayOthersMove(Term f, Term d, OtherNames others) {
   const Term x = Child(d, 0);

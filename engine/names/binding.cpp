@@ -64,25 +64,59 @@ bool TiesNames(Term relation) {
          Occurs(left, Child(relation, 1));
 }
 
-void CollectDerivedNames(Term term, Term x, std::vector<Term>& names) {
+// What the operator acts on: its own operand, or the factors behind it.
+std::span<const Term> OperandsOf(Term derivative) {
+  if (ChildCount(derivative) > 1 || !Is(Parent(derivative), Kind::Product))
+    return Children(derivative).subspan(1);
+  return Children(Parent(derivative)).subspan(IndexInParent(derivative) + 1);
+}
+
+void CollectNames(Term term, std::vector<Term>& names) {
+  if (FindVarRecord(term)) return names.push_back(term);
+  for (Term child : Children(term)) CollectNames(child, names);
+}
+
+bool HasPlace(Term x) {
+  const Term value = ValueInSight(x);
+  return value && IsFreeOfVariables(value);
+}
+
+// The names that move with x: y in dy/dx, and all in d/dt x^3, where nothing else could. At a place
+// on a curve, x = 3 and y = 4, those beside x do, too.
+void CollectDerivedNames(Term term, Term x, bool isAtPlace, std::vector<Term>& names) {
   if (!term) return;
-  if (Is(term, Kind::Derivative) && TermsEqual(Child(term, 0), x))
-    if (Term y = DerivedName(term)) names.push_back(y);
-  for (Term child : Children(term)) CollectDerivedNames(child, x, names);
+  if (Is(term, Kind::Derivative) && TermsEqual(Child(term, 0), x)) {
+    std::vector<Term> inside;
+    for (Term operand : OperandsOf(term)) CollectNames(operand, inside);
+    const auto isTied = [&](Term y) { return TermsEqual(y, x) || IsDefinedThrough(y, x); };
+    if ((isAtPlace && !IsPartial(term)) || std::ranges::none_of(inside, isTied))
+      names.insert(names.end(), inside.begin(), inside.end());
+  }
+  for (Term child : Children(term)) CollectDerivedNames(child, x, isAtPlace, names);
+}
+
+// The formula that the computing statement goes back to.
+Term FirstFormula() {
+  const Term origin = FirstOrigin(gComputingStatement);
+  return IsAssumptionOrConclusion(origin) ? StatementBody(origin) : nullptr;
 }
 
 }  // namespace
 
 bool IsInEquationOfNames(Term term) {
   if (IsRelationTerm(term)) return TiesNames(term);
-  const Term origin = FirstOrigin(gComputingStatement);
-  return IsAssumptionOrConclusion(origin) && TiesNames(StatementBody(origin));
+  const Term formula = FirstFormula();
+  return formula && TiesNames(formula);
+}
+
+bool IsPartial(Term derivative) {
+  const DerivativeStyle style = StyleOfDerivative(derivative);
+  return style == DerivativeStyle::Partial || style == DerivativeStyle::POverPx;
 }
 
 Term DerivedName(Term derivative) {
-  Term y = ChildOrNull(derivative, 1);
-  if (Is(Parent(derivative), Kind::Product))
-    y = ChildOrNull(Parent(derivative), IndexInParent(derivative) + 1);
+  const auto operands = OperandsOf(derivative);
+  const Term y = operands.size() == 1 ? operands.front() : nullptr;
   return FindVarRecord(y) && !TermsEqual(y, Child(derivative, 0)) ? y : nullptr;
 }
 
@@ -150,10 +184,16 @@ void BoundNames::add(Term op) {
 }
 
 void BoundNames::addDerivedNames(Term x) {
-  if (!IsAssumptionOrConclusion(gComputingStatement) || !IsInEquationOfNames(x)) return;
+  if (!IsAssumptionOrConclusion(gComputingStatement)) return;
+  const Term formula = StatementBody(gComputingStatement);
+  const bool isCurve = IsInEquationOfNames(x);
+  // V = x^3 only tells what V is, but dV/dt = d/dt x^3 ties its names.
+  const Term first = FirstFormula();
+  if (!isCurve && !(first && IsRelationTerm(first) && TiesNames(formula))) return;
+  const bool isAtPlace = isCurve && HasPlace(x);
   std::vector<Term> names;
-  CollectDerivedNames(StatementBody(gComputingStatement), x, names);
-  CollectDerivedNames(gFormulaBeforeReplay, x, names);
+  CollectDerivedNames(formula, x, isAtPlace, names);
+  CollectDerivedNames(gFormulaBeforeReplay, x, isAtPlace, names);
   for (Term y : names)
     if (TermClass(y) == NameClass::Variable && DefinitionInSight(y) && !IsDefinedThrough(y, x))
       withhold(y);

@@ -29,6 +29,8 @@ std::vector<Term> OperatorsOver(Term term, std::vector<Term> found = {});
 // Whether one of them binds the name.
 bool IsBoundInPlace(Term name);
 
+// Whether it lets the names beside its variable stand still.
+bool IsPartial(Term derivative);
 // y of dy/dx; null where more than a name stands behind the operator.
 Term DerivedName(Term derivative);
 // Whether the term is an equation that ties its names to each other, or a part of one in the
@@ -56,7 +58,7 @@ class BoundNames {
   // For work on a part in the operator's reach.
   void add(Term op);
   void withhold(Term name, Withheld what = Withheld::Value) { names_.emplace_front(name, what); }
-  // Each y of which the computing equation says dy/dx: with y = 4 at one place, it is not 0.
+  // The names that move with x in the computing equation: with y = 4 at one place, dy/dx is not 0.
   void addDerivedNames(Term x);
 
  private:

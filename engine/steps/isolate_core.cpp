@@ -268,7 +268,7 @@ void IsolateRun::takeKnownRoot(Term unknown) {
   const auto check = [](Term relation) {
     return CompareValues(Child(relation, 0), Child(relation, 1));
   };
-  if (check(start_) != Verdict::Agree || check(branches_.front().relation) != Verdict::Differ)
+  if (check(start_) == Verdict::Differ || check(branches_.front().relation) != Verdict::Differ)
     return;
   std::vector<Branch> principal = std::exchange(branches_, {});
   isolate();

@@ -270,12 +270,27 @@ std::optional<int> ChangedSide(Term before, Term after) {
   return std::nullopt;
 }
 
+bool IsVariableName(Term term) {
+  return FindVarRecord(term) && TermClass(term) == NameClass::Variable;
+}
+
+// d/dx (x^2 + x y) = d/dx 7 holds along the curve, where y moves with x. No single place tells.
+bool IsCurveDerived(Term before, Term after) {
+  std::vector<Term> earlier, left, right;
+  CollectDerivatives(before, earlier);
+  CollectDerivatives(Child(after, 0), left);
+  CollectDerivatives(Child(after, 1), right);
+  if (!earlier.empty() || left.empty() || right.empty()) return false;
+  return Contains(Substituted(before, Child(left.front(), 0), Int(1)), IsVariableName);
+}
+
 bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around) {
   if (TermsEqual(before, after)) return false;
   if (Contains(after, IsPlaceholderTerm)) return false;  // "?" makes no claim
   if (Contains(after, IsIntegralOfNothing) && !Contains(before, IsIntegralOfNothing)) return true;
   if (IsRelationTerm(before) != IsRelationTerm(after)) return false;
   if (!IsRelationTerm(before)) return JudgeFormulas(before, after, around) == Verdict::Differ;
+  if (IsCurveDerived(before, after)) return false;
 
   const auto side = keeps == Keeps::Value ? ChangedSide(before, after) : std::nullopt;
   if (side && JudgeFormulas(Child(before, *side), Child(after, *side), around) != Verdict::Differ)
