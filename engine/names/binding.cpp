@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
@@ -79,6 +80,16 @@ void CollectNames(Term term, std::vector<Term>& names) {
 bool HasPlace(Term x) {
   const Term value = ValueInSight(x);
   return value && IsFreeOfVariables(value);
+}
+
+// With y = 4, x y = 12 is no curve, and could not be derived on both sides, unless y moves all the
+// same.
+bool WouldFixVariable(Term equation, Term x) {
+  std::vector<Term> names;
+  CollectNames(equation, names);
+  return !formula::Contains(equation, IsDerivative) && std::ranges::all_of(names, [&](Term name) {
+    return TermClass(name) != NameClass::Variable || TermsEqual(name, x) || HasPlace(name);
+  });
 }
 
 // The names that move with x: y in dy/dx, and all in d/dt x^3, where nothing else could. At a place
@@ -190,7 +201,7 @@ void BoundNames::addDerivedNames(Term x) {
   // V = x^3 only tells what V is, but dV/dt = d/dt x^3 ties its names.
   const Term first = FirstFormula();
   if (!isCurve && !(first && IsRelationTerm(first) && TiesNames(formula))) return;
-  const bool isAtPlace = isCurve && HasPlace(x);
+  const bool isAtPlace = isCurve && (HasPlace(x) || (first && WouldFixVariable(first, x)));
   std::vector<Term> names;
   CollectDerivedNames(formula, x, isAtPlace, names);
   CollectDerivedNames(gFormulaBeforeReplay, x, isAtPlace, names);
