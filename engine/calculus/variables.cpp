@@ -112,6 +112,14 @@ bool Occurs(Term part, Term term) {
          std::ranges::any_of(Children(term), [&](Term child) { return Occurs(part, child); });
 }
 
+bool RunsUpTo(Term x, Term term, KindSet operators) {
+  const auto occurs = [&](Term bound) { return Occurs(x, bound); };
+  const auto runs = [&](Term child) { return RunsUpTo(x, child, operators); };
+  const bool hasBounds = operators.contains(KindOf(term)) && ChildCount(term) > 2;
+  return (hasBounds && std::ranges::any_of(Children(term).last(2), occurs)) ||
+         std::ranges::any_of(Children(term), runs);
+}
+
 Term FindOperatorOver(Term variable, Term term) {
   if (Term bound = BoundVariableOf(term); bound && TermsEqual(bound, variable)) return term;
   for (Term child : Children(term))

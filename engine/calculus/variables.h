@@ -14,6 +14,9 @@ bool IsElement(Term name);
 // Whether the part is written anywhere in the term.
 bool Occurs(Term part, Term term);
 
+// Whether a bound of such an operator hangs on x: of sums, products or integrals from 1 to x.
+bool RunsUpTo(Term x, Term term, KindSet operators);
+
 // The first derivative, integral, sum, product, limit or evaluation by the variable; else null.
 // No value can be written in its place there.
 Term FindOperatorOver(Term variable, Term term);

@@ -65,21 +65,13 @@ std::optional<Complex> NumberOfLimit(Term limit) {
   return Attempt([&] { return EvaluateToComplex(named); });
 }
 
-// A sum or integral from 1 to x takes long when x goes to infinity.
-bool RunsUpTo(Term x, Term term) {
-  constexpr KindSet kBounded{Kind::Summation, Kind::IteratedProduct, Kind::Integral};
-  const auto occurs = [&](Term bound) { return Occurs(x, bound); };
-  const auto runs = [&](Term child) { return RunsUpTo(x, child); };
-  return (kBounded.contains(KindOf(term)) &&
-          std::ranges::any_of(Children(term).subspan(1), occurs)) ||
-         std::ranges::any_of(Children(term), runs);
-}
-
 bool CanBeSampled(Term limit) {
+  // A sum or integral from 1 to x takes long when x goes to infinity.
+  constexpr KindSet kLong{Kind::Summation, Kind::IteratedProduct, Kind::Integral};
   Term x = VariableOf(limit), f = ExpressionOf(limit);
   const auto place = Attempt([&] { return EvaluateToComplex(Child(limit, 1)); });
   return place && place->im == 0 && FindVarRecord(x) && TermClass(f) <= NameClass::Variable &&
-         (std::isfinite(place->re) || !RunsUpTo(x, f));
+         (std::isfinite(place->re) || !RunsUpTo(x, f, kLong));
 }
 
 // NaN where there is no limit, or none that sampling finds; nothing where there are no numbers.

@@ -87,17 +87,9 @@ double SupportedDigits(LimitEstimate estimate) {
   return std::abs(rounder - value) <= 2 * error ? rounder : RoundedToPlace(value, place);
 }
 
-// A sum or a product up to x.
-bool CountsUpTo(Term x, Term term) {
-  const int first = Is(term, Kind::Summation) ? 1 : Is(term, Kind::IteratedProduct) ? 2 : 0;
-  const auto occurs = [&](Term bound) { return Occurs(x, bound); };
-  const auto counts = [&](Term child) { return CountsUpTo(x, child); };
-  return (first > 0 && std::ranges::any_of(Children(term).subspan(first), occurs)) ||
-         std::ranges::any_of(Children(term), counts);
-}
-
-OwnedTerm Opened(Term f, Term x) {
-  return WithCallsOpened(WithDefinitionsOpened(formula::Copy(f), x));
+bool CountsUpTo(Term x, Term f) {
+  const OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(formula::Copy(f), x));
+  return RunsUpTo(x, opened, {Kind::Summation, Kind::IteratedProduct});
 }
 
 class LimitSampler {
@@ -106,7 +98,7 @@ class LimitSampler {
       : variable_(variable),
         expression_(expression),
         target_(target),
-        counts_(std::isinf(target) && CountsUpTo(variable, Opened(expression, variable))) {}
+        counts_(std::isinf(target) && CountsUpTo(variable, expression)) {}
 
   // From above (side +1) or below (-1). Where the value at the target fits, it is the exact answer.
   LimitEstimate oneSided(int side) { return valueFrom(side).value_or(LimitEstimate{}); }
