@@ -2,6 +2,7 @@
 #include "engine/numeric/tables/decimal_signs.h"
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <cmath>
 
@@ -211,7 +212,7 @@ TEST_F(Tables, BadTextIsRefused) {
 }
 
 TEST_F(Tables, AnInterruptedSaveKeepsTheOldFile) {
-  const std::string path = testing::TempDir() + "table_values.txt";
+  const std::string path = testing::TempDir() + "values-" + std::to_string(getpid()) + ".txt";
   SaveTableValues(OwnedTerm(NewRealTable(0, 1, Values{0.5})), path);
   {
     const ScopedSet escape(gPollCalls.takeEscape, [] { return WaitingKey::Escape; });
