@@ -1,6 +1,8 @@
 #include "engine/names/binding.h"
 
 #include <algorithm>
+#include <iterator>
+#include <string>
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
@@ -12,6 +14,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
 
 namespace {
 
@@ -72,38 +75,77 @@ std::span<const Term> OperandsOf(Term derivative) {
   return Children(Parent(derivative)).subspan(IndexInParent(derivative) + 1);
 }
 
-void CollectNames(Term term, std::vector<Term>& names) {
-  if (FindVarRecord(term)) return names.push_back(term);
-  for (Term child : Children(term)) CollectNames(child, names);
+// The x of d/dx is not among them.
+void CollectVariables(Term term, std::vector<Term>& names) {
+  if (!FindVarRecord(term))
+    for (Term child : Children(term).subspan(Is(term, Kind::Derivative)))
+      CollectVariables(child, names);
+  else if (TermClass(term) == NameClass::Variable)
+    names.push_back(term);
 }
 
-bool HasPlace(Term x) {
-  const Term value = ValueInSight(x);
-  return value && IsFreeOfVariables(value);
-}
-
-// With y = 4, x y = 12 is no curve, and could not be derived on both sides, unless y moves all the
-// same.
-bool WouldFixVariable(Term equation, Term x) {
+std::vector<Term> VariablesIn(std::span<const Term> terms) {
   std::vector<Term> names;
-  CollectNames(equation, names);
-  return !formula::Contains(equation, IsDerivative) && std::ranges::all_of(names, [&](Term name) {
-    return TermClass(name) != NameClass::Variable || TermsEqual(name, x) || HasPlace(name);
+  for (Term term : terms) CollectVariables(term, names);
+  return names;
+}
+
+bool SpeakOf(Term x, std::span<const Term> terms) {
+  return std::ranges::any_of(VariablesIn(terms), [&](Term name) {
+    return TermsEqual(name, x) || IsDefinedThrough(name, x);
   });
 }
 
-// The names that move with x: y in dy/dx, and all in d/dt x^3, where nothing else could. At a place
-// on a curve, x = 3 and y = 4, those beside x do, too.
-void CollectDerivedNames(Term term, Term x, bool isAtPlace, std::vector<Term>& names) {
-  if (!term) return;
-  if (Is(term, Kind::Derivative) && TermsEqual(Child(term, 0), x)) {
-    std::vector<Term> inside;
-    for (Term operand : OperandsOf(term)) CollectNames(operand, inside);
-    const auto isTied = [&](Term y) { return TermsEqual(y, x) || IsDefinedThrough(y, x); };
-    if ((isAtPlace && !IsPartial(term)) || std::ranges::none_of(inside, isTied))
-      names.insert(names.end(), inside.begin(), inside.end());
-  }
-  for (Term child : Children(term)) CollectDerivedNames(child, x, isAtPlace, names);
+Term FirstFactor(Term side) { return Is(side, Kind::Product) ? Child(side, 0) : side; }
+
+bool IsDerivedOnBothSides(Term equation) {
+  return std::ranges::all_of(Children(equation), IsDerivative, FirstFactor);
+}
+
+// Whether x runs along a curve, x y = k, so that both sides may be derived by it, or have been. But
+// d/dx (x^2 + k x) = 0 is about single places.
+bool IsCurve(Term equation, Term x) {
+  return Is(equation, Kind::Equal) && TiesNames(equation) && SpeakOf(x, Children(equation)) &&
+         (!formula::Contains(equation, IsDerivative) || IsDerivedOnBothSides(equation));
+}
+
+// y of dy/dx, and r of d/dt r^3: nobody writes that of constants.
+void CollectDerivedNames(Term term, Term x, std::vector<Term>& names) {
+  if (Is(term, Kind::Derivative) && TermsEqual(Child(term, 0), x) && !SpeakOf(x, OperandsOf(term)))
+    std::ranges::copy(VariablesIn(OperandsOf(term)), std::back_inserter(names));
+  for (Term child : Children(term)) CollectDerivedNames(child, x, names);
+}
+
+bool IsCoordinate(Term name) {
+  const std::string text = TermText(name);
+  return text == "x" || text == "y" || text == "z";
+}
+
+bool HasPlace(Term name) {
+  const Term value = ValueInSight(name);
+  return value && IsFreeOfVariables(value);
+}
+
+// The names of a formula that move with x even if they have a value: coordinates, and what is
+// derived by itself. The others are parameters. `first` is what the formula goes back to.
+std::vector<Term> MovingNames(Term formula, Term first, Term x) {
+  const bool isCurve = IsCurve(first, x);
+  // In d/dx (x y) = d/dx k, k is not derived by itself.
+  const bool isWhole = isCurve && IsDerivedOnBothSides(formula);
+  std::vector<Term> moving;
+  for (const Term& side : Children(formula))
+    for (Term part : isWhole ? OperandsOf(FirstFactor(side)) : std::span(&side, 1))
+      CollectDerivedNames(part, x, moving);
+
+  const auto letsOthersStand = [](Term op) { return Is(op, Kind::Derivative) && IsPartial(op); };
+  if (!Is(formula, Kind::Equal) || formula::Contains(formula, letsOthersStand)) return moving;
+  std::vector<Term> others = VariablesIn(Children(formula));
+  std::erase_if(others, [&](Term name) { return TermsEqual(name, x); });
+  std::ranges::copy_if(others, std::back_inserter(moving), IsCoordinate);
+  // With v = 4, u v = 12 would hold for one u only, unless v moves all the same.
+  if (isCurve && moving.empty() && (HasPlace(x) || std::ranges::all_of(others, HasPlace)))
+    return others;
+  return moving;
 }
 
 // The formula that the computing statement goes back to.
@@ -196,16 +238,9 @@ void BoundNames::add(Term op) {
 
 void BoundNames::addDerivedNames(Term x) {
   if (!IsAssumptionOrConclusion(gComputingStatement)) return;
-  const Term formula = StatementBody(gComputingStatement);
-  const bool isCurve = IsInEquationOfNames(x);
+  const Term formula = StatementBody(gComputingStatement), first = FirstFormula();
   // V = x^3 only tells what V is, but dV/dt = d/dt x^3 ties its names.
-  const Term first = FirstFormula();
-  if (!isCurve && !(first && IsRelationTerm(first) && TiesNames(formula))) return;
-  const bool isAtPlace = isCurve && (HasPlace(x) || (first && WouldFixVariable(first, x)));
-  std::vector<Term> names;
-  CollectDerivedNames(formula, x, isAtPlace, names);
-  CollectDerivedNames(gFormulaBeforeReplay, x, isAtPlace, names);
-  for (Term y : names)
-    if (TermClass(y) == NameClass::Variable && DefinitionInSight(y) && !IsDefinedThrough(y, x))
-      withhold(y);
+  if (!first || !IsRelationTerm(first) || !(TiesNames(first) || TiesNames(formula))) return;
+  for (Term y : MovingNames(formula, first, x))
+    if (DefinitionInSight(y) && !IsDefinedThrough(y, x)) withhold(y);
 }

@@ -274,14 +274,22 @@ bool IsVariableName(Term term) {
   return FindVarRecord(term) && TermClass(term) == NameClass::Variable;
 }
 
-// d/dx (x^2 + x y) = d/dx 7 holds along the curve, where y moves with x. No single place tells.
-bool IsCurveDerived(Term before, Term after) {
+// The x by which both sides have been derived; null where a step has done anything else.
+Term DerivedBy(Term before, Term after) {
   std::vector<Term> earlier, left, right;
   CollectDerivatives(before, earlier);
   CollectDerivatives(Child(after, 0), left);
   CollectDerivatives(Child(after, 1), right);
-  if (!earlier.empty() || left.empty() || right.empty()) return false;
-  return Contains(Substituted(before, Child(left.front(), 0), Int(1)), IsVariableName);
+  return earlier.empty() && !left.empty() && !right.empty() ? Child(left.front(), 0) : nullptr;
+}
+
+// Whether an equation may be derived by x: x^2 + x y = 7, where y moves with x, or an identity. But
+// x^2 = 4 holds at single places.
+bool HoldsAlong(Term x, Term equation, const Assumed& assumed) {
+  const OwnedTerm moving = Copy(x);
+  return Contains(Substituted(equation, x, Int(1)), IsVariableName) ||
+         JudgeInPlace(Child(equation, 0), Child(equation, 1), {{&moving, 1}, assumed}) !=
+             Verdict::Differ;
 }
 
 bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around) {
@@ -290,7 +298,7 @@ bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around)
   if (Contains(after, IsIntegralOfNothing) && !Contains(before, IsIntegralOfNothing)) return true;
   if (IsRelationTerm(before) != IsRelationTerm(after)) return false;
   if (!IsRelationTerm(before)) return JudgeFormulas(before, after, around) == Verdict::Differ;
-  if (IsCurveDerived(before, after)) return false;
+  if (Term x = DerivedBy(before, after)) return !HoldsAlong(x, before, around.assumed);
 
   const auto side = keeps == Keeps::Value ? ChangedSide(before, after) : std::nullopt;
   if (side && JudgeFormulas(Child(before, *side), Child(after, *side), around) != Verdict::Differ)
