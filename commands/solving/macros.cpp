@@ -215,12 +215,14 @@ void DoSolveByFactoringCommand() {
   Term equation = SelectedFormula();
   if (!equation) oRaiseError(Message::SolveByFactoringNeedsZero);
   const OwnedTerm variable(AskAbout(equation, VariableOfZeroEquation));
-  if (!AskAbout(Child(equation, 0), IsProductOfPolynomials))
+  const OwnedTerm source(CopyTerm(Child(equation, 0)));
+  if (AskAbout(Child(equation, 0), MustBeMultipliedOut))
     equation = RunOnChild(kExpand, equation, 0);
 
   const Term side =
       Run(kSimplify, Run({FactorSideStep, DerivationCode::Factor}, Child(equation, 0)));
-  const std::vector<int> factors = FactorsWithVariable(side, variable);
+  const std::vector<int> factors = AskAbout(
+      side, [&](Term factored) { return FactorsWithVariable(factored, variable, source); });
   // Several solutions cannot all take the place of their equation.
   const ScopedSet inPlace(gOptionDown, gOptionDown && factors.size() == 1);
   for (const int index : factors) SolveFactor(Parent(side), index, variable);

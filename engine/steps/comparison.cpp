@@ -309,8 +309,25 @@ std::optional<Complex> ClaimedSolution(Term claim, Term x) {
   return std::nullopt;
 }
 
+constexpr double kAnywhere[] = {-2.3, -0.6, 0.4, 1.7, 6.2};
+
+// With a = 0, a (x - 2) = 0 holds for any x, and x = 2 does not follow. What holds because y is
+// defined by x can be solved for x.
+bool IsIdentity(Term equation, Term x) {
+  if (!Is(equation, Kind::Equal)) return false;
+  const auto holds = [&](double place) { return HoldsAt(equation, x, place) == true; };
+  std::vector<Term> names;
+  CollectUnknowns(equation, names);
+  return std::ranges::all_of(kAnywhere, holds) &&
+         std::ranges::none_of(names, [&](Term name) { return IsDefinedThrough(name, x); });
+}
+
 // One branch is enough: one solution of an equation, or one of the ranges of an inequality.
 Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x) {
+  if (IsIdentity(source, x)) {
+    const auto holds = [&](double place) { return HoldsAt(claim, x, place) == true; };
+    return std::ranges::any_of(kAnywhere, holds) ? Verdict::Agree : Verdict::Differ;
+  }
   if (const auto c = ClaimedSolution(claim, x); c && HoldsAt(source, x, *c).value_or(false))
     return Verdict::Agree;
   const auto isInCase = [&](double place) {

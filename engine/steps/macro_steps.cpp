@@ -57,14 +57,21 @@ Term RowOf(Terms elements) {
 
 // ---- Equations
 
+constexpr int kMostDefinitionsInARow = 12;
+
 // Names without a value are numbers to an equation that is solved for x: x^2 + k x is a polynomial,
 // but none with k = x^2.
-OwnedTerm WithOthersAsNumbers(OwnedTerm term, Term x) {
+OwnedTerm WithOthersAsNumbers(OwnedTerm term, Term x,
+                              int definitionsLeft = kMostDefinitionsInARow) {
   if (TermsEqual(term, x)) return term;
   if (!FindVarRecord(term)) {
-    ChangeChildren(term, [&](OwnedTerm part) { return WithOthersAsNumbers(std::move(part), x); });
+    ChangeChildren(term, [&](OwnedTerm part) {
+      return WithOthersAsNumbers(std::move(part), x, definitionsLeft);
+    });
   } else if (DefinitionInSight(term)) {
     LookupNameValue(term);
+    Term value = definitionsLeft > 0 && !IsDefinedThrough(term, x) ? ValueInSight(term) : nullptr;
+    if (value) return WithOthersAsNumbers(Copy(value), x, definitionsLeft - 1);
   } else if (TermClass(term) == NameClass::Variable) {
     return Named(Predefined::Pi);
   }
@@ -97,21 +104,19 @@ bool IsNeverZero(Term part) {
 
 void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
   part = SkipParentheses(part);
-  if (variable && IsNeverZero(part)) return;
+  const bool isDivisor = Is(part, Kind::Power) && IsNegationOf(Child(part, 1), Kind::Integer);
+  if (isDivisor || (variable && IsNeverZero(part))) return;
   const bool isWholePower = Is(part, Kind::Power) && IsIntegerTerm(Child(part, 1));
-  const bool isFraction =
-      Is(part, Kind::Quotient) && !(variable && Occurs(variable, Child(part, 1)));
   if (Is(part, Kind::Product)) {
     for (Term factor : Children(part)) CollectFactors(factor, variable, factors);
-  } else if (isWholePower || isFraction || Is(part, Kind::Negation)) {
+  } else if (isWholePower || Is(part, Kind::Quotient) || Is(part, Kind::Negation)) {
     CollectFactors(Child(part, 0), variable, factors);
   } else {
     factors.push_back(part);
   }
 }
 
-// The side is 0 where one of them is. For a variable, what is never 0 and a divisor that is free of
-// it are passed over.
+// The side can be 0 only where one of them is. For a variable, what is never 0 is passed over.
 std::vector<Term> FactorsOf(Term side, Term variable = nullptr) {
   std::vector<Term> factors;
   CollectFactors(side, variable, factors);
@@ -123,13 +128,26 @@ bool IsLinear(Term sum) {
   return !FindMainVariable(sum) || IsLinearIn(sum, MainVariable());
 }
 
+// False for 4 (x + 2) - x (x + 2), as a common denominator leaves it.
+bool IsMultipliedOut(Term sum) {
+  const MainVariableScope scope;
+  if (!FindMainVariable(sum)) return true;
+  return std::ranges::none_of(Children(sum), [](Term summand) {
+    return std::ranges::any_of(FactorsOf(summand), [](Term factor) {
+      return Is(factor, Kind::Sum) && Occurs(MainVariable(), factor);
+    });
+  });
+}
+
 // 2 (x^2 - 1) -> 2 (x + 1) (x - 1)
 OwnedTerm FactoredThroughout(OwnedTerm side) {
   side = Own(FactorTerm(side.release()));
   bool isSplit = false;
   for (Term factor : FactorsOf(side)) {
-    if (factor == side || !Is(factor, Kind::Sum) || IsLinear(factor)) continue;
-    ReplaceTermInParent(factor, FactorTerm(CopyTerm(factor)));
+    const bool isOpen = IsMultipliedOut(factor);
+    if (factor == side || !Is(factor, Kind::Sum) || (isOpen && IsLinear(factor))) continue;
+    OwnedTerm sum = isOpen ? Copy(factor) : Expanded(Copy(factor));
+    ReplaceTermInParent(factor, FactorTerm(sum.release()));
     isSplit = true;
   }
   return isSplit ? Simplified(std::move(side)) : std::move(side);
@@ -212,6 +230,28 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
   const bool isInFront = TermsEqual(factor, x) || TermsEqual(Child(factor, 0), x);
   if (!isInFront) Put(picked, 0, FullySimplified(Copy(x) - Take(solved, 1)));
   return picked.release();
+}
+
+// Whether the side has no value where the factor is 0: in (x - 1)/(sqrt(x) - 1), x - 1 is no
+// solution.
+bool IsPole(Term side, Term factor, Term x) {
+  constexpr double kFarthestRoot = 1e4, kNearby = 1e-3, kNegligible = 1e-4;
+  std::vector<Term> divisors;
+  WalkTermTree(side, [&](Term part) {
+    if (Is(part, Kind::Quotient)) divisors.push_back(Child(part, 1));
+    if (Is(part, Kind::Power) && IsNegationOf(Child(part, 1), Kind::Integer))
+      divisors.push_back(Child(part, 0));
+  });
+  std::erase_if(divisors, [&](Term divisor) { return !Occurs(x, divisor); });
+  if (divisors.empty()) return false;
+  const auto isDivisorZero = [&](double root) {
+    return std::ranges::any_of(divisors, [&](Term divisor) {
+      const SampledTerm g(divisor, {x});
+      return std::abs(g(root)) <= kNegligible * std::abs(g(root + kNearby));
+    });
+  };
+  const std::vector<double> roots = ZerosBetween(factor, x, -kFarthestRoot, kFarthestRoot);
+  return !roots.empty() && std::ranges::all_of(roots, isDivisorZero);
 }
 
 // ---- Naming relations
@@ -387,90 +427,141 @@ namespace {
 
 // With y = 3 x, x^2 - y^2 -> -8 x^2
 OwnedTerm WrittenInUnknown(OwnedTerm side, Term x) {
-  const OwnedTerm opened = Unary(Kind::Parentheses, WithDefinitionsOpened(Copy(side), x));
+  const OwnedTerm opened =
+      Unary(Kind::Parentheses, WithDefinitionsOpened(WithCallsOpened(Copy(side)), x));
   if (TermsEqual(Child(opened, 0), side)) return side;
   for (Term factor : FactorsOf(opened))
     if (Is(factor, Kind::Sum)) ReplaceTermInParent(factor, Expanded(Copy(factor)).release());
   return Take(opened, 0);
 }
 
-// Null unless each factor is a polynomial in it.
-Term VariableOfFactors(Term side) {
+// Whether each factor, once the side is rewritten, is a polynomial in x.
+bool HasPolynomialFactors(Term side, Term x, Rule rewritten) {
+  if (Is(SkipParentheses(x), Kind::Sum)) return false;
+  const OwnedTerm inUnknown = WithOthersAsNumbers(rewritten(WrittenInUnknown(Copy(side), x)), x);
   const MainVariableScope scope;
-  std::vector<Term> factors = FactorsOf(side);
-  std::erase_if(factors, IsNeverZero);
-  // Of a (x - 2) = 0 the x is wanted, not a constant in front, nor a name that has a value.
-  const auto holdsVariable = [](Term factor) {
-    return FindMainVariable(factor) && TermClass(MainVariable()) == NameClass::Variable;
-  };
-  const auto isUnknown = [](Term name) {
-    return TermClass(name) == NameClass::Variable &&
-           !(FindVarRecord(name) && DefinitionInSight(name));
-  };
-  const auto holdsUnknown = [&](Term factor) {
-    if (!FindMainVariable(factor)) return false;
-    if (isUnknown(MainVariable())) return true;
-    Term unknown = nullptr;
-    WalkTermTree(factor, [&](Term part) {
-      if (!unknown && FindVarRecord(part) && isUnknown(part)) unknown = part;
-    });
-    return unknown && FindMainVariable(unknown);
-  };
-  const auto isPolynomial = [](Term factor) {
-    return !Occurs(MainVariable(), factor) || IsPolynomialInMainVariable(factor);
-  };
-  // dy/dx = 0 does not make y 0.
-  const auto isOperator = [](Term factor) { return TermClass(factor) == NameClass::Operator; };
-  if (std::ranges::any_of(factors, isOperator)) return nullptr;
-  if (!std::ranges::any_of(factors, holdsUnknown) && !std::ranges::any_of(factors, holdsVariable) &&
-      !std::ranges::any_of(factors, FindMainVariable))
-    return nullptr;
-  const OwnedTerm inUnknown =
-      WithOthersAsNumbers(WrittenInUnknown(Copy(side), MainVariable()), MainVariable());
-  factors = FactorsOf(inUnknown, MainVariable());
-  const auto holdsIt = [](Term factor) { return Occurs(MainVariable(), factor); };
-  const bool isSolvable =
-      std::ranges::any_of(factors, holdsIt) && std::ranges::all_of(factors, isPolynomial);
-  if (Is(SkipParentheses(MainVariable()), Kind::Sum) || !isSolvable) return nullptr;
-  return CopyTerm(MainVariable());
+  FindMainVariable(x);
+  std::vector<Term> factors = FactorsOf(inUnknown, x);
+  std::erase_if(factors, [&](Term factor) { return !Occurs(x, factor); });
+  return !factors.empty() && std::ranges::all_of(factors, IsPolynomialInMainVariable);
 }
 
-// With a = 0, a x^2 - 8 x -> 0 - 8 x
-OwnedTerm WithZeroSummandsGone(OwnedTerm term, Term x) {
-  ChangeChildren(term, [&](OwnedTerm part) { return WithZeroSummandsGone(std::move(part), x); });
-  if (!Is(term, Kind::Sum)) return term;
-  ChangeChildren(term, [&](OwnedTerm summand) {
-    if (SampledTerm(summand, {x})(std::numbers::phi) != 0.0) return summand;
-    UseValuesIn(summand, x);
+// With y = x^2 - 4, the x of y; one that has a value itself only if such are asked for.
+Term VariableBehind(Term term, bool mayHaveValue, int definitionsLeft = kMostDefinitionsInARow) {
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term))
+      if (Term found = VariableBehind(part, mayHaveValue, definitionsLeft)) return found;
+    return nullptr;
+  }
+  const Term value = definitionsLeft > 0 ? ValueInSight(term) : nullptr;
+  if (Term found = value ? VariableBehind(value, mayHaveValue, definitionsLeft - 1) : nullptr)
+    return found;
+  return (mayHaveValue || !value) && TermClass(term) == NameClass::Variable ? term : nullptr;
+}
+
+void CollectNamesDefinedBy(Term x, Term term, std::vector<Term>& found) {
+  const bool isNew = std::ranges::none_of(found, [&](Term name) { return TermsEqual(name, term); });
+  if (!FindVarRecord(term))
+    for (Term part : Children(term)) CollectNamesDefinedBy(x, part, found);
+  else if (isNew && IsDefinedThrough(term, x))
+    found.push_back(term);
+}
+
+// For which variable the factors may be solved, the best first.
+Terms VariablesToSolveFor(std::span<const Term> factors) {
+  const MainVariableScope scope;
+  Terms found;
+  // Of a (x - 2) = 0 the x is wanted, not a constant in front, nor a name that has a value.
+  for (Term factor : factors) {
+    Term x = FindMainVariable(factor) ? MainVariable() : nullptr;
+    const bool isUnknown =
+        FindVarRecord(x) && TermClass(x) == NameClass::Variable && !DefinitionInSight(x);
+    if (!isUnknown) x = FindVariableInTerm(factor, {.withoutValue = true});
+    if (x) found.push_back(Copy(x));
+    if (x) return found;
+  }
+  for (const bool mayBeConstant : {false, true})
+    for (Term factor : factors)
+      if (found.empty() && FindMainVariable(factor) &&
+          (mayBeConstant || TermClass(MainVariable()) == NameClass::Variable))
+        found.push_back(Copy(MainVariable()));
+
+  // Of y_1 - y_2 = 0, and of y = 0, that by which these are defined.
+  Term behind = nullptr;
+  for (const bool mayHaveValue : {false, true})
+    for (Term factor : factors)
+      if (!behind) behind = VariableBehind(factor, mayHaveValue);
+  if (!behind) return found;
+  std::vector<Term> curves;
+  for (Term factor : factors) CollectNamesDefinedBy(behind, factor, curves);
+  const bool isSolved = std::ranges::all_of(
+      factors, [](Term factor) { return IsNameOfUser(factor) || !Contains(factor, IsNameOfUser); });
+  found.insert(isSolved || curves.size() > 1 ? found.begin() : found.end(), Copy(behind));
+  return found;
+}
+
+// Null unless each factor, once the side is rewritten, is a polynomial in it.
+OwnedTerm VariableOfFactors(Term side, Rule rewritten) {
+  const OwnedTerm opened = WithCallsOpened(Copy(side));
+  std::vector<Term> factors = FactorsOf(opened);
+  std::erase_if(factors, IsNeverZero);
+  // dy/dx = 0 does not make y 0.
+  const auto isOperator = [](Term factor) { return TermClass(factor) == NameClass::Operator; };
+  if (std::ranges::any_of(factors, isOperator)) return {};
+  for (OwnedTerm& x : VariablesToSolveFor(factors))
+    if (HasPolynomialFactors(opened, x, rewritten)) return std::move(x);
+  return {};
+}
+
+// As it stands, multiplied out, as 3 (x + 1) - 6, or factored, as x e^x + e^x.
+constexpr Rule kWaysToRewrite[] = {Unchanged, Expanded, FactoredThroughout};
+
+OwnedTerm VariableOfSide(Term side) {
+  for (const Rule rewritten : kWaysToRewrite)
+    if (OwnedTerm x = VariableOfFactors(side, rewritten)) return x;
+  return {};
+}
+
+// With a = 0, a x^2 - 8 x -> 0 - 8 x, and a (x - 2) -> 0
+OwnedTerm WithZerosGone(OwnedTerm term, Term x, bool mayVanish = true) {
+  if (mayVanish && SampledTerm(term, {x, OpenNames::Arbitrary})(std::numbers::egamma) == 0.0) {
+    UseValuesIn(term, x);
     return Int(0);
-  });
+  }
+  const bool isSum = Is(term, Kind::Sum);
+  ChangeChildren(term, [&](OwnedTerm part) { return WithZerosGone(std::move(part), x, isSum); });
   return term;
 }
 
 // With k = x^2, k x - 8 x -> x (x^2 - 8)
 OwnedTerm FactoredForUnknown(OwnedTerm side) {
-  if (const OwnedTerm x(VariableOfFactors(side)); x)
-    side = WithZeroSummandsGone(WrittenInUnknown(std::move(side), x), x);
+  if (const OwnedTerm x = VariableOfSide(side); x)
+    side = WithZerosGone(WrittenInUnknown(std::move(side), x), x);
   return FactoredThroughout(std::move(side));
 }
 
 }  // namespace
 
-bool IsProductOfPolynomials(Term side) { return bool(OwnedTerm(VariableOfFactors(side))); }
+bool MustBeMultipliedOut(Term side) {
+  return !VariableOfFactors(side, Unchanged) && VariableOfFactors(side, Expanded);
+}
 
 Term VariableOfZeroEquation(Term equation) {
   RequireZeroEquation(equation);
-  Term variable = VariableOfFactors(Child(equation, 0));
-  if (!variable) variable = VariableOfFactors(OwnedTerm(ExpandTerm(CopyTerm(Child(equation, 0)))));
+  OwnedTerm variable = VariableOfSide(Child(equation, 0));
   if (!variable) RaiseErrorAtTerm(Message::SolveByFactoringNeedsZero, equation);
-  return variable;
+  return variable.release();
 }
 
-std::vector<int> FactorsWithVariable(Term side, Term variable) {
+std::vector<int> FactorsWithVariable(Term side, Term variable, Term source) {
+  UseValuesIn(side, variable);  // a = 0 leaves no solutions of a (x - 2) = 0
   const std::vector<Term> factors = FactorsOf(side, variable);
+  const OwnedTerm written =
+      WithDefinitionsOpened(WithCallsOpened(Copy(source ? source : side)), variable);
   std::vector<int> indices;
   for (int i = 0; i < std::ssize(factors); ++i)
-    if (Occurs(variable, factors[i])) indices.push_back(i);
+    if (Occurs(variable, factors[i]) && !IsPole(written, factors[i], variable))
+      indices.push_back(i);
   return indices;
 }
 

@@ -33,12 +33,13 @@ Term CompleteSquareStep(Term part);
 
 // A copy of the variable of "polynomial = 0"; raises for anything else.
 Term VariableOfZeroEquation(Term equation);
-// False for a polynomial that must be multiplied out first, such as 3 (x + 1) - 6.
-bool IsProductOfPolynomials(Term side);
+// True for 3 (x + 1) - 6, which is no product of polynomials as it stands.
+bool MustBeMultipliedOut(Term side);
 // Factor, also for the factors of what is a product already.
 Term FactorSideStep(Term side);
-// The indices, for PickFactorStep, of those factors of a side that hold the variable.
-std::vector<int> FactorsWithVariable(Term side, Term variable);
+// The indices, for PickFactorStep, of those factors of a side that hold the variable and are 0
+// where the side has a value, or the source from which it was made.
+std::vector<int> FactorsWithVariable(Term side, Term variable, Term source = nullptr);
 // f g = 0 -> f = 0, by such an index. A side that is no product is its own only factor, and of a
 // power the base counts.
 Term PickFactorStep(Term part, int index, Term variable);

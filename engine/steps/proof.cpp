@@ -325,6 +325,19 @@ std::vector<OwnedTerm> NamesBoundAround(SelectedPart part) {
   return names;
 }
 
+// What has been concluded from a relation lends it no truth.
+void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
+  if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) CollectNamesSolvedBy(child, names);
+    return;
+  }
+  const Term definition = [&] {
+    const ScopedSet untraced(gComputingStatement, nullptr);
+    return DefinitionInSight(term);
+  }();
+  if (definition && FollowsComputation(definition)) names.push_back(Copy(term));
+}
+
 }  // namespace
 
 StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
@@ -334,6 +347,7 @@ StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
   if (isOpen || WhatStepKeeps(code) == Keeps::Nothing) return;
   source_ = Copy(source);
   boundAround_ = NamesBoundAround(place);
+  if (IsRelationTerm(source)) CollectNamesSolvedBy(source, boundAround_);
 }
 
 void StepProof::require(Term result) const { require(result, AssumedIn(EnclosingTheory(result))); }
