@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/calculus/singular_points.h"
+#include "engine/calculus/variables.h"
 #include "engine/steps/isolate_rules.h"
 
 using namespace formula;
@@ -81,20 +83,12 @@ bool IsNearTopOfEquation(Term target) {
 
 // ---- Moving
 
-// a/b -> b/a,  x -> 1/x
-OwnedTerm Inverse(OwnedTerm x) {
-  return Is(x, Kind::Quotient) ? Take(x, 1) / Take(x, 0) : Int(1) / std::move(x);
-}
-
-IsolateCases MoveNumerator(Term relation) {
-  // t/b < c -> (1/b) t < c -> 1/b < c/t, by the sign of t
-  const RelationSides s(relation);
-  if (!s.isEquation())
-    return IsolateStep(s.between((Int(1) / s.operand(1)) * s.operand(0), Copy(s.other)), 0);
-
-  // t/b = c -> b = t/c -> 1/b = c/t
-  IsolateCases cases = IsolateStep(relation, 1);
-  for (IsolateCase& each : cases) ChangeChildren(each.relation, Inverse);
+// t/b = c -> (1/b) t = c -> 1/b = c/t
+IsolateCases MoveNumerator(const RelationSides& s) {
+  IsolateCases cases =
+      IsolateStep(s.between((Int(1) / s.operand(1)) * s.operand(0), Copy(s.other)), 0);
+  if (s.isEquation() && !cases.empty() && !IsZeroTerm(Child(cases.front().relation, 0)))
+    Put(cases.front().relation, 1, Copy(s.other) / s.operand(0));
   return cases;
 }
 
@@ -113,6 +107,32 @@ IsolateCases MoveAcrossToZero(Term relation, int index) {
   IsolateCases cases = IsolateStep(relation, index);
   for (IsolateCase& each : cases) ExchangeRelationSides(each.relation);
   return cases;
+}
+
+bool IsZeroAt(double place, Term term, SampledVariable x) {
+  constexpr double kNearby = 1e-3, kNegligible = 1e-4;
+  const SampledTerm f(term, x);
+  return std::abs(f(place)) <= kNegligible * std::abs(f(place + kNearby));
+}
+
+// x^2 = 2 x -> x = 2 loses x = 0, but x y = 3 x -> y = 3 says nothing of x.
+bool DropsSolution(const RelationSides& s, int index) {
+  constexpr double kFarthest = 1e4;
+  if (!s.isEquation() || !IsProductOrQuotient(s.side)) return false;
+  Term divisor = Child(s.side, index);
+  OwnedTerm rest = Copy(s.side);
+  Put(rest, index, Int(1));
+  const OwnedTerm left = Simplified(std::move(rest));
+  const OwnedTerm right = Simplified(Copy(s.other) / Copy(divisor));
+  bool drops = false;
+  WalkTermTree(divisor, [&](Term name) {
+    if (drops || !FindVarRecord(name) || !(Occurs(name, left) || Occurs(name, right))) return;
+    const SampledVariable x{name, OpenNames::Arbitrary};
+    const OwnedTerm inverse = Int(1) / Copy(divisor);
+    drops = std::ranges::any_of(SingularPoints(inverse, x).between(-kFarthest, kFarthest),
+                                [&](double place) { return IsZeroAt(place, s.other, x); });
+  });
+  return drops;
 }
 
 // A matrix leaves a product only at one of its ends, and nothing leaves from behind an operator.
@@ -162,7 +182,8 @@ IsolateCases MoveWholeSide(Term relation) {
 IsolateCases MoveOverStep(Term relation, int index) {
   const RelationSides s(relation);
   if (DecidesSign(s, index) && IsKnownZero(s.other)) return MoveAcrossToZero(relation, index);
-  if (Is(s.side, Kind::Quotient) && index == 0) return MoveNumerator(relation);
+  const ScopedSet casing(gAutoCasing, gAutoCasing || DropsSolution(s, index));
+  if (Is(s.side, Kind::Quotient) && index == 0) return MoveNumerator(s);
   if (IsNaryTerm(s.side)) return MoveOverNaryOperand(s, index);
   return IsolateStep(relation, IsBinaryTerm(s.side) ? 1 - index : index);
 }
