@@ -133,16 +133,6 @@ bool FollowsPickedFactor(Term conclusion) {
          std::ranges::any_of(DerivationSteps(SourceStatementAt(conclusion, 0)), isPicked);
 }
 
-// x + r = 0 -> x = -r. With the factor its shape has changed, but the variable still stands in
-// front.
-void SolvePickedFactor(Term equation) {
-  const Term left = Child(equation, 0);
-  if (IsVariableTerm(left)) return;
-  if (!Is(left, Kind::Sum) || !IsVariableTerm(Child(left, 0))) oRaiseError(Message::SelectionGone);
-  const SelectedPart variable{Child(left, 0)};
-  IsolateRun({IsolateForm::Single, variable}, IsolateGoal::Isolate).replay({});
-}
-
 bool EndsOnTheRight(StepWords words) {
   return words.size() % 2 == 1 && words.back() == kEndsOnTheRight;
 }
@@ -157,6 +147,18 @@ Term OnlyPlaceOf(Term name, Term term) {
     ++count;
   });
   return count == 1 ? found : nullptr;
+}
+
+// x + r = 0 -> x = -r, wherever the factor has its x now. False when it is no step of that kind.
+bool SolvePickedFactor(Term equation, Term selected) {
+  const Term left = Child(equation, 0);
+  if (IsVariableTerm(left)) return true;
+  const Term before = gFormulaBeforeReplay;
+  const Term name = Is(before, Kind::Equal) ? Child(before, 0) : nullptr;
+  if (!IsVariableTerm(name) || (selected && TermsEqual(selected, name))) return false;
+  const Term x = OnlyPlaceOf(name, left);
+  if (x) IsolateRun({IsolateForm::Single, {x}}, IsolateGoal::Isolate).replay({});
+  return x;
 }
 
 // What the selected part was when the step was made, not what later edits have made of it.
@@ -225,8 +227,8 @@ void IsolateOrMoveOver(const IsolateRequest& request) {
 void ReapplyIsolate(Term conclusion, StepWords words) {
   if (FollowsPickedFactor(conclusion)) {
     SelectionEntry entry;
-    const Message error = oCatchError([&] { FindRecordedSelection(conclusion, words, entry); });
-    if (error == Message::SelectionGone) return SolvePickedFactor(StatementBody(conclusion));
+    oCatchError([&] { FindRecordedSelection(conclusion, words, entry); });
+    if (SolvePickedFactor(StatementBody(conclusion), entry.term)) return;
   }
   ReapplyIsolateOrMoveOver(conclusion, words, IsolateGoal::Isolate);
 }

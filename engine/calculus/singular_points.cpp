@@ -221,6 +221,17 @@ std::vector<double> ZerosBetween(Term term, Term x, double low, double high) {
   return zeros;
 }
 
+std::vector<double> ZerosOf(Term term, Term x) {
+  constexpr double kFarthestRoot = 1e4;
+  const OwnedTerm inverse = Int(1) / Copy(term);
+  return SingularPoints(inverse, {x, OpenNames::Arbitrary}).between(-kFarthestRoot, kFarthestRoot);
+}
+
+bool IsZeroAt(double place, Term term, Term x) {
+  const SampledTerm curve(term, {x, OpenNames::Arbitrary});
+  return VanishesAt(std::cref(curve), place);
+}
+
 SingularPoints::SingularPoints(Term term, SampledVariable x) : x_(x) { collect(term); }
 
 void SingularPoints::collect(Term term) {

@@ -50,6 +50,11 @@ bool HoldsOpenNames(Term term, Term x);
 // Where the term is zero while x runs between the ends. Of very many places, only some are found.
 std::vector<double> ZerosBetween(Term term, Term x, double low, double high);
 
+// The same far and wide, each open name standing for some positive number.
+std::vector<double> ZerosOf(Term term, Term x);
+// Whether the term is zero at one of these.
+bool IsZeroAt(double place, Term term, Term x);
+
 class SingularPoints {
  public:
   // Both terms are lent; x must outlive this. Parts without a value are passed over.

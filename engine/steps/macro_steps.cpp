@@ -57,7 +57,7 @@ Term RowOf(Terms elements) {
 
 // ---- Equations
 
-constexpr int kMostDefinitionsInARow = 12;
+constexpr int kMostDefinitionsInARow = 8;
 
 // Names without a value are numbers to an equation that is solved for x: x^2 + k x is a polynomial,
 // but none with k = x^2.
@@ -96,8 +96,9 @@ std::optional<Polynomial> AsQuadratic(Term side) {
   return std::nullopt;
 }
 
-// e^(-x), 2^x
+// e^(-x), 2^x, exp(x)
 bool IsNeverZero(Term part) {
+  if (Is(part, Kind::Application)) return Is(Child(part, 0), Predefined::Exp);
   return Is(part, Kind::Power) && !IsIntegerTerm(Child(part, 1)) &&
          SignOfReal(Child(part, 0)) == Sign::Positive;
 }
@@ -123,9 +124,10 @@ std::vector<Term> FactorsOf(Term side, Term variable = nullptr) {
   return factors;
 }
 
-bool IsLinear(Term sum) {
+// In x, or in the variable that stands first.
+bool IsLinear(Term sum, Term x) {
   const MainVariableScope scope;
-  return !FindMainVariable(sum) || IsLinearIn(sum, MainVariable());
+  return !FindMainVariable(sum) || IsLinearIn(sum, x && Occurs(x, sum) ? x : MainVariable());
 }
 
 // False for 4 (x + 2) - x (x + 2), as a common denominator leaves it.
@@ -139,15 +141,32 @@ bool IsMultipliedOut(Term sum) {
   });
 }
 
-// 2 (x^2 - 1) -> 2 (x + 1) (x - 1)
-OwnedTerm FactoredThroughout(OwnedTerm side) {
-  side = Own(FactorTerm(side.release()));
+// Factor takes the first name for the variable: -k + x^2 -> x^2 - k
+OwnedTerm WithVariableInFront(OwnedTerm sum, Term x) {
+  const MainVariableScope scope;
+  const auto isLedByX = [&](Term term) {
+    return FindMainVariable(term) && TermsEqual(MainVariable(), x);
+  };
+  if (!x || !Is(sum, Kind::Sum) || isLedByX(sum)) return sum;
+  const auto summands = Children(sum);
+  const auto leader = std::ranges::find_if(summands, isLedByX);
+  if (leader == summands.end()) return sum;
+  OwnedTerm first(RemoveChild(sum, static_cast<int>(leader - summands.begin())));
+  InsertTermChild(sum, 0, first.release());
+  return sum;
+}
+
+// For x, or for whatever variable stands first: 2 (x^2 - 1) -> 2 (x + 1) (x - 1)
+OwnedTerm FactoredThroughout(OwnedTerm side, Term x) {
+  const auto factored = [x](OwnedTerm term) {
+    return FactorTerm(WithVariableInFront(std::move(term), x).release());
+  };
+  side = Own(factored(std::move(side)));
   bool isSplit = false;
   for (Term factor : FactorsOf(side)) {
     const bool isOpen = IsMultipliedOut(factor);
-    if (factor == side || !Is(factor, Kind::Sum) || (isOpen && IsLinear(factor))) continue;
-    OwnedTerm sum = isOpen ? Copy(factor) : Expanded(Copy(factor));
-    ReplaceTermInParent(factor, FactorTerm(sum.release()));
+    if (factor == side || !Is(factor, Kind::Sum) || (isOpen && IsLinear(factor, x))) continue;
+    ReplaceTermInParent(factor, factored(isOpen ? Copy(factor) : Expanded(Copy(factor))));
     isSplit = true;
   }
   return isSplit ? Simplified(std::move(side)) : std::move(side);
@@ -213,7 +232,7 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
   const auto isLinear = [&](Term factor) { return IsLinearFor(x, factor); };
   // What needed no factoring once, as 7 x, may need it now.
   if (!std::ranges::all_of(FactorsOf(left, x), isLinear))
-    Put(equation, 0, Simplified(FactoredThroughout(Take(equation, 0))));
+    Put(equation, 0, Simplified(FactoredThroughout(Take(equation, 0), x)));
 
   const std::vector<Term> factors = FactorsOf(Child(equation, 0), x);
   const std::vector<int> solutions = FactorsWithVariable(Child(equation, 0), x);
@@ -224,18 +243,13 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
     RaiseErrorAtTerm(Message::MoreSolutions, equation);
   OwnedTerm picked = Binary(Kind::Equal, Copy(factor), Int(0));
   if (form == FactorForm::Other) return picked.release();
-  OwnedTerm solved = SolvedFor(x, Copy(picked));
-  if (form == FactorForm::Solved) return solved.release();
-  // Isolate looks for the variable where Factor puts it: 1 - x = 0 -> x - 1 = 0
-  const bool isInFront = TermsEqual(factor, x) || TermsEqual(Child(factor, 0), x);
-  if (!isInFront) Put(picked, 0, FullySimplified(Copy(x) - Take(solved, 1)));
-  return picked.release();
+  return (form == FactorForm::Solved ? SolvedFor(x, std::move(picked)) : std::move(picked))
+      .release();
 }
 
 // Whether the side has no value where the factor is 0: in (x - 1)/(sqrt(x) - 1), x - 1 is no
 // solution.
 bool IsPole(Term side, Term factor, Term x) {
-  constexpr double kFarthestRoot = 1e4, kNearby = 1e-3, kNegligible = 1e-4;
   std::vector<Term> divisors;
   WalkTermTree(side, [&](Term part) {
     if (Is(part, Kind::Quotient)) divisors.push_back(Child(part, 1));
@@ -244,14 +258,10 @@ bool IsPole(Term side, Term factor, Term x) {
   });
   std::erase_if(divisors, [&](Term divisor) { return !Occurs(x, divisor); });
   if (divisors.empty()) return false;
-  const auto isDivisorZero = [&](double root) {
-    return std::ranges::any_of(divisors, [&](Term divisor) {
-      const SampledTerm g(divisor, {x});
-      return std::abs(g(root)) <= kNegligible * std::abs(g(root + kNearby));
-    });
-  };
-  const std::vector<double> roots = ZerosBetween(factor, x, -kFarthestRoot, kFarthestRoot);
-  return !roots.empty() && std::ranges::all_of(roots, isDivisorZero);
+  const std::vector<double> roots = ZerosOf(factor, x);
+  return !roots.empty() && std::ranges::all_of(roots, [&](double root) {
+    return std::ranges::any_of(divisors, [&](Term divisor) { return IsZeroAt(root, divisor, x); });
+  });
 }
 
 // ---- Naming relations
@@ -435,10 +445,17 @@ OwnedTerm WrittenInUnknown(OwnedTerm side, Term x) {
   return Take(opened, 0);
 }
 
+// A side may be solved for x as it stands, multiplied out, as 3 (x + 1) - 6, or factored, as
+// x e^x + e^x.
+using Rewriting = OwnedTerm (*)(OwnedTerm side, Term x);
+OwnedTerm AsItStands(OwnedTerm side, Term) { return side; }
+OwnedTerm MultipliedOut(OwnedTerm side, Term) { return Expanded(std::move(side)); }
+constexpr Rewriting kRewritings[] = {AsItStands, MultipliedOut, FactoredThroughout};
+
 // Whether each factor, once the side is rewritten, is a polynomial in x.
-bool HasPolynomialFactors(Term side, Term x, Rule rewritten) {
+bool HasPolynomialFactors(Term side, Term x, Rewriting rewritten) {
   if (Is(SkipParentheses(x), Kind::Sum)) return false;
-  const OwnedTerm inUnknown = WithOthersAsNumbers(rewritten(WrittenInUnknown(Copy(side), x)), x);
+  const OwnedTerm inUnknown = WithOthersAsNumbers(rewritten(WrittenInUnknown(Copy(side), x), x), x);
   const MainVariableScope scope;
   FindMainVariable(x);
   std::vector<Term> factors = FactorsOf(inUnknown, x);
@@ -446,29 +463,16 @@ bool HasPolynomialFactors(Term side, Term x, Rule rewritten) {
   return !factors.empty() && std::ranges::all_of(factors, IsPolynomialInMainVariable);
 }
 
-// With y = x^2 - 4, the x of y; one that has a value itself only if such are asked for.
-Term VariableBehind(Term term, bool mayHaveValue, int definitionsLeft = kMostDefinitionsInARow) {
-  if (!FindVarRecord(term)) {
-    for (Term part : Children(term))
-      if (Term found = VariableBehind(part, mayHaveValue, definitionsLeft)) return found;
-    return nullptr;
-  }
-  const Term value = definitionsLeft > 0 ? ValueInSight(term) : nullptr;
-  if (Term found = value ? VariableBehind(value, mayHaveValue, definitionsLeft - 1) : nullptr)
-    return found;
-  return (mayHaveValue || !value) && TermClass(term) == NameClass::Variable ? term : nullptr;
-}
-
-void CollectNamesDefinedBy(Term x, Term term, std::vector<Term>& found) {
-  const bool isNew = std::ranges::none_of(found, [&](Term name) { return TermsEqual(name, term); });
+void CollectNames(Term term, std::vector<Term>& found) {
   if (!FindVarRecord(term))
-    for (Term part : Children(term)) CollectNamesDefinedBy(x, part, found);
-  else if (isNew && IsDefinedThrough(term, x))
+    for (Term part : Children(term)) CollectNames(part, found);
+  else if (std::ranges::none_of(found, [&](Term name) { return TermsEqual(name, term); }))
     found.push_back(term);
 }
 
 // For which variable the factors may be solved, the best first.
-Terms VariablesToSolveFor(std::span<const Term> factors) {
+Terms VariablesToSolveFor(std::span<const Term> factors,
+                          int definitionsLeft = kMostDefinitionsInARow) {
   const MainVariableScope scope;
   Terms found;
   // Of a (x - 2) = 0 the x is wanted, not a constant in front, nor a name that has a value.
@@ -487,21 +491,26 @@ Terms VariablesToSolveFor(std::span<const Term> factors) {
         found.push_back(Copy(MainVariable()));
 
   // Of y_1 - y_2 = 0, and of y = 0, that by which these are defined.
-  Term behind = nullptr;
-  for (const bool mayHaveValue : {false, true})
-    for (Term factor : factors)
-      if (!behind) behind = VariableBehind(factor, mayHaveValue);
+  std::vector<Term> names;
+  for (Term factor : factors) CollectNames(factor, names);
+  const auto isOpen = [](Term x) { return FindVarRecord(x) && !DefinitionInSight(x); };
+  OwnedTerm behind;
+  for (Term name : names) {
+    Term value = definitionsLeft > 0 ? ValueInSight(name) : nullptr;
+    if (!value) continue;
+    for (OwnedTerm& x : VariablesToSolveFor(FactorsOf(value), definitionsLeft - 1))
+      if (!behind || (!isOpen(behind) && isOpen(x))) behind = std::move(x);
+  }
   if (!behind) return found;
-  std::vector<Term> curves;
-  for (Term factor : factors) CollectNamesDefinedBy(behind, factor, curves);
   const bool isSolved = std::ranges::all_of(
       factors, [](Term factor) { return IsNameOfUser(factor) || !Contains(factor, IsNameOfUser); });
-  found.insert(isSolved || curves.size() > 1 ? found.begin() : found.end(), Copy(behind));
+  const bool isBetter = isSolved || std::ranges::count_if(names, DefinitionInSight) > 1;
+  found.insert(isBetter ? found.begin() : found.end(), std::move(behind));
   return found;
 }
 
 // Null unless each factor, once the side is rewritten, is a polynomial in it.
-OwnedTerm VariableOfFactors(Term side, Rule rewritten) {
+OwnedTerm VariableOfFactors(Term side, Rewriting rewritten) {
   const OwnedTerm opened = WithCallsOpened(Copy(side));
   std::vector<Term> factors = FactorsOf(opened);
   std::erase_if(factors, IsNeverZero);
@@ -513,11 +522,8 @@ OwnedTerm VariableOfFactors(Term side, Rule rewritten) {
   return {};
 }
 
-// As it stands, multiplied out, as 3 (x + 1) - 6, or factored, as x e^x + e^x.
-constexpr Rule kWaysToRewrite[] = {Unchanged, Expanded, FactoredThroughout};
-
 OwnedTerm VariableOfSide(Term side) {
-  for (const Rule rewritten : kWaysToRewrite)
+  for (const Rewriting rewritten : kRewritings)
     if (OwnedTerm x = VariableOfFactors(side, rewritten)) return x;
   return {};
 }
@@ -535,15 +541,15 @@ OwnedTerm WithZerosGone(OwnedTerm term, Term x, bool mayVanish = true) {
 
 // With k = x^2, k x - 8 x -> x (x^2 - 8)
 OwnedTerm FactoredForUnknown(OwnedTerm side) {
-  if (const OwnedTerm x = VariableOfSide(side); x)
-    side = WithZerosGone(WrittenInUnknown(std::move(side), x), x);
-  return FactoredThroughout(std::move(side));
+  const OwnedTerm x = VariableOfSide(side);
+  if (x) side = WithZerosGone(WrittenInUnknown(std::move(side), x), x);
+  return FactoredThroughout(std::move(side), x);
 }
 
 }  // namespace
 
 bool MustBeMultipliedOut(Term side) {
-  return !VariableOfFactors(side, Unchanged) && VariableOfFactors(side, Expanded);
+  return !VariableOfFactors(side, AsItStands) && VariableOfFactors(side, MultipliedOut);
 }
 
 Term VariableOfZeroEquation(Term equation) {

@@ -109,15 +109,8 @@ IsolateCases MoveAcrossToZero(Term relation, int index) {
   return cases;
 }
 
-bool IsZeroAt(double place, Term term, SampledVariable x) {
-  constexpr double kNearby = 1e-3, kNegligible = 1e-4;
-  const SampledTerm f(term, x);
-  return std::abs(f(place)) <= kNegligible * std::abs(f(place + kNearby));
-}
-
 // x^2 = 2 x -> x = 2 loses x = 0, but x y = 3 x -> y = 3 says nothing of x.
 bool DropsSolution(const RelationSides& s, int index) {
-  constexpr double kFarthest = 1e4;
   if (!s.isEquation() || !IsProductOrQuotient(s.side)) return false;
   Term divisor = Child(s.side, index);
   OwnedTerm rest = Copy(s.side);
@@ -125,11 +118,9 @@ bool DropsSolution(const RelationSides& s, int index) {
   const OwnedTerm left = Simplified(std::move(rest));
   const OwnedTerm right = Simplified(Copy(s.other) / Copy(divisor));
   bool drops = false;
-  WalkTermTree(divisor, [&](Term name) {
-    if (drops || !FindVarRecord(name) || !(Occurs(name, left) || Occurs(name, right))) return;
-    const SampledVariable x{name, OpenNames::Arbitrary};
-    const OwnedTerm inverse = Int(1) / Copy(divisor);
-    drops = std::ranges::any_of(SingularPoints(inverse, x).between(-kFarthest, kFarthest),
+  WalkTermTree(divisor, [&](Term x) {
+    if (drops || !FindVarRecord(x) || !(Occurs(x, left) || Occurs(x, right))) return;
+    drops = std::ranges::any_of(ZerosOf(divisor, x),
                                 [&](double place) { return IsZeroAt(place, s.other, x); });
   });
   return drops;
