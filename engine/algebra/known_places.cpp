@@ -96,6 +96,7 @@ KnownPlaces::KnownPlaces(Around around) : KnownPlaces() {
   for (Term op : OperatorsOver(around.part)) {
     AddPlacesOf(op);
     names_.add(op);
+    if (Encloses(around.part, BoundVariableOf(op))) RequireVariableOf(op);  // a d a is not 0
   }
   // What an integral without limits is equal to, is a function of its variable, too.
   Term formula = around.part;

@@ -215,6 +215,11 @@ bool IsBoundInPlace(Term name) {
                              [&](Term op) { return TermsEqual(BoundVariableOf(op), name); });
 }
 
+void RequireVariableOf(Term op) {
+  Term variable = BoundVariableOf(op);
+  if (variable && TermClass(variable) == NameClass::Constant) RaiseNoVariable(op, variable);
+}
+
 BoundNames::Entry::Entry(Term name, Withheld what) : variable(CopyTerm(name)), value(variable) {
   if (LookupVarRecord(variable).temporary || DefinitionInSight(variable)) memory.emplace();
   value.withhold(what);
@@ -225,8 +230,7 @@ void BoundNames::enter(Term op) {
   const bool isFunction = Is(op, Kind::Integral) && ChildCount(op) == 1;
   if (variable && isFunction && IsSetToConstant(variable)) RaiseNoVariable(op, variable);
   add(op);
-  // What is declared a constant is one here, even if it is defined as x^2.
-  if (variable && TermClass(variable) == NameClass::Constant) RaiseNoVariable(op, variable);
+  RequireVariableOf(op);
 }
 
 void BoundNames::add(Term op) {

@@ -38,6 +38,10 @@ Term DerivedName(Term derivative);
 // parameter.
 bool IsInEquationOfNames(Term term);
 
+// Raises when a declared constant stands in the place of the operator's variable, even if it is
+// defined as x^2.
+void RequireVariableOf(Term op);
+
 // Calls visit(op) for the term, if it is an operator, or for the operators among its factors.
 template <class Visit>
 void ForEachOperatorOf(Term term, Visit visit) {

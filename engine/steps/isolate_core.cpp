@@ -112,7 +112,7 @@ std::optional<IsolateSelection> AnalyseIsolateSelection(std::span<const Selected
 
 Term FindRelationAbove(Term term) {
   for (term = Parent(term); IsPartOfFormula(term); term = Parent(term))
-    if (IsIsolatableRelation(term)) return term;
+    if (IsIsolatableRelation(term) && !Is(Parent(term), Kind::EvaluateAt)) return term;
   return nullptr;
 }
 
