@@ -7,6 +7,7 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/steps/isolate_rules.h"
 #include "engine/terms/match.h"
+#include "engine/terms/payload.h"
 #include "engine/terms/sources.h"
 
 using namespace formula;
@@ -55,17 +56,22 @@ int SlopeAround(Term u, int signs) {
 // ---- What is stated of a name
 
 bool IsBoundOf(Term name, Term statement) {
-  if (!Is(statement, Kind::Assumption) || statement == gComputingStatement) return false;
+  if (!IsAssumptionOrConclusion(statement) || statement == gComputingStatement) return false;
   Term body = StatementBody(statement);
   return IsIsolatableRelation(body) && !Is(body, Kind::Equal) &&
          std::ranges::any_of(Children(body), [&](Term side) { return TermsEqual(side, name); });
 }
 
-// In the nearest theory that has any. Several may belong to different problems.
-Term FindOnlyBound(Term name) {
+// What the typing starts from tells most, then the nearest theory that has any. Several there may
+// belong to different problems.
+Term FindBound(Term name) {
+  const std::span<Term> sources = Sources(gComputingStatement);
+  if (!sources.empty() && IsBoundOf(name, sources.front())) return sources.front();
   for (Term theory = gNameContextTheory; theory; theory = Parent(theory)) {
     const auto statements = BodyStatements(theory);
-    const auto isBound = [&](Term statement) { return IsBoundOf(name, statement); };
+    const auto isBound = [&](Term statement) {
+      return Is(statement, Kind::Assumption) && IsBoundOf(name, statement);
+    };
     const auto count = std::ranges::count_if(statements, isBound);
     if (count > 0) return count == 1 ? *std::ranges::find_if(statements, isBound) : nullptr;
   }
@@ -90,7 +96,7 @@ class StatedBounds {
 
   void bind(Term name, VarRecord& record) {
     if (record.lowerBound.statement || record.upperBound.statement) return;
-    Term statement = FindOnlyBound(name);
+    Term statement = FindBound(name);
     if (!statement || !TermsEqual(Child(StatementBody(statement), 0), name)) return;
     const RelationSides s(StatementBody(statement));
     RoleBinding& binding = s.isLess() ? record.upperBound : record.lowerBound;
