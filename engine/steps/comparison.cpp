@@ -301,6 +301,34 @@ bool HoldsNow(Term relation) {
   return Attempt([&] { return EvaluateToReal(relation); }) == 1;
 }
 
+std::optional<Complex> GapAt(Term equation, Term x, Complex place) {
+  NameValueScope moving(x);
+  const EvalScope scope;
+  PushComplex(place);
+  moving.setFromStack();
+  const auto left = NumberOf(Child(equation, 0)), right = NumberOf(Child(equation, 1));
+  return left && right ? std::optional(*left - *right) : std::nullopt;
+}
+
+// One that need not be real, by the secant method.
+std::optional<Complex> ComplexSolution(Term equation, Term x) {
+  constexpr int kMostSteps = 50;
+  constexpr double kClose = 1e-12;
+  for (const Complex start : {Complex(0.4, 0.9), Complex(-3, 2)}) {
+    Complex a = start, b = start + 0.1;
+    auto gapA = GapAt(equation, x, a), gapB = GapAt(equation, x, b);
+    for (int i = 0; i < kMostSteps && gapA && gapB; ++i) {
+      if (ComplexMagnitude(*gapB) <= kClose) return b;
+      const Complex change = *gapB - *gapA;
+      if (ComplexMagnitude(change) == 0) break;
+      const Complex next = b - *gapB * (b - a) / change;
+      a = std::exchange(b, next);
+      gapA = std::exchange(gapB, GapAt(equation, x, next));
+    }
+  }
+  return std::nullopt;
+}
+
 // c of x = c
 std::optional<Complex> ClaimedSolution(Term claim, Term x) {
   for (const int side : {0, 1})
@@ -337,12 +365,14 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
   };
   const std::vector<double> claimed = PlacesOf(claim, x);
   const bool isEquation = Is(source, Kind::Equal);
-  // x + i = 0 holds for no real number, but may be one solution. |x| = 2 x - 3 has two cases, of
-  // which -x = 2 x - 3 gives none.
-  if (isEquation && Occurs(x, claim) && (claimed.empty() || assumed.isOneOfSeveral))
+  // |x| = 2 x - 3 has two cases, of which -x = 2 x - 3 gives none.
+  if (isEquation && Occurs(x, claim) && assumed.isOneOfSeveral)
     return std::ranges::any_of(claimed, [&](double c) { return HoldsAt(source, x, c) == true; })
                ? Verdict::Agree
                : Verdict::Silent;
+  // x + i = 0 holds for no real number, but may be one solution. arcsin(x) = 2 has none.
+  if (isEquation && Occurs(x, claim) && claimed.empty() && ComplexSolution(claim, x))
+    return Verdict::Silent;
   int hits = 0, misses = 0, open = 0;
   for (const double place : PlacesOf(source, x)) {
     if (!isInCase(place)) continue;

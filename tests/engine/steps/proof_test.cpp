@@ -42,6 +42,7 @@ TEST(StepProof, TellsRightResultsFromWrongOnes) {
       {Simplify, "@=(*(2,x),6)", "=(x,3)", "=(x,2)"},
       {Isolate, "@=(^(x,2),9)", "=(x,-(3))", "=(x,9)"},
       {Isolate, "@=(;(sin,x),/(1,2))", "=(x,+(/(pi,6),*(2,pi,_(k,1))))", "=(x,/(pi,3))"},
+      {Isolate, "@=(x,;(sin,2))", "=(;(arcsin,x),+(pi,-(2)))", "=(;(arcsin,x),2)"},
       {Isolate, "@<(*(a,x),b)", "<(x,/(b,a))", ">(x,/(b,a))"},
       {SolveByNewton, "@=(+(^(x,2),-(3)),0)", "=(_(x,0),%(3))", "=(_(x,0),3)"}};
   const TestRoot root;
