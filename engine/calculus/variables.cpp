@@ -66,7 +66,9 @@ class DefinitionOpener {
     open(parent, place);
     open_.pop_back();
     OwnedTerm body = Take(parent, place);
-    if (!Occurs(x_, body) || !RecordDependency(nullptr, definition))
+    // x_k = 1/2 tells them all.
+    const bool speaksOfX = Occurs(x_, body) || (isName && Occurs(x_, closed));
+    if (!speaksOfX || !RecordDependency(nullptr, definition))
       return Put(parent, place, std::move(closed));
     LookupNameValue(name);  // what is used becomes working
     if (isCall) body = WithArguments(std::move(body), Child(Parent(definition), 0), closed);
