@@ -115,10 +115,12 @@ OwnedTerm ExpandCrossProduct(OwnedTerm product) {
   const auto minor = [&](int j, int k) {
     return (ElementProduct(product, j, k) - ElementProduct(product, k, j)).release();
   };
-  switch (LengthOfVectorOperands(product, Message::BadCrossProduct)) {
-    case 0: return product;
+  const int length = LengthOfVectorOperands(product, Message::BadCrossProduct);
+  if (length == 0) return product;
+  const auto [rows, columns] = GetMatrixDims(Child(product, 1));
+  switch (length) {
     case 2: return Own(minor(0, 1));
-    case 3: return Own(MakeRowVector3(minor(1, 2), minor(2, 0), minor(0, 1)));
+    case 3: return Own(NewMatrixTerm(rows, columns, {minor(1, 2), minor(2, 0), minor(0, 1)}));
     default: oRaiseError(Message::BadCrossProduct);
   }
 }
