@@ -83,9 +83,24 @@ std::optional<Parts> SplitByPartsIntegrand(Term integral, std::span<const Select
   return splits ? std::optional(std::move(split)) : std::nullopt;
 }
 
+// d y, where y is not x
+bool HasOtherDifferential(Term term, Term x) {
+  if (EndsInDifferential(term)) return !TermsEqual(LastChild(term), x);
+  return std::ranges::any_of(Children(term),
+                             [x](Term part) { return HasOtherDifferential(part, x); });
+}
+
+// Between its limits only x moves.
+OwnedTerm DifferentialOf(Term u, Term integral, Term x) {
+  const auto d = [] { return Named(Predefined::Differential); };
+  OwnedTerm du = Stabilized(d() * Copy(u));
+  if (ChildCount(integral) == 1 || !HasOtherDifferential(du, x)) return du;
+  return FullySimplified(Unary(Kind::Derivative, Copy(x)) * Copy(u)) * (d() * Copy(x));
+}
+
 // integral of u dv -> u v - integral of v du
 OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
-  OwnedTerm du = Stabilized(Named(Predefined::Differential) * Copy(parts.u));
+  OwnedTerm du = DifferentialOf(parts.u, integral, x);
   parts = {Stabilized(std::move(parts.u)), Stabilized(std::move(parts.dv))};
   if (ChildCount(integral) > 1 &&
       !MaySimplifyIntegrand(integral, OwnedTerm(Copy(parts.u) * Copy(parts.dv)), x))
