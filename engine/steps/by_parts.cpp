@@ -111,10 +111,11 @@ OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
     const ScopedSet noConstant(gAutoCasing, false);
     v = FullySimplified(std::move(v));
   }
+  OwnedTerm uv = BetweenLimits(std::move(parts.u) * Copy(v), integral, x);
+  if (IsZeroTerm(du)) return uv;  // an integral of 0 would have no variable
   OwnedTerm rest = Copy(integral);
-  Put(rest, 0, Copy(v) * std::move(du));
-  OwnedTerm uv = std::move(parts.u) * Copy(v);
-  return BetweenLimits(std::move(uv), integral, x) - std::move(rest);
+  Put(rest, 0, std::move(v) * std::move(du));
+  return std::move(uv) - std::move(rest);
 }
 
 // ---- By substitution
