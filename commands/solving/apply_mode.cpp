@@ -7,6 +7,7 @@
 #include "engine/algebra/expand.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/simplify.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
@@ -73,13 +74,22 @@ Term SumAround(Term negation) {
   return Child(parent, index);
 }
 
+// What is typed behind d/dx f is not derived.
+Term ClosedSide(Term relation, int index) {
+  const Term side = Child(relation, index);
+  const Term product = Is(side, Kind::Negation) ? Child(side, 0) : side;
+  if (Is(product, Kind::Product) && std::ranges::any_of(Children(product), IsOperatorFactor))
+    SetChild(relation, index, NewUnaryTerm(Kind::Parentheses, DetachChild(relation, index)));
+  return Child(relation, index);
+}
+
 void SetUpApplyPlaceholders(Term term) {
   if (!TakesApply(term)) RaiseErrorAtTerm(Message::BadApply, term);
   RequireRoomToNest(term, term);
   if (Is(term, Kind::Negation)) term = SumAround(term);
   std::vector<Term> places;
   if (IsRelationTerm(term)) {
-    places = {Child(term, 0), Child(term, 1)};
+    places = {ClosedSide(term, 0), ClosedSide(term, 1)};
   } else if (Is(term, Kind::Quotient)) {
     MapChildren(term, [&](Term part) { return MakeProduct(NewSlot(places), part); });
   } else {
