@@ -236,6 +236,9 @@ OwnedTerm ExpandScalarIntegral(OwnedTerm integral) {
 
 // The integral of a matrix is the matrix of its elements' integrals.
 OwnedTerm ExpandIntegral(OwnedTerm integral) {
+  // (f, g) d x -> (f d x, g d x)
+  if (TermClass(Child(integral, 0)) == NameClass::Matrix)
+    Put(integral, 0, ExpandedAsChild(Take(integral, 0)));
   if (!IsMatrix(Child(integral, 0))) return ExpandScalarIntegral(std::move(integral));
   OwnedTerm matrix = ExpandOperands(Take(integral, 0));
   MapChildren(matrix, [&](Term element) { return SetChild(CopyTerm(integral), 0, element); });

@@ -223,6 +223,7 @@ OwnedTerm DifferentiateAbsoluteValue(Term d, OwnedTerm u) {
   if (TermClass(Child(u, 0)) == NameClass::Matrix || Contains(u, IsImaginaryUnit))
     return Deferred(d, std::move(u));
   const OwnedTerm da = D(d, Child(u, 0));
+  if (IsZeroTerm(da)) return Int(0);
   const auto where = [&](Kind relation) {
     return Binary(relation, Copy(Child(u, 0)), Int(0)).release();
   };

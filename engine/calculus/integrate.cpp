@@ -328,6 +328,23 @@ constexpr auto kIntegrateKindTable =
         .with(kRelationKinds, IntegrateRelation)
         .with(Kind::AbsoluteValue, IntegrateRelation);
 
+// The integral of (f, g) d x -> (that of f d x, that of g d x). Null for a scalar.
+OwnedTerm IntegratedByElements(Term integral, Term x) {
+  OwnedTerm f = Copy(Child(integral, 0));
+  if (!EndsInDifferential(f) || TermClass(f) != NameClass::Matrix) return {};
+  RemoveChildRange(f, ChildCount(f) - 2, ChildCount(f));
+  f = Expanded(Unwrapped(std::move(f)));
+  if (!Is(f, Kind::Matrix)) return {};
+  ChangeChildren(f, [&](OwnedTerm element) {
+    OwnedTerm own = Copy(integral);
+    Put(own, 0, Unary(Kind::Product, std::move(element)));
+    AppendChild(Child(own, 0), PredefinedNameTerm(Predefined::Differential));
+    AppendChild(Child(own, 0), CopyTerm(x));
+    return Own(IntegrateIntegral(own.release()));
+  });
+  return f;
+}
+
 }  // namespace
 
 void CheckDifferentialVariable(Term x) {
@@ -393,6 +410,8 @@ Term IntegrateIntegral(Term term) {
   const bool hasLimits = ChildCount(integral) > 1;
   if (x) CheckDifferentialVariable(x);
   if (x) Put(integral, 0, WithCallsOpened(WithDefinitionsOpened(Take(integral, 0), x)));
+  if (OwnedTerm elements = x ? IntegratedByElements(integral, x) : OwnedTerm())
+    return elements.release();
   if (x && ChildCount(integral) == 3)
     return IntegrateBetweenLimits(std::move(integral), x).release();
   if (gRepeatSimplify) Put(integral, 0, SimplifiedIntegrand(Take(integral, 0)));

@@ -10,9 +10,11 @@
 #include "engine/calculus/slope.h"
 #include "engine/names/binding.h"
 #include "engine/numeric/analysis/newton.h"
+#include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/known_values.h"
 #include "engine/numeric/wide_values.h"
+#include "engine/steps/macro_steps.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -31,7 +33,13 @@ constexpr Message kRetryErrors[] = {Message::PredefinedMisused, Message::Undefin
                                     Message::NotA3Vector,       Message::TooAbstract,
                                     Message::NotReal,           Message::NoValue};
 
-// The value as a new term; null when there is none, and then the parts are calculated in place.
+// The parts that hold a name at which an evaluation has failed. Trying each of them again would
+// cost the square of the depth.
+std::unordered_set<Term> gValuelessParts;
+
+// The value as a new term; null when there is none.
+Term ValueOf(Term term);
+// The same, but when there is none, the parts are calculated in place.
 Term ValueOrCalculateParts(Term term);
 
 void CalculateChild(Term term, int index) {
@@ -49,9 +57,22 @@ void CalculateBody(Term op, int body) {
   CalculateChild(op, body);
 }
 
+// a (sum over k of k) -> a 6
+bool CalculateSumFrom(Term product, int place) {
+  if (place == 0 || !Is(Child(product, place), Kind::Summation)) return false;
+  const OwnedTerm sum(CopyChildRange(product, place, ChildCount(product)));
+  const ScopedSet valueless(gValuelessParts, {});
+  Term value = ValueOf(sum);
+  if (!value) return false;
+  RemoveChildRange(product, place, ChildCount(product));
+  InsertTermChild(product, place, value);
+  return true;
+}
+
 void CalculateFactors(Term product) {
   BoundNames names;
   for (int i = 0; i < ChildCount(product); ++i) {
+    if (CalculateSumFrom(product, i)) return;
     // d x is not d 5.
     if (i > 0 && IsDifferentialOperator(Child(product, i - 1))) continue;
     CalculateChild(product, i);
@@ -69,8 +90,13 @@ void CalculateInIteratedProduct(Term product) {
 }
 
 void CalculateInLimit(Term limit) {
+  OwnedTerm place(CopyTerm(Child(limit, 1)));
   CalculateChild(limit, 1);
-  CalculateBody(limit, 2);
+  // Near pi, 1/(x - pi) is not 1/(x - 3.14).
+  if (IsInexactNumber(Child(limit, 1)))
+    SetChild(limit, 1, place.release());
+  else
+    CalculateBody(limit, 2);
 }
 
 void CalculateInEvaluateAt(Term term) {
@@ -97,10 +123,6 @@ constexpr auto kCalculatePartsTable =
         .with(Kind::IteratedProduct, CalculateInIteratedProduct)
         .with(Kind::Limit, CalculateInLimit)
         .with(Kind::EvaluateAt, CalculateInEvaluateAt);
-
-// The parts that hold a name at which an evaluation has failed. Trying each of them again would
-// cost the square of the depth.
-std::unordered_set<Term> gValuelessParts;
 
 void NoteValuelessParts(Term whole, Term name) {
   if (!Encloses(whole, name)) return;
@@ -135,6 +157,8 @@ Term ValueOrCalculateParts(Term term) {
   if (!Is(term, Kind::Equal)) {
     if (Term value = ValueOf(term)) return value;
   }
+  if (Is(term, Kind::Limit))
+    if (OwnedTerm found = LimitByRules(term)) return CalculateTerm(found.release());
   kCalculatePartsTable[KindOf(term)](term);
   return nullptr;
 }
@@ -144,6 +168,8 @@ Term ValueOrCalculateParts(Term term) {
 bool MayBeInfinite(Term term) {
   return IsInfinityTerm(term) || Is(term, Kind::Limit) || Is(term, Kind::Integral);
 }
+
+bool IsSummation(Term term) { return Is(term, Kind::Summation); }
 
 // With v = d/dt t^3, v is to be evaluated as 3 t^2. All definitions that the term reads are listed.
 void FindSlopesBehind(Term term, BetterForms& forms) {
@@ -213,6 +239,9 @@ Term CalculateStep(Term term) {
       const SeparateMemory memory;
       const ScopedSet slopes(gBetterForms, &forms);
       found.reset(CalculateTerm(WithExactZeros(std::move(found)).release()));
+      // The sum of a k has a value once a stands before it.
+      if (formula::Contains(found, IsSummation))
+        found.reset(CalculateTerm(SimplifyUntilStable(found.release())));
     }
     // Where 1/x has its pole, it has no slope either. Beyond 1, the rule for arcsin(x) is true of
     // the other branch.

@@ -2,6 +2,8 @@
 // it returns that as an operand.
 #pragma once
 
+#include <functional>
+
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/operand.h"
 #include "engine/terms/error_term.h"
@@ -41,6 +43,13 @@ inline bool& gConstantsMayMove = Transient(false);
 inline bool gShapeProbe = false;
 
 // ---- Integrals, limits and roots
+
+// Of a vector or matrix, each element is found by itself: push(i) for each, or push(kScalar). Which
+// it is, the term tells where its variable has that value.
+inline constexpr int kScalar = -1;
+void PushElements(Term term, Term variable, double place, const std::function<void(int)>& push);
+// NaN where the top value has no such element.
+Complex PopElement(int element);
 
 void IntegrateNumerically(Term integral);
 void EvalLimit(Term limit);

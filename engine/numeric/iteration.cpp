@@ -247,3 +247,22 @@ void EvalEvaluateAt(Term term) {
   NegateTopValue();
   AddTopValues();
 }
+
+void PushElements(Term term, Term variable, double place, const std::function<void(int)>& push) {
+  const ValueShape shape = [&] {
+    NameValueScope scope(variable);
+    scope.set(place);
+    EvaluateTerm(term);
+    return PopRawValue().shape();
+  }();
+  if (shape.isScalar()) return push(kScalar);
+  for (int i = 0; i < shape.elementCount(); ++i) push(i);
+  BuildMatrixFromStack(shape.rows, shape.columns);
+}
+
+Complex PopElement(int element) {
+  if (element == kScalar) return PopComplex();
+  const StackValue value = PopRawValue();
+  const bool isThere = !value.shape().isScalar() && element < value.shape().elementCount();
+  return isThere ? value.element(element) : gQuietNaN;
+}

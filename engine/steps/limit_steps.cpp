@@ -1,7 +1,10 @@
 // The macro steps that work on limits.
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <ranges>
 
+#include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/rule_conditions.h"
@@ -160,9 +163,8 @@ bool IsValueOfLimit(Term substituted, Term limit) {
 
 // The limit's own variable may be a Constant or have a value, so another stands in for it, also in
 // what other names are defined by.
-OwnedTerm Slope(OwnedTerm f, Term x) {
+OwnedTerm Slope(OwnedTerm f, Term x, Term standIn) {
   f = WithCallsOpened(WithDefinitionsOpened(std::move(f), x));
-  const OwnedTerm standIn = VariableNamed("LHRVar");
   SharePlaces(x, standIn);
   return WithOthersStill(std::move(f), x, [&](OwnedTerm held) {
     held = Unary(Kind::Derivative, Copy(standIn)) * Substituted(held, x, standIn);
@@ -190,14 +192,278 @@ OwnedTerm AsQuotient(OwnedTerm f) {
   return std::move(f) / Take(quotient, 1);
 }
 
-// (1/x)/(-1/x^2) -> (-x)/1,  e^x/e^x -> 1/1. The slopes of these would never end.
-OwnedTerm WithoutInnerFractions(OwnedTerm quotient, Term x) {
-  const auto holdsFraction = [&](Term part) { return HoldsFraction(part, x); };
-  OwnedTerm simple = FullySimplified(Copy(quotient));
-  const bool isBetter =
-      !Occurs(x, simple) || std::ranges::any_of(Children(quotient), holdsFraction);
-  return isBetter ? AsQuotient(std::move(simple)) : std::move(quotient);
+// csc(x)^n -> 1/sin(x)^n    where it is infinite
+OwnedTerm WithPolesAsFractions(OwnedTerm f, Term limit) {
+  using enum Predefined;
+  struct AsFraction {
+    Predefined function, above, below;
+  };
+  constexpr AsFraction kFractions[] = {{Tan, Sin, Cos},  {Cot, Cos, Sin},    {Sec, None, Cos},
+                                       {Csc, None, Sin}, {Coth, Cosh, Sinh}, {Csch, None, Sinh}};
+  ChangeChildren(f, [&](OwnedTerm part) { return WithPolesAsFractions(std::move(part), limit); });
+  if (Is(f, Kind::Power) && Is(Child(f, 0), Kind::Quotient) && Is(Child(f, 1), Kind::Integer)) {
+    ChangeChildren(Child(f, 0),
+                   [&](OwnedTerm part) { return Pow(std::move(part), Copy(Child(f, 1))); });
+    return Take(f, 0);
+  }
+  const Predefined function =
+      Is(f, Kind::Application) ? PredefinedNumberOfTerm(Child(f, 0)) : Predefined::None;
+  const auto fraction = std::ranges::find(kFractions, function, &AsFraction::function);
+  if (function == None || fraction == std::end(kFractions)) return f;
+  const auto value = TrialNumberOf(AtApproachedValue(f, limit));
+  if (value && std::isfinite(ComplexMagnitude(*value))) return f;
+  OwnedTerm above = fraction->above == None ? Int(1) : Call(fraction->above, Copy(Child(f, 1)));
+  return std::move(above) / Call(fraction->below, Take(f, 1));
 }
+
+// (1/x)/(-1/x^2) -> (-x)/1,  e^x/e^x -> 1/1. The slopes of these would never end.
+OwnedTerm WithoutInnerFractions(OwnedTerm quotient, Term limit) {
+  Term x = VariableOf(limit);
+  const auto holdsFraction = [&](Term part) { return HoldsFraction(part, x); };
+  const OwnedTerm open = WithPolesAsFractions(Copy(quotient), limit);
+  const bool isBetter = std::ranges::any_of(Children(open), holdsFraction);
+  OwnedTerm simple = FullySimplified(Copy(isBetter ? open : quotient));
+  return isBetter || !Occurs(x, simple) ? AsQuotient(std::move(simple)) : std::move(quotient);
+}
+
+int DegreeIn(Term f, Term x) {
+  if (TermsEqual(f, x)) return 1;
+  const auto degree = [&](Term part) { return DegreeIn(part, x); };
+  switch (KindOf(f)) {
+    case Kind::Parentheses:
+    case Kind::Negation: return degree(Child(f, 0));
+    case Kind::Sum: return std::ranges::max(Children(f) | std::views::transform(degree));
+    case Kind::Product: {
+      int sum = 0;
+      for (Term factor : Children(f)) sum += degree(factor);
+      return sum;
+    }
+    case Kind::Power:
+      return Is(Child(f, 1), Kind::Integer) ? degree(Child(f, 0)) * IntegerValue(Child(f, 1)) : 0;
+    default: return 0;
+  }
+}
+
+// sqrt(x^2 + a) -> x sqrt(1 + a/x^2)    for a large x, of which -x is the size if it is negative
+OwnedTerm WithPowersOutOfRoots(OwnedTerm f, Term x, Term size) {
+  ChangeChildren(f, [&](OwnedTerm part) { return WithPowersOutOfRoots(std::move(part), x, size); });
+  const int degree = IsRootKind(f) ? DegreeIn(Child(f, 0), x) : 0;
+  if (degree <= 0) return f;
+  OwnedTerm index = Is(f, Kind::Root) ? Copy(Child(f, 1)) : Int(2);
+  Put(f, 0, Expanded(Take(f, 0) / Pow(Copy(size), degree)));
+  return Pow(Copy(size), Int(degree) / std::move(index)) * std::move(f);
+}
+
+OwnedTerm WithPowersOutOfRoots(Term limit) {
+  Term x = VariableOf(limit), place = Child(limit, 1);
+  if (!IsInfinityTerm(WithoutSign(place))) return Copy(limit);
+  const OwnedTerm size = NegatedIf(Is(place, Kind::Negation), Copy(x));
+  return LimitOfPart(limit, WithPowersOutOfRoots(Copy(ExpressionOf(limit)), x, size));
+}
+
+// The summand that outgrows the others.
+Term LargestSummand(Term sum, Term limit) {
+  constexpr double kFar = 50;
+  const TrialValues names(limit, Trial::First);
+  NameValueScope x(VariableOf(limit));
+  x.set(Is(Child(limit, 1), Kind::Negation) ? -kFar : kFar);
+  return std::ranges::max(Children(sum), {}, [](Term summand) {
+    return ComplexMagnitude(NumberOf(summand).value_or(Complex()));
+  });
+}
+
+// (e^x - 1)/(e^x + 1) -> (1 - e^(-x))/(1 + e^(-x))    at infinity
+OwnedTerm DividedByLargest(Term limit) {
+  OwnedTerm divided = WithPowersOutOfRoots(limit);
+  OwnedTerm quotient = AsQuotient(FullySimplified(Take(divided, 2)));
+  if (IsInfinityTerm(WithoutSign(Child(limit, 1))) && Is(Child(quotient, 1), Kind::Sum)) {
+    const OwnedTerm largest = Copy(LargestSummand(Child(quotient, 1), limit));
+    ChangeChildren(quotient, [&](OwnedTerm side) {
+      return FullySimplified(Expanded(std::move(side) / Copy(largest)));
+    });
+  }
+  Put(divided, 2, std::move(quotient));
+  return divided;
+}
+
+// Whether one expression is a constant times the other, as far as some numbers tell.
+bool AreProportional(Term limit, Term other) {
+  constexpr double kPlaces[] = {0.7, 1.3, 2.2}, kRounding = 1e-9;
+  const TrialValues names(limit, Trial::First);
+  NameValueScope x(VariableOf(limit));
+  const auto ratioAt = [&](double place) {
+    x.set(place);
+    const auto a = NumberOf(ExpressionOf(limit)), b = NumberOf(ExpressionOf(other));
+    return a && b ? *a / *b : Complex(gQuietNaN);
+  };
+  const Complex first = ratioAt(kPlaces[0]);
+  return std::ranges::all_of(kPlaces, [&](double place) {
+    return ComplexMagnitude(ratioAt(place) - first) <= kRounding * ComplexMagnitude(first);
+  });
+}
+
+// lim f'/g' for 0/0 and infinity/infinity; else null
+OwnedTerm LimitOfSlopes(Term limit, Term standIn) {
+  if (!IsLimitOfQuotient(limit)) return {};
+  const Size size = SizeNearLimit(limit, 0);
+  if ((size != Size::Zero && size != Size::Infinite) || SizeNearLimit(limit, 1) != size) return {};
+  OwnedTerm slopes = Copy(limit);
+  ChangeChildren(ExpressionOf(slopes),
+                 [&](OwnedTerm f) { return Slope(std::move(f), VariableOf(limit), standIn); });
+  Put(slopes, 2, WithoutInnerFractions(Take(slopes, 2), limit));
+  return slopes;
+}
+
+// lim f/g -> lim f'/g'; the limit as it is where that leads nowhere
+OwnedTerm WithSlopes(OwnedTerm limit, Term standIn) {
+  const KnownPlaces places(limit);
+  OwnedTerm slopes = LimitOfSlopes(limit, standIn);
+  if (!slopes) return limit;
+  if (IsLimitDeterminate(slopes)) return slopes;
+  // sinh(x)/cosh(x) comes back after two steps, and 2^x/3^x after one.
+  const OwnedTerm next = LimitOfSlopes(slopes, standIn);
+  const bool isCircle = AreProportional(limit, slopes) || (next && AreProportional(limit, next));
+  if (isCircle || Contains(ExpressionOf(limit), [](Term part) { return IsRootKind(part); }))
+    if (OwnedTerm divided = DividedByLargest(limit); IsLimitDeterminate(divided)) return divided;
+  return isCircle ? std::move(limit) : std::move(slopes);
+}
+
+// ---- Without steps in between
+
+bool IsExtreme(Term term) {
+  return IsInfinityTerm(term) || (Is(term, Kind::Power) && IsZeroTerm(Child(term, 0)));
+}
+
+// e^(-infinity a) -> 0,  0^a -> 0,  arctan(infinity a) -> pi/2
+OwnedTerm WithExtremesSettled(OwnedTerm term) {
+  if (!Contains(term, IsExtreme)) return term;
+  constexpr Trial kTrials[] = {Trial::First, Trial::Second, Trial::Small, Trial::Large};
+  const auto valueFor = [&](Trial trial) {
+    const TrialValues names(term, trial);
+    return NumberOf(term);
+  };
+  const auto value = valueFor(kTrials[0]);
+  const auto isSame = [&](Trial trial) { return valueFor(trial) == value; };
+  if (value && std::isfinite(ComplexMagnitude(*value)) && std::ranges::all_of(kTrials, isSame))
+    return ExactOrDecimal(*value);
+  ChangeChildren(term, WithExtremesSettled);
+  return term;
+}
+
+// infinity a is an answer, a^infinity and 0^(a - 5) are none.
+bool HidesExtreme(Term term) {
+  constexpr KindSet kOpen{Kind::Product, Kind::Quotient, Kind::Negation};
+  return !kOpen.contains(KindOf(term)) && !IsInfinityTerm(term) && Contains(term, IsExtreme);
+}
+
+// a^x/5^x goes to 0 only for a small a, and floor(x) to floor(a) only between the whole numbers.
+bool HoldsForOtherNumbers(Term value, Term limit) {
+  return std::ranges::all_of(
+      std::array{Trial::Small, Trial::Whole, Trial::Large}, [&](Trial trial) {
+        TrialValues names(limit, trial);
+        names.lendTo(value);
+        const auto sought = SampledLimit(limit), number = NumberOf(value);
+        if (!sought || !number) return true;
+        return HasNaN(*sought) ? trial != Trial::Whole : AreClose(*sought, *number);
+      });
+}
+
+// Who knows whether f is continuous?
+bool IsLimitOfOpenFunction(Term f, Term x) {
+  if (CallsOpenFunction(f) && Occurs(x, f)) return true;
+  return std::ranges::any_of(Children(f),
+                             [&](Term part) { return IsLimitOfOpenFunction(part, x); });
+}
+
+bool IsLogarithmCall(Term term) {
+  return Is(term, Kind::Application) && IsLogarithm(PredefinedNumberOfTerm(Child(term, 0)));
+}
+
+// 1/(x + a) - 1/x -> -a/(x (x + a))
+OwnedTerm WithSumsFactored(OwnedTerm f) {
+  if (Is(f, Kind::Product)) ChangeChildren(f, WithSumsFactored);
+  return Is(f, Kind::Sum) ? Own(FactorTerm(f.release())) : std::move(f);
+}
+
+class LimitFinder {
+ public:
+  explicit LimitFinder(Term standIn) : standIn_(standIn) {}
+
+  // Null when no rule leads there.
+  OwnedTerm operator()(OwnedTerm limit) {
+    if (OwnedTerm value = valueAtPlace(limit)) return value;
+    if (++steps_ > kMostSteps) return {};
+    if (OwnedTerm value = valueOfParts(limit)) return value;
+    OwnedTerm slopes = WithSlopes(asQuotient(Copy(limit)), standIn_);
+    return TermsEqual(slopes, limit) ? OwnedTerm() : (*this)(std::move(slopes));
+  }
+
+ private:
+  static constexpr int kMostSteps = 20;
+
+  static OwnedTerm accepted(OwnedTerm value, Term limit) {
+    value = FullySimplified(WithExtremesSettled(FullySimplified(std::move(value))));
+    return IsValueOfLimit(value, limit) ? std::move(value) : OwnedTerm();
+  }
+
+  static OwnedTerm valueAtPlace(Term limit) {
+    return accepted(AtApproachedValue(ExpressionOf(limit), limit), limit);
+  }
+
+  // lim (f + g) -> lim f + lim g
+  OwnedTerm valueOfParts(Term limit) {
+    constexpr KindSet kLawful{Kind::Sum, Kind::Product, Kind::Negation, Kind::Parentheses};
+    OwnedTerm f = Copy(ExpressionOf(limit));
+    // f^g -> e^(g ln f)
+    if (Is(f, Kind::Power)) {
+      OwnedTerm exponent =
+          (*this)(LimitOfPart(limit, Take(f, 1) * Call(Predefined::Ln, Take(f, 0))));
+      if (!exponent) return {};
+      return accepted(Pow(Named(Predefined::E), std::move(exponent)), limit);
+    }
+    if (!kLawful.contains(KindOf(f))) return {};
+    for (int i = 0; i < ChildCount(f); ++i) {
+      OwnedTerm part = (*this)(LimitOfPart(limit, Take(f, i)));
+      if (!part || Contains(part, IsInfinityTerm)) return {};
+      Put(f, i, std::move(part));
+    }
+    return accepted(std::move(f), limit);
+  }
+
+  // f g -> f/(1/g)    g infinite, or f where the slopes of that are simpler
+  static OwnedTerm asQuotient(OwnedTerm limit) {
+    OwnedTerm f = Copy(ExpressionOf(limit));
+    if (Is(f, Kind::Quotient) && IsOneTerm(Child(f, 1))) f = Take(f, 0);
+    if (Is(f, Kind::Sum)) f = Simplified(Take(WithPowersOutOfRoots(limit), 2));
+    f = Simplified(WithSumsFactored(std::move(f)));
+    if (Is(f, Kind::Product)) {
+      Terms zero, infinite, above;
+      for (OwnedTerm& factor : TakeChildren(f)) {
+        const Size size = SizeNearLimit(LimitOfPart(limit, Copy(factor) / Int(1)), 0);
+        (size == Size::Infinite ? infinite
+         : size == Size::Zero   ? zero
+                                : above)
+            .push_back(std::move(factor));
+      }
+      // The slopes of x/(1/ln x) would grow, and so would those of e^(-x)/(1/x).
+      const auto isLogarithmic = [](Term factor) { return Contains(factor, IsLogarithmCall); };
+      const auto isExponential = [&](Term factor) {
+        return Is(factor, Kind::Power) && Occurs(VariableOf(limit), Child(factor, 1));
+      };
+      if (std::ranges::any_of(infinite, isLogarithmic) || std::ranges::any_of(zero, isExponential))
+        std::swap(zero, infinite);
+      Append(above, std::move(zero));
+      f = Joined(Kind::Product, std::move(above));
+      if (!infinite.empty())
+        f = std::move(f) / Simplified(Int(1) / Joined(Kind::Product, std::move(infinite)));
+    }
+    Put(limit, 2, std::move(f));
+    return limit;
+  }
+
+  Term standIn_;
+  int steps_ = 0;
+};
 
 }  // namespace
 
@@ -223,16 +489,34 @@ Term LimitSubstituteStep(Term part) {
 Term LHopitalStep(Term part) {
   OwnedTerm limit(part);
   if (!IsLimitOfQuotient(limit)) return limit.release();
-  const KnownPlaces places(limit);
-  const Size size = SizeNearLimit(limit, 0);
-  if ((size != Size::Zero && size != Size::Infinite) || SizeNearLimit(limit, 1) != size)
-    return limit.release();
+  return WithSlopes(std::move(limit), VariableNamed("LHRVar")).release();
+}
 
-  OwnedTerm slopes = Copy(limit);
-  ChangeChildren(ExpressionOf(slopes),
-                 [&](OwnedTerm f) { return Slope(std::move(f), VariableOf(limit)); });
-  Put(slopes, 2, WithoutInnerFractions(Take(slopes, 2), VariableOf(limit)));
-  return slopes.release();
+OwnedTerm LimitByRules(Term term) {
+  OwnedTerm limit = Copy(term);
+  Put(limit, 2, WithCallsOpened(WithDefinitionsOpened(Take(limit, 2), VariableOf(limit))));
+  if (TermClass(ExpressionOf(limit)) == NameClass::Matrix) {
+    OwnedTerm matrix = Expanded(Take(limit, 2));
+    if (!Is(matrix, Kind::Matrix)) return {};
+    ChangeChildren(matrix, [&](OwnedTerm element) {
+      OwnedTerm own = LimitOfPart(term, std::move(element));
+      OwnedTerm value = LimitByRules(own);
+      return value ? std::move(value) : std::move(own);
+    });
+    return matrix;
+  }
+  if (IsLimitOfOpenFunction(ExpressionOf(limit), VariableOf(limit)) ||
+      !HoldsInTrials(limit, [&] { return CanBeSampled(WithStandIns(Copy(limit))); }))
+    return {};
+  const OwnedTerm declaration(NewDeclarationStatement(NewNameTerm("LHRVar"), NameClass::Variable));
+  const OwnedTerm standIn(NewVariableReference(declaration));
+  const KnownPlaces places(limit);
+  OwnedTerm value =
+      Attempt([&] { return LimitFinder(standIn)(Copy(limit)); }).value_or(OwnedTerm());
+  const auto isOpen = [](Term part) { return IsDerivativeOperator(part) || HidesExtreme(part); };
+  if (!value || Contains(value, isOpen)) return {};
+  const bool holds = HoldsForOtherNumbers(WithStandIns(Copy(value)), WithStandIns(Copy(limit)));
+  return holds ? std::move(value) : OwnedTerm();
 }
 
 bool IsLimitDeterminate(Term limit) {

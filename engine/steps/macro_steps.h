@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/terms/derivation.h"
+#include "engine/terms/owned.h"
 
 // ---- Numbers and lists
 
@@ -54,6 +55,8 @@ Term LimitSubstituteStep(Term part);
 Term LHopitalStep(Term part);
 // Whether a quotient may have its limit at the place itself; false for any other expression.
 bool IsLimitDeterminate(Term limit);
+// The limit itself, also with open names in it; null when the rules don't find it.
+OwnedTerm LimitByRules(Term limit);
 
 // ---- Naming relations for a graph
 

@@ -94,9 +94,10 @@ bool CountsUpTo(Term x, Term f) {
 
 class LimitSampler {
  public:
-  LimitSampler(Term variable, Term expression, double target)
+  LimitSampler(Term variable, Term expression, int element, double target)
       : variable_(variable),
         expression_(expression),
+        element_(element),
         target_(target),
         counts_(std::isinf(target) && CountsUpTo(variable, expression)) {}
 
@@ -206,7 +207,7 @@ class LimitSampler {
     variable_.set(x);
     EvaluateTerm(expression_);
     oPollUserBreak();
-    return PopReal();
+    return RealIfImagNegligible(PopElement(element_));
   }
 
   double noiseAt(double x, double value) {
@@ -221,6 +222,7 @@ class LimitSampler {
 
   NameValueScope variable_;
   Term expression_;
+  int element_;
   double target_;
   bool counts_;  // up to the variable, which goes to infinity
 };
@@ -269,10 +271,10 @@ void EvalLimit(Term limit) {
     return PushReal(gQuietNaN);
 
   const LimitDirection direction = DirectionOfLimit(limit);
-  const auto pushLimitOf = [&](Term f) {
+  const auto pushLimitOf = [&](Term f, int element) {
     // The same limit gets the same answer every time.
     const ScopedSet repeatable(gShaker, std::minstd_rand());
-    LimitSampler sampler(variable, f, target);
+    LimitSampler sampler(variable, f, element, target);
     const bool isTwoSided = direction == LimitDirection::TwoSided && std::isfinite(target);
     const double value = SupportedDigits(
         isTwoSided ? sampler.twoSided()
@@ -281,8 +283,11 @@ void EvalLimit(Term limit) {
   };
   if (FindVarRecord(expression))
     if (Term value = LookupNameValue(expression).value; Is(value, Kind::Matrix)) expression = value;
-  if (!Is(expression, Kind::Matrix)) return pushLimitOf(expression);
-  for (Term element : Children(expression)) pushLimitOf(element);
-  const auto [rows, columns] = GetMatrixDims(expression);
-  BuildMatrixFromStack(rows, columns);
+  const double nearby =
+      std::isfinite(target) ? target + kFirstOffset : std::copysign(kFirstWhole, target);
+  PushElements(expression, variable, nearby, [&](int i) {
+    // By itself, an element does not suffer from the overflow of another.
+    Is(expression, Kind::Matrix) ? pushLimitOf(Child(expression, i), kScalar)
+                                 : pushLimitOf(expression, i);
+  });
 }

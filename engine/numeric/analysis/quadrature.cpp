@@ -302,7 +302,8 @@ class TailWatch {
 
 class Integration {
  public:
-  Integration(Term integrand, Term variable) : integrand_(integrand), variable_(variable) {
+  Integration(Term integrand, Term variable, int element)
+      : integrand_(integrand), variable_(variable), element_(element) {
     PushNameIncrement(variable, DefaultIncrement::Allowed);
     increment_ = PopReal();
   }
@@ -337,11 +338,12 @@ class Integration {
     variable_.set(x);
     EvaluateTerm(integrand_);
     CheckRecursionDepth(integrand_);
-    return PopComplex() / increment_;
+    return PopElement(element_) / increment_;
   }
 
   Term integrand_;
   NameValueScope variable_;
+  int element_;
   double increment_;
   double largest_ = 0;
 };
@@ -367,7 +369,12 @@ void IntegrateNumerically(Term integral) {
   const ScopedSet level(gIntegrationLevel, gIntegrationLevel + 1);
   const ScopedSet increments(gAllowDefaultIncrement, true);
   const ScopedSet smooth(gRoundingProbe, 0);
-  Integration integration(Child(integral, 0), variable);
-  PushComplex(upper < lower ? -integration.overRange(upper, lower)
-                            : integration.overRange(lower, upper));
+  const double from = std::min(lower, upper), to = std::max(lower, upper);
+  const double inside = std::isfinite(from) ? from + std::min((to - from) / 2, 1.0)
+                        : std::isfinite(to) ? to - 1
+                                            : 0;
+  PushElements(Child(integral, 0), variable, inside, [&](int element) {
+    const Complex value = Integration(Child(integral, 0), variable, element).overRange(from, to);
+    PushComplex(upper < lower ? -value : value);
+  });
 }
