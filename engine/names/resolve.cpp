@@ -46,6 +46,7 @@ bool CanApply(Term function, Term argument) {
 Term WalkChildren(Term term) {
   for (int i = FirstBodyChild(term); i < ChildCount(term); ++i)
     if (Child(term, i)) i = IndexInParent(ResolveNamesInTerm(Child(term, i)));
+  if (Is(term, Kind::Power)) MakeExponentWhole(term);
   return term;
 }
 
