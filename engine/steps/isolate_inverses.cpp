@@ -2,6 +2,7 @@
 // functions.
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "engine/names/declarations.h"
 #include "engine/steps/isolate_rules.h"
@@ -234,19 +235,47 @@ OwnedTerm AnyNumberOfPeriods(int solutions) {
   return Own(periods);
 }
 
+// arcsin(c), and pi - arcsin(c)
+Terms SolutionsInOnePeriod(Term principal, int solutions) {
+  Terms found;
+  found.push_back(Copy(principal));
+  if (solutions & SolutionBit::SecondBranch)
+    found.push_back(solutions & SolutionBit::PiMinusValue ? Named(Predefined::Pi) - Copy(principal)
+                                                          : -Copy(principal));
+  return found;
+}
+
 // sin(u) = c -> u = arcsin(c) + 2 pi k or u = pi - arcsin(c) + 2 pi k
 IsolateCases AllBranches(const RelationSides& s, Term principal, int solutions) {
-  Terms branches;
-  branches.push_back(Copy(principal));
-  if (solutions & SolutionBit::SecondBranch)
-    branches.push_back(solutions & SolutionBit::PiMinusValue
-                           ? Named(Predefined::Pi) - Copy(principal)
-                           : -Copy(principal));
   IsolateCases cases;
-  for (OwnedTerm& branch : branches) {
+  for (OwnedTerm& branch : SolutionsInOnePeriod(principal, solutions)) {
     if (solutions & SolutionBit::Periodic)
       branch = std::move(branch) + AnyNumberOfPeriods(solutions);
     cases.push_back({s.between(s.operand(1), std::move(branch))});
+  }
+  return cases;
+}
+
+// cos(u) = c -> u = 2 pi - arccos(c)    where u is known to lie there
+IsolateCases KnownBranch(const RelationSides& s, IsolateCases cases, int solutions) {
+  constexpr double kRelativeError = 1e-9;
+  const Term principal = Child(cases.front().relation, 1);
+  const auto u = RealConstantOf(Child(s.side, 1));
+  if (!u || solutions >= SolutionBit::InSecondOfTwo || (solutions & SolutionBit::ImaginaryPeriod))
+    return cases;
+  const int halfTurns = !(solutions & SolutionBit::Periodic)  ? 0
+                        : solutions & SolutionBit::HalfPeriod ? 1
+                                                              : 2;
+  for (OwnedTerm& branch : SolutionsInOnePeriod(principal, solutions)) {
+    const auto value = RealConstantOf(branch);
+    if (!value) return cases;
+    const double period = halfTurns * std::numbers::pi;
+    const double count = halfTurns > 0 ? std::round((*u - *value) / period) : 0;
+    if (std::abs(*value + count * period - *u) > kRelativeError * std::max(1.0, std::abs(*u)))
+      continue;
+    if (count != 0)
+      branch = std::move(branch) + Int(int(count) * halfTurns) * Named(Predefined::Pi);
+    return OneCase(s.between(s.operand(1), std::move(branch)));
   }
   return cases;
 }
@@ -302,6 +331,7 @@ IsolateCases IsolateFunctionStep(const RelationSides& s, int index) {
   if (!s.isEquation() && function == Predefined::Exp)
     return CasesOfExponential(s, std::move(cases));
   if (!s.isEquation() && !HasEveryRealValue(function)) return CasesOfBounded(s, std::move(cases));
-  if (cases.empty() || !s.isEquation() || !gAutoCasing) return cases;
+  if (cases.empty() || !s.isEquation()) return cases;
+  if (!gAutoCasing) return KnownBranch(s, std::move(cases), info.solutions);
   return AllBranches(s, Child(cases.front().relation, 1), info.solutions);
 }
