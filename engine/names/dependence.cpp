@@ -96,9 +96,9 @@ bool FreeName(Term name, Term x) {
 // Unless x is a matrix, x_0 is a name of its own.
 bool IsIndexedName(Term subscripted) {
   Term base = Child(subscripted, 0);
-  return IsVariableTerm(subscripted) && FindVarRecord(base) &&
-         TermClass(base) < NameClass::Matrix &&
-         TermClass(DefinitionOf(base).value) < NameClass::Matrix;
+  if (!IsVariableTerm(subscripted) || !FindVarRecord(base)) return false;
+  return NamesFunction(base) || (TermClass(base) < NameClass::Matrix &&
+                                 TermClass(DefinitionOf(base).value) < NameClass::Matrix);
 }
 
 // An indexed name is judged as if the one without the index had no value.

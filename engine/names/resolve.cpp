@@ -5,6 +5,7 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/names/undeclared_functions.h"
+#include "engine/terms/match.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
@@ -36,8 +37,29 @@ Term RemoveParentheses(Term parentheses) {
   return Relaid(inner);
 }
 
-bool CanApply(Term function, Term argument) {
-  return TermClass(function) == NameClass::Function && TermClass(argument) <= NameClass::Operator;
+// Beside a function f, the page tells whether f_1 is another one: by f_1(x) = ..., or if it stands
+// nowhere else than before brackets.
+bool IsIndexedFunction(Term name, bool isTypedAsCall) {
+  if (!Is(name, Kind::Subscript) || !NamesFunction(name)) return false;
+  if (!gFullResolution) return isTypedAsCall;
+  Term page = name;
+  while (Parent(page)) page = Parent(page);
+  bool isDefined = false, isValue = false;
+  WalkTermTree(page, [&](Term term) {
+    if (!Is(term, Kind::Subscript) || !TermsEqual(term, name)) return;
+    const Term around = Parent(term);
+    const bool isCalled = Is(around, Kind::Application) && IndexInParent(term) == 0;
+    isValue |= term != name && !isCalled;
+    isDefined |= isCalled && Is(Parent(around), Kind::Equal) && IndexInParent(around) == 0;
+  });
+  return isDefined || (isTypedAsCall && !isValue);
+}
+
+bool CanApply(Term function, Term argument, bool isTypedAsCall) {
+  if (TermClass(argument) > NameClass::Operator) return false;
+  return TermClass(function) == NameClass::Function ||
+         IsIndexedFunction(Is(function, Kind::Power) ? Child(function, 0) : function,
+                           isTypedAsCall);
 }
 
 // ---- Each rule returns the term that now stands where its term stood.
@@ -90,7 +112,7 @@ Term WalkTable(Term table) {
 Term WalkApplication(Term term) {
   WalkChildren(term);
   // A name that is still undeclared may yet turn out to be a function.
-  if (HasUndeclaredFunction(term) || CanApply(Child(term, 0), Child(term, 1))) return term;
+  if (HasUndeclaredFunction(term) || CanApply(Child(term, 0), Child(term, 1), true)) return term;
   SetKind(term, Kind::Product);
   // g(h(x)) -> g (h(x))    h still undeclared
   if (Term argument = Child(term, 1); MayComeApart(argument))
@@ -167,7 +189,7 @@ Term WalkProduct(Term product) {
     if (HasComeApart(typed, ResolveNamesInTerm(Child(product, i)))) i = SpliceFactors(product, i);
   }
   for (int i = ChildCount(product) - 2; i >= 0; --i) {
-    if (!CanApply(Child(product, i), Child(product, i + 1))) continue;
+    if (!CanApply(Child(product, i), Child(product, i + 1), false)) continue;
     if (ChildCount(product) == 2) {
       SetKind(product, Kind::Application);
     } else {

@@ -11,6 +11,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/payload.h"
+#include "engine/terms/special_names.h"
 
 namespace {
 
@@ -44,8 +45,11 @@ NameClass OfScalarResult(Term term) {
 }
 
 // The B of k_B is a label, whatever else B may be, and an element of a list is as good as a number.
+// Beside a function v(t), v_0 is a constant of its own.
 NameClass OfSubscript(Term term) {
-  return std::max(TermClass(Child(term, 0)), std::min(OfList(Child(term, 1)), kVariable));
+  const bool isBesideFunction = NamesFunction(term) && Is(BaseName(term), Predefined::None);
+  const NameClass ofBase = isBesideFunction ? kConstant : TermClass(Child(term, 0));
+  return std::max(ofBase, std::min(OfList(Child(term, 1)), kVariable));
 }
 
 NameClass OfConditional(Term term) { return OfList(Child(term, 0)); }
@@ -191,6 +195,8 @@ NameClass TermClass(Term term) {
   return Remembered(term, &TermMemo::termClass,
                     [&] { return kClassKindTable[KindOf(term)](term); });
 }
+
+bool NamesFunction(Term name) { return TermClass(BaseName(name)) == NameClass::Function; }
 
 bool TermsCommute(Term a, Term b) {
   // Constants commute with all but functions; variables with each other and with matrices.

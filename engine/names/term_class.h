@@ -6,5 +6,7 @@
 
 // None for null and for statements. Binds undeclared names on its way.
 NameClass TermClass(Term term);
+// Whether a name may be called: f, log_2, and the f_1 of f_1(x), which by itself is a value.
+bool NamesFunction(Term name);
 
 bool TermsCommute(Term a, Term b);

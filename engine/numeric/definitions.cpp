@@ -4,6 +4,7 @@
 #include <span>
 
 #include "engine/names/declarations.h"
+#include "engine/names/term_class.h"
 #include "engine/numeric/functions/builtins.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/known_values.h"
@@ -183,6 +184,7 @@ Term FollowDefinitions(Term term) {
 void EvalSubscript(Term subscripted) {
   const bool isName = IsVariableTerm(subscripted);
   if (isName && PushNameValue(subscripted)) return;
+  if (isName && NamesFunction(subscripted)) return PushMissingValue(subscripted);
   // What x is may hang on x_1, as in (x_1, x_2) or x_1 + 3 t, and then does not tell it.
   std::optional<NameValueScope> element;
   if (const VarRecord* record = FindVarRecord(subscripted)) {

@@ -159,7 +159,7 @@ void GraphRoles::collectTable(Term table) {
     selected.tableArgument = FindVariableInTerm(Child(label, 1));
     add(independents, selected.tableArgument);
     add(dependents, FindVariableInTerm(Child(label, 0)));
-  } else if (!IsVariableTerm(label) || TermClass(label) != NameClass::Function) {
+  } else if (!IsVariableTerm(label) || !NamesFunction(label)) {
     RaiseErrorAtTerm(Message::TableNeedsName, table);
   }
   selected.table = table;
