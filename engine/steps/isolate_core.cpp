@@ -1,7 +1,6 @@
 #include "engine/steps/isolate_core.h"
 
 #include <algorithm>
-#include <array>
 #include <deque>
 
 #include "engine/algebra/formula.h"
@@ -10,7 +9,6 @@
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
-#include "engine/numeric/evaluator.h"
 #include "engine/numeric/name_values.h"
 #include "engine/steps/comparison.h"
 #include "engine/steps/move_over.h"
@@ -84,32 +82,6 @@ bool HasOtherSolutions(Term equation, Term part) {
   }
   return false;
 }
-
-// Numbers for the names that nothing defines: any, but for the y of x^2 = y that which fulfils
-// this.
-class NumbersFor {
- public:
-  NumbersFor(Term equation, Trial trial) {
-    const Term side = Child(equation, 0), other = Child(equation, 1);
-    const bool isOpen = FindVarRecord(other) && !Occurs(other, side) &&
-                        !LookupNameValue(other, /*guess=*/false).statement;
-    names_.emplace(side, trial);
-    if (isOpen) {
-      other_.emplace(other);
-      Attempt([&] {
-        const EvalScope scope;
-        EvaluateTerm(side);
-        other_->setFromStack();
-        return true;
-      });
-    }
-    names_->lendTo(other);
-  }
-
- private:
-  std::optional<TrialValues> names_;
-  std::optional<NameValueScope> other_;
-};
 
 bool HasNoValue(Term term) {
   return Contains(term, IsInfinityTerm) || Contains(term, IsPlaceholderTerm);
@@ -300,28 +272,26 @@ void IsolateRun::takeKnownSolution(Term unknown) {
   const Term definition = DefinitionInSight(unknown);
   if (!definition || (record_ && !HasSource(statement_, definition))) return;
   LookupNameValue(unknown);
-  // x = -a holds for any a.
-  const auto always = [&](auto test) {
-    return std::ranges::all_of(std::array{Trial::First, Trial::Second}, [&](Trial trial) {
-      const NumbersFor names(start_, trial);
-      return test();
-    });
-  };
   const auto check = [](Term relation) {
     return CompareValues(Child(relation, 0), Child(relation, 1));
   };
-  if (!always([&] {
-        return check(start_) != Verdict::Differ &&
-               check(branches_.front().relation) == Verdict::Differ;
-      }))
-    return;
   std::vector<Branch> principal = std::exchange(branches_, {});
-  {
-    const NumbersFor names(start_, Trial::First);
+  const auto isolateWith = [&](Trial trial) -> OwnedTerm {
+    branches_.clear();
+    const TrialValues names(start_, trial);
+    // Any number may fulfil x^2 = b, for some b.
+    const bool isOpen = names.areNeeded();
+    if (!isOpen && (check(start_) == Verdict::Differ ||
+                    check(principal.front().relation) != Verdict::Differ))
+      return {};
     isolate();
-  }
-  if (!always([&] { return check(branches_.front().relation) == Verdict::Agree; }))
-    branches_ = std::move(principal);
+    Term found = branches_.front().relation;
+    return isOpen || check(found) == Verdict::Agree ? Copy(found) : OwnedTerm();
+  };
+  // x = -a tells the sign, but x = a - b does not.
+  const OwnedTerm first = isolateWith(Trial::First);
+  const OwnedTerm second = first ? isolateWith(Trial::Second) : OwnedTerm();
+  if (!second || !TermsEqual(first, second)) branches_ = std::move(principal);
 }
 
 void IsolateRun::moveOver() {

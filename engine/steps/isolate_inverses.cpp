@@ -257,27 +257,28 @@ IsolateCases AllBranches(const RelationSides& s, Term principal, int solutions) 
 }
 
 // cos(u) = c -> u = 2 pi - arccos(c)    where u is known to lie there
-IsolateCases KnownBranch(const RelationSides& s, IsolateCases cases, int solutions) {
+OwnedTerm InBranchOf(Term u, OwnedTerm principal, const RelationSides& s) {
   constexpr double kRelativeError = 1e-9;
-  const Term principal = Child(cases.front().relation, 1);
-  const auto u = RealConstantOf(Child(s.side, 1));
-  if (!u || solutions >= SolutionBit::InSecondOfTwo || (solutions & SolutionBit::ImaginaryPeriod))
-    return cases;
+  const auto [inverse, solutions] = InverseFunctionInfo(PredefinedNumberOfTerm(Child(s.side, 0)));
+  const auto place = RealConstantOf(u);
+  const bool isReal = solutions < SolutionBit::InSecondOfTwo &&
+                      !(solutions & SolutionBit::ImaginaryPeriod) && solutions != 0;
+  if (!place || !isReal) return principal;
   const int halfTurns = !(solutions & SolutionBit::Periodic)  ? 0
                         : solutions & SolutionBit::HalfPeriod ? 1
                                                               : 2;
-  for (OwnedTerm& branch : SolutionsInOnePeriod(principal, solutions)) {
-    const auto value = RealConstantOf(branch);
-    if (!value) return cases;
-    const double period = halfTurns * std::numbers::pi;
-    const double count = halfTurns > 0 ? std::round((*u - *value) / period) : 0;
-    if (std::abs(*value + count * period - *u) > kRelativeError * std::max(1.0, std::abs(*u)))
-      continue;
-    if (count != 0)
-      branch = std::move(branch) + Int(int(count) * halfTurns) * Named(Predefined::Pi);
-    return OneCase(s.between(s.operand(1), std::move(branch)));
+  Terms branches = SolutionsInOnePeriod(principal, solutions);
+  const Terms places = SolutionsInOnePeriod(Call(inverse, Copy(s.side)), solutions);
+  for (std::size_t i = 0; i < branches.size(); ++i) {
+    const auto value = RealConstantOf(places[i]);
+    if (!value) break;
+    const double turns = (*place - *value) / std::numbers::pi;
+    const int count = halfTurns > 0 ? int(std::round(turns / halfTurns)) * halfTurns : 0;
+    if (std::abs(turns - count) > kRelativeError * std::max(1.0, std::abs(*place))) continue;
+    return count == 0 ? std::move(branches[i])
+                      : std::move(branches[i]) + Int(count) * Named(Predefined::Pi);
   }
-  return cases;
+  return principal;
 }
 
 }  // namespace
@@ -332,6 +333,8 @@ IsolateCases IsolateFunctionStep(const RelationSides& s, int index) {
     return CasesOfExponential(s, std::move(cases));
   if (!s.isEquation() && !HasEveryRealValue(function)) return CasesOfBounded(s, std::move(cases));
   if (cases.empty() || !s.isEquation()) return cases;
-  if (!gAutoCasing) return KnownBranch(s, std::move(cases), info.solutions);
-  return AllBranches(s, Child(cases.front().relation, 1), info.solutions);
+  Term solution = Child(cases.front().relation, 1);
+  if (!gAutoCasing)
+    return OneCase(s.between(s.operand(1), InBranchOf(Child(s.side, 1), Copy(solution), s)));
+  return AllBranches(s, solution, info.solutions);
 }
