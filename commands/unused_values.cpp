@@ -31,14 +31,15 @@ Term WholeName(Term name) {
 // That of a copy is the notebook.
 Term TheoryAround(Term name) { return Parent(name) ? EnclosingTheory(name) : gCurrentNotebookRoot; }
 
-// So can v_0 beside a function v.
+// So can v_0 beside a function v, and a current i_1.
 bool CanHaveValue(Term name) {
   const Term declaration = Is(name, Kind::DeclaredName)
                                ? DeclarationOf(name)
                                : FindDeclarationOfName(TheoryAround(name), name);
-  return !declaration || (NumberOfDeclaration(declaration) == Predefined::None &&
-                          (ClassOfDeclaration(declaration) != NameClass::Function ||
-                           WholeName(name) != name));
+  if (!declaration) return true;
+  const bool isOwn = NumberOfDeclaration(declaration) == Predefined::None;
+  const bool isFunction = ClassOfDeclaration(declaration) == NameClass::Function;
+  return WholeName(name) == name ? isOwn && !isFunction : isOwn || !isFunction;
 }
 
 // d x, or dx as one word

@@ -304,9 +304,10 @@ void CollectUserDefinedNames(const UserNameFilter& filter) {
   for (const auto& record : EnsureVarTable(theory).records) {
     const NameClass nameClass = ClassOfDeclaration(record->declaration);
     const OwnedTerm name(NewVariableReference(record->declaration));
-    if (nameClass == NameClass::Variable ||
-        (filter.constants && nameClass == NameClass::Constant) ||
-        (filter.matrices && nameClass == NameClass::Matrix))
+    const bool isOwn = NumberOfDeclaration(record->declaration) == Predefined::None;
+    if (isOwn && (nameClass == NameClass::Variable ||
+                  (filter.constants && nameClass == NameClass::Constant) ||
+                  (filter.matrices && nameClass == NameClass::Matrix)))
       gUserNames.emplace_back(CopyTerm(name));
     if (filter.subscripted) CollectSubscripted(name, *record);
   }

@@ -142,9 +142,9 @@ bool IsUsed(Term declaration) {
   bool isUsed = false;
   WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
     isUsed |= !Is(Parent(term), Kind::Declaration) &&
-              (Is(term, Kind::DeclaredName) ? DeclarationOf(term) == declaration
-                                            : Is(term, Kind::Name) &&
-                                                  LeafText(term) == NameText(declaration));
+              (Is(term, Kind::DeclaredName)
+                   ? DeclarationOf(term) == declaration
+                   : Is(term, Kind::Name) && LeafText(term) == NameText(declaration));
   });
   return isUsed;
 }

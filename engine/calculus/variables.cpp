@@ -105,7 +105,7 @@ bool IsElement(Term name) {
   if (!Is(name, Kind::Subscript) || !FindVarRecord(Child(name, 0))) return false;
   const Term list = DefinitionInSight(Child(name, 0));
   return Is(list, Kind::Table) ||
-         (!NamesFunction(name) && TermClass(ValueInSight(Child(name, 0))) >= NameClass::Matrix);
+         (!IsConstantByIndex(name) && TermClass(ValueInSight(Child(name, 0))) >= NameClass::Matrix);
 }
 
 bool Occurs(Term part, Term term) {

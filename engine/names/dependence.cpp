@@ -96,15 +96,16 @@ bool FreeName(Term name, Term x) {
 // Unless x is a matrix, x_0 is a name of its own.
 bool IsIndexedName(Term subscripted) {
   Term base = Child(subscripted, 0);
-  if (!IsVariableTerm(subscripted) || !FindVarRecord(base)) return false;
-  return NamesFunction(base) || (TermClass(base) < NameClass::Matrix &&
-                                 TermClass(DefinitionOf(base).value) < NameClass::Matrix);
+  return IsVariableTerm(subscripted) && FindVarRecord(base) &&
+         TermClass(base) < NameClass::Matrix &&
+         TermClass(DefinitionOf(base).value) < NameClass::Matrix;
 }
 
 // An indexed name is judged as if the one without the index had no value.
 bool FreeSubscript(Term term, Term x) {
   if (!IsVariableTerm(term)) return AllChildren<IsFreeOf>(term, x);
   if (const Verdict verdict = IsVariableFree(term, x)) return *verdict;
+  if (IsConstantByIndex(term)) return IsFreeOf(Child(term, 1), x);
   if (!IsIndexedName(term)) return AllChildren<IsFreeOf>(term, x);
   NameValueScope alone(Child(term, 0));
   alone.withhold();

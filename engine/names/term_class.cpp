@@ -45,10 +45,8 @@ NameClass OfScalarResult(Term term) {
 }
 
 // The B of k_B is a label, whatever else B may be, and an element of a list is as good as a number.
-// Beside a function v(t), v_0 is a constant of its own.
 NameClass OfSubscript(Term term) {
-  const bool isBesideFunction = NamesFunction(term) && Is(BaseName(term), Predefined::None);
-  const NameClass ofBase = isBesideFunction ? kConstant : TermClass(Child(term, 0));
+  const NameClass ofBase = IsConstantByIndex(term) ? kConstant : TermClass(Child(term, 0));
   return std::max(ofBase, std::min(OfList(Child(term, 1)), kVariable));
 }
 
@@ -197,6 +195,11 @@ NameClass TermClass(Term term) {
 }
 
 bool NamesFunction(Term name) { return TermClass(BaseName(name)) == NameClass::Function; }
+
+bool IsConstantByIndex(Term name) {
+  return Is(name, Kind::Subscript) && Is(BaseName(name), Kind::DeclaredName) &&
+         Is(BaseName(name), Predefined::None) == NamesFunction(name);
+}
 
 bool TermsCommute(Term a, Term b) {
   // Constants commute with all but functions; variables with each other and with matrices.

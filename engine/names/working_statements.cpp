@@ -65,8 +65,7 @@ Definition DefinedFunction(Term left) {
   const Message objection = ObjectionToArguments(SkipParentheses(Child(left, 1)));
   if (objection != Message::None) return objection;
   Term function = Child(left, 0);
-  if (!IsVariableTerm(function) || !NamesFunction(function))
-    return Message::BadFunctionName;
+  if (!IsVariableTerm(function) || !NamesFunction(function)) return Message::BadFunctionName;
   return function;
 }
 

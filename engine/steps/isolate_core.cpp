@@ -281,8 +281,8 @@ void IsolateRun::takeKnownSolution(Term unknown) {
     const TrialValues names(start_, trial);
     // Any number may fulfil x^2 = b, for some b.
     const bool isOpen = names.areNeeded();
-    if (!isOpen && (check(start_) == Verdict::Differ ||
-                    check(principal.front().relation) != Verdict::Differ))
+    if (!isOpen &&
+        (check(start_) == Verdict::Differ || check(principal.front().relation) != Verdict::Differ))
       return {};
     isolate();
     Term found = branches_.front().relation;
