@@ -1,6 +1,7 @@
 // Name resolution: the walk that turns what was typed into what it means.
 #include <vector>
 
+#include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -37,8 +38,10 @@ Term RemoveParentheses(Term parentheses) {
   return Relaid(inner);
 }
 
-// Beside a function f, the page tells whether f_1 is another one: by f_1(x) = ..., or if it stands
-// nowhere else than before brackets.
+bool IsWildcard(Term term) { return Is(term, Kind::Wildcard); }
+
+// Beside a function f, the page tells whether f_1 is another one: by f_1(x) = ..., which may still be
+// a product with ?x, or if it stands nowhere else than before brackets.
 bool IsIndexedFunction(Term name, bool isTypedAsCall) {
   if (!Is(name, Kind::Subscript) || !NamesFunction(name)) return false;
   if (!gFullResolution) return isTypedAsCall;
@@ -49,8 +52,12 @@ bool IsIndexedFunction(Term name, bool isTypedAsCall) {
     if (!Is(term, Kind::Subscript) || !TermsEqual(term, name)) return;
     const Term around = Parent(term);
     const bool isCalled = Is(around, Kind::Application) && IndexInParent(term) == 0;
+    const bool isCallToBe = Is(around, Kind::Product) && ChildCount(around) == 2 &&
+                            IndexInParent(term) == 0 &&
+                            formula::Contains(Child(around, 1), IsWildcard);
     isValue |= term != name && !isCalled;
-    isDefined |= isCalled && Is(Parent(around), Kind::Equal) && IndexInParent(around) == 0;
+    isDefined |= (isCalled || isCallToBe) && Is(Parent(around), Kind::Equal) &&
+                 IndexInParent(around) == 0;
   });
   return isDefined || (isTypedAsCall && !isValue);
 }
