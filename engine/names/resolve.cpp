@@ -40,8 +40,8 @@ Term RemoveParentheses(Term parentheses) {
 
 bool IsWildcard(Term term) { return Is(term, Kind::Wildcard); }
 
-// Beside a function f, the page tells whether f_1 is another one: by f_1(x) = ..., which may still be
-// a product with ?x, or if it stands nowhere else than before brackets.
+// Beside a function f, the page tells whether f_1 is another one: by f_1(x) = ..., which may still
+// be a product with ?x, or if it stands nowhere else than before brackets.
 bool IsIndexedFunction(Term name, bool isTypedAsCall) {
   if (!Is(name, Kind::Subscript) || !NamesFunction(name)) return false;
   if (!gFullResolution) return isTypedAsCall;
@@ -56,8 +56,8 @@ bool IsIndexedFunction(Term name, bool isTypedAsCall) {
                             IndexInParent(term) == 0 &&
                             formula::Contains(Child(around, 1), IsWildcard);
     isValue |= term != name && !isCalled;
-    isDefined |= (isCalled || isCallToBe) && Is(Parent(around), Kind::Equal) &&
-                 IndexInParent(around) == 0;
+    isDefined |=
+        (isCalled || isCallToBe) && Is(Parent(around), Kind::Equal) && IndexInParent(around) == 0;
   });
   return isDefined || (isTypedAsCall && !isValue);
 }
