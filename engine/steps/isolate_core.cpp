@@ -272,21 +272,21 @@ void IsolateRun::takeKnownSolution(Term unknown) {
   const Term definition = DefinitionInSight(unknown);
   if (!definition || (record_ && !HasSource(statement_, definition))) return;
   LookupNameValue(unknown);
+  // Of x^2 = b, only x has a value.
   const auto check = [](Term relation) {
-    return CompareValues(Child(relation, 0), Child(relation, 1));
+    return FiniteValueOf(Child(relation, 1))
+               ? CompareValues(Child(relation, 0), Child(relation, 1))
+               : Verdict::Silent;
   };
   std::vector<Branch> principal = std::exchange(branches_, {});
   const auto isolateWith = [&](Trial trial) -> OwnedTerm {
     branches_.clear();
-    const TrialValues names(start_, trial);
-    // Any number may fulfil x^2 = b, for some b.
-    const bool isOpen = names.areNeeded();
-    if (!isOpen &&
-        (check(start_) == Verdict::Differ || check(principal.front().relation) != Verdict::Differ))
+    const TrialValues names(unknown, trial);
+    if (check(start_) == Verdict::Differ || check(principal.front().relation) == Verdict::Agree)
       return {};
     isolate();
     Term found = branches_.front().relation;
-    return isOpen || check(found) == Verdict::Agree ? Copy(found) : OwnedTerm();
+    return check(found) != Verdict::Differ ? Copy(found) : OwnedTerm();
   };
   // x = -a tells the sign, but x = a - b does not.
   const OwnedTerm first = isolateWith(Trial::First);
