@@ -274,9 +274,8 @@ void IsolateRun::takeKnownSolution(Term unknown) {
   LookupNameValue(unknown);
   // Of x^2 = b, only x has a value.
   const auto check = [](Term relation) {
-    return FiniteValueOf(Child(relation, 1))
-               ? CompareValues(Child(relation, 0), Child(relation, 1))
-               : Verdict::Silent;
+    return FiniteValueOf(Child(relation, 1)) ? CompareValues(Child(relation, 0), Child(relation, 1))
+                                             : Verdict::Silent;
   };
   std::vector<Branch> principal = std::exchange(branches_, {});
   const auto isolateWith = [&](Trial trial) -> OwnedTerm {
