@@ -13,8 +13,8 @@
 
 namespace {
 
-// x of x_1 = 3, f of f(?a) = ?a + 1, and also of x < 3, x^3 = 0 and d x = 0.1. What is not yet known
-// to be a function stands in a product with its brackets.
+// x of x_1 = 3, f of f(?a) = ?a + 1, and also of x < 3, x^3 = 0 and d x = 0.1. What is not yet
+// known to be a function stands in a product with its brackets.
 std::string_view NameToDefine(Term statement) {
   if (!IsAssumptionOrConclusion(statement) || !IsRelationTerm(StatementBody(statement))) return {};
   constexpr KindSet kAroundName{Kind::Application, Kind::Subscript, Kind::Power};
