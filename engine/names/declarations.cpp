@@ -158,7 +158,9 @@ bool AreIndependent(Term x, Term y) {
 Term FindVariableInTerm(Term term, const VariableSearch& search) {
   if (!term) return nullptr;
   if (IsVariableTerm(term)) {
-    if ((!FindVarRecord(term) && !search.allowPredefined) || TermsEqual(term, search.excluded1) ||
+    const bool predefined =
+        !Is(BaseOfSubscripts(term), Predefined::None) && !IsConstantByIndex(term);
+    if ((predefined && !search.allowPredefined) || TermsEqual(term, search.excluded1) ||
         TermsEqual(term, search.excluded2))
       return nullptr;
     if (search.withoutValue && DefinitionInSight(term)) return nullptr;
