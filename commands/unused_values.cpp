@@ -31,12 +31,15 @@ Term WholeName(Term name) {
 // That of a copy is the notebook.
 Term TheoryAround(Term name) { return Parent(name) ? EnclosingTheory(name) : gCurrentNotebookRoot; }
 
+// So can v_0 beside a function v, and a current i_1.
 bool CanHaveValue(Term name) {
   const Term declaration = Is(name, Kind::DeclaredName)
                                ? DeclarationOf(name)
                                : FindDeclarationOfName(TheoryAround(name), name);
-  return !declaration || (NumberOfDeclaration(declaration) == Predefined::None &&
-                          ClassOfDeclaration(declaration) != NameClass::Function);
+  if (!declaration) return true;
+  const bool isOwn = NumberOfDeclaration(declaration) == Predefined::None;
+  const bool isFunction = ClassOfDeclaration(declaration) == NameClass::Function;
+  return WholeName(name) == name ? isOwn && !isFunction : isOwn || !isFunction;
 }
 
 // d x, or dx as one word
@@ -91,7 +94,7 @@ class UseSearch {
         // A function's f is no value: it also counts in "f 3" and f^2(3).
         const bool isFunction = Is(Child(Parent(definition.mapped()), 0), Kind::Application);
         if (Is(term, Kind::Name) && !isApplied && !isFunction)
-          undeclared.emplace_back(CopyTerm(term));
+          undeclared.emplace_back(CopyTerm(name));
         return search(definition.mapped());
       }
       const bool isDefined = Is(Parent(name), Kind::Equal) && IndexInParent(name) == 0 &&
@@ -134,7 +137,7 @@ void RunAndMention(const std::function<void()>& run) {
   run();
   for (const Term name : uses.found) Mention(name);
   for (const Term name : uses.undeclared)
-    if (!CanHaveValue(name)) Mention(name);
+    if (!CanHaveValue(BaseName(name))) Mention(name);
 }
 
 }  // namespace

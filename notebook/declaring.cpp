@@ -82,14 +82,6 @@ Use UseOf(Term name) {
   return Is(next, Kind::Parentheses) && HoldsOnly(next, IsLetter) ? Use::Called : Use::Plain;
 }
 
-Use UseOnPage(Term name) {
-  Use use = UseOf(name);
-  WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
-    if (Is(term, Kind::Name) && LeafText(term) == LeafText(name)) use = std::max(use, UseOf(term));
-  });
-  return use;
-}
-
 NameClass ClassFor(Use use) {
   switch (use) {
     case Use::BeforeSum:
@@ -98,6 +90,22 @@ NameClass ClassFor(Use use) {
     case Use::Matrix: return NameClass::Matrix;
     default: return NameClass::Function;
   }
+}
+
+// v_0 is a name of its own, and tells of v only where nothing else does.
+Use UseOnPage(Term name) {
+  std::optional<Use> ofName, ofIndexed;
+  const auto add = [&](Term term) {
+    const Use use = UseOf(term);
+    const bool isCalled = ClassFor(use) == NameClass::Function;
+    std::optional<Use>& known = term == WithSubscripts(term) || isCalled ? ofName : ofIndexed;
+    known = std::max(known, std::optional(use));
+  };
+  add(name);
+  WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
+    if (Is(term, Kind::Name) && LeafText(term) == LeafText(name)) add(term);
+  });
+  return ofName ? *ofName : *ofIndexed;
 }
 
 // Whether the page makes the name the user's own: by a definition, or since a letter that could be
@@ -206,7 +214,7 @@ Use MisreadUseOf(Term name) {
   return isOwn && HoldsOnly(argument, isRead) ? Use::FunctionOfName : Use::Plain;
 }
 
-// Whether the name stands elsewhere than before an argument: 2 v, v = 5, v_0.
+// Whether the name stands elsewhere than before an argument: 2 v, v = 5. But v_0 is another one.
 bool HasOtherUse(Term name) {
   bool found = false;
   WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
@@ -214,12 +222,13 @@ bool HasOtherUse(Term name) {
         Is(EnclosingStatement(term), Kind::Declaration))
       return;
     const Term whole = WithSubscripts(term);
+    if (whole != term && !TermsEqual(whole, WithSubscripts(name))) return;
     const Term parent = Parent(whole);
     const Term next = ChildOrNull(parent, IndexInParent(whole) + 1);
     const bool isFactor = !Is(parent, Kind::Application) &&
                           !(Is(parent, Kind::Product) &&
                             (Is(next, Kind::Parentheses) || (next && IsNumberTerm(next))));
-    found = !next || isFactor || !TermsEqual(whole, WithSubscripts(name));
+    found = !next || isFactor;
   });
   return found;
 }
@@ -295,9 +304,10 @@ void CollectUserDefinedNames(const UserNameFilter& filter) {
   for (const auto& record : EnsureVarTable(theory).records) {
     const NameClass nameClass = ClassOfDeclaration(record->declaration);
     const OwnedTerm name(NewVariableReference(record->declaration));
-    if (nameClass == NameClass::Variable ||
-        (filter.constants && nameClass == NameClass::Constant) ||
-        (filter.matrices && nameClass == NameClass::Matrix))
+    const bool isOwn = NumberOfDeclaration(record->declaration) == Predefined::None;
+    if (isOwn && (nameClass == NameClass::Variable ||
+                  (filter.constants && nameClass == NameClass::Constant) ||
+                  (filter.matrices && nameClass == NameClass::Matrix)))
       gUserNames.emplace_back(CopyTerm(name));
     if (filter.subscripted) CollectSubscripted(name, *record);
   }

@@ -13,12 +13,14 @@
 
 namespace {
 
-// x of x_1 = 3, f of f(?a) = ?a + 1, and also of x < 3, x^3 = 0 and d x = 0.1.
+// x of x_1 = 3, f of f(?a) = ?a + 1, and also of x < 3, x^3 = 0 and d x = 0.1. What is not yet
+// known to be a function stands in a product with its brackets.
 std::string_view NameToDefine(Term statement) {
   if (!IsAssumptionOrConclusion(statement) || !IsRelationTerm(StatementBody(statement))) return {};
   constexpr KindSet kAroundName{Kind::Application, Kind::Subscript, Kind::Power};
   Term name = SkipParentheses(Child(StatementBody(statement), 0));
-  if (Is(name, Kind::Product) && ChildCount(name) == 2) name = Child(name, 1);
+  if (Is(name, Kind::Product) && ChildCount(name) == 2)
+    name = Child(name, Is(Child(name, 1), Kind::Parentheses) ? 0 : 1);
   while (kAroundName.contains(KindOf(name))) name = SkipParentheses(Child(name, 0));
   return NameText(name);
 }

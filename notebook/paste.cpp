@@ -138,8 +138,20 @@ bool DeclareAlike(Term a, Term b) {
          NumberOfDeclaration(a) == NumberOfDeclaration(b);
 }
 
+bool IsUsed(Term declaration) {
+  bool isUsed = false;
+  WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
+    isUsed |= !Is(Parent(term), Kind::Declaration) &&
+              (Is(term, Kind::DeclaredName)
+                   ? DeclarationOf(term) == declaration
+                   : Is(term, Kind::Name) && LeafText(term) == NameText(declaration));
+  });
+  return isUsed;
+}
+
 // Takes the declarations that came along out of the copied theory. Those of names that are unknown
-// here are inserted; the others are matched by name. Returns those that differ from what came.
+// here are inserted; the others are matched by name. One that is not used yet becomes what came.
+// Returns those that differ from it.
 std::vector<Term> PasteDeclarations(Term theory, Term container) {
   std::vector<Term> different;
   std::vector<Term> declarations;
@@ -158,7 +170,15 @@ std::vector<Term> PasteDeclarations(Term theory, Term container) {
     ForEachStatement(theory, [&](Term statement) {
       if (HasSourceList(statement)) std::ranges::replace(Sources(statement), declaration, known);
     });
-    if (!DeclareAlike(copy, known)) different.push_back(known);
+    if (DeclareAlike(copy, known)) continue;
+    if (IsUsed(known)) {
+      different.push_back(known);
+      continue;
+    }
+    RecordUndoReplace(known);
+    ClassOfDeclaration(known) = ClassOfDeclaration(copy);
+    NumberOfDeclaration(known) = NumberOfDeclaration(copy);
+    MarkDeclarationsChanged();
   }
   return different;
 }

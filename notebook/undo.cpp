@@ -453,6 +453,7 @@ void UndoLastChange() {
   // A folded group comes back folded.
   const auto shown = std::ranges::find_if(touched, IsStatementShown);
   const Term back = shown != touched.end() ? *shown : touched.front();
+  if (Is(back, Kind::Declaration) && !onlyDeclares) return;
   if (!IsGraphTerm(back)) {
     SelectRestored(back, visit);
     return ShowSelection();

@@ -62,7 +62,7 @@ void OfferStatements(DialogId dialog, int firstControl, const std::vector<Term>&
 void ShowNameInfo(Term name) {
   const Term declaration = DeclarationOf(BaseName(name));
   const auto showName = [=] { ShowFramedTerm(Name, name); };
-  if (PredefinedNumberOfTerm(BaseName(name)) != Predefined::None)
+  if (!FindVarRecord(name))
     return OfferStatements(DialogId::PredefinedNameInfo, FirstRole, {declaration}, showName);
 
   const VarRecord& record = LookupVarRecord(name);

@@ -242,6 +242,7 @@ OwnedTerm ReciprocalInRootForm(OwnedTerm x, OwnedTerm s, RootBuilder root) {
 }  // namespace
 
 OwnedTerm SimplifyPower(OwnedTerm power) {
+  MakeExponentWhole(power);
   if (OwnedTerm value = EvaluateConstantPower(power)) return value;
   OwnedTerm base = Take(power, 0);
   OwnedTerm e = Take(power, 1);

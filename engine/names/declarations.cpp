@@ -158,7 +158,8 @@ bool AreIndependent(Term x, Term y) {
 Term FindVariableInTerm(Term term, const VariableSearch& search) {
   if (!term) return nullptr;
   if (IsVariableTerm(term)) {
-    const bool predefined = !Is(BaseOfSubscripts(term), Predefined::None);
+    const bool predefined =
+        !Is(BaseOfSubscripts(term), Predefined::None) && !IsConstantByIndex(term);
     if ((predefined && !search.allowPredefined) || TermsEqual(term, search.excluded1) ||
         TermsEqual(term, search.excluded2))
       return nullptr;

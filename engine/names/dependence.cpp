@@ -105,6 +105,7 @@ bool IsIndexedName(Term subscripted) {
 bool FreeSubscript(Term term, Term x) {
   if (!IsVariableTerm(term)) return AllChildren<IsFreeOf>(term, x);
   if (const Verdict verdict = IsVariableFree(term, x)) return *verdict;
+  if (IsConstantByIndex(term)) return IsFreeOf(Child(term, 1), x);
   if (!IsIndexedName(term)) return AllChildren<IsFreeOf>(term, x);
   NameValueScope alone(Child(term, 0));
   alone.withhold();

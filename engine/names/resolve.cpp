@@ -1,6 +1,7 @@
 // Name resolution: the walk that turns what was typed into what it means.
 #include <vector>
 
+#include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -8,6 +9,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
+#include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/term_text.h"
@@ -36,8 +38,35 @@ Term RemoveParentheses(Term parentheses) {
   return Relaid(inner);
 }
 
-bool CanApply(Term function, Term argument) {
-  return TermClass(function) == NameClass::Function && TermClass(argument) <= NameClass::Operator;
+bool IsWildcard(Term term) { return Is(term, Kind::Wildcard); }
+
+// Beside a function f, the page tells whether f_1 is another one: by f_1(x) = ..., which may still
+// be a product with ?x, or if it stands nowhere else than before brackets.
+bool IsIndexedFunction(Term name, bool isTypedAsCall) {
+  if (!Is(name, Kind::Subscript) || !NamesFunction(name)) return false;
+  if (!gFullResolution) return isTypedAsCall;
+  Term page = name;
+  while (Parent(page)) page = Parent(page);
+  bool isDefined = false, isValue = false;
+  WalkTermTree(page, [&](Term term) {
+    if (!Is(term, Kind::Subscript) || !TermsEqual(term, name)) return;
+    const Term around = Parent(term);
+    const bool isCalled = Is(around, Kind::Application) && IndexInParent(term) == 0;
+    const bool isCallToBe = Is(around, Kind::Product) && ChildCount(around) == 2 &&
+                            IndexInParent(term) == 0 &&
+                            formula::Contains(Child(around, 1), IsWildcard);
+    isValue |= term != name && !isCalled;
+    isDefined |=
+        (isCalled || isCallToBe) && Is(Parent(around), Kind::Equal) && IndexInParent(around) == 0;
+  });
+  return isDefined || (isTypedAsCall && !isValue);
+}
+
+bool CanApply(Term function, Term argument, bool isTypedAsCall) {
+  if (TermClass(argument) > NameClass::Operator) return false;
+  return TermClass(function) == NameClass::Function ||
+         IsIndexedFunction(Is(function, Kind::Power) ? Child(function, 0) : function,
+                           isTypedAsCall);
 }
 
 // ---- Each rule returns the term that now stands where its term stood.
@@ -46,6 +75,7 @@ bool CanApply(Term function, Term argument) {
 Term WalkChildren(Term term) {
   for (int i = FirstBodyChild(term); i < ChildCount(term); ++i)
     if (Child(term, i)) i = IndexInParent(ResolveNamesInTerm(Child(term, i)));
+  if (Is(term, Kind::Power)) MakeExponentWhole(term);
   return term;
 }
 
@@ -89,7 +119,7 @@ Term WalkTable(Term table) {
 Term WalkApplication(Term term) {
   WalkChildren(term);
   // A name that is still undeclared may yet turn out to be a function.
-  if (HasUndeclaredFunction(term) || CanApply(Child(term, 0), Child(term, 1))) return term;
+  if (HasUndeclaredFunction(term) || CanApply(Child(term, 0), Child(term, 1), true)) return term;
   SetKind(term, Kind::Product);
   // g(h(x)) -> g (h(x))    h still undeclared
   if (Term argument = Child(term, 1); MayComeApart(argument))
@@ -166,7 +196,7 @@ Term WalkProduct(Term product) {
     if (HasComeApart(typed, ResolveNamesInTerm(Child(product, i)))) i = SpliceFactors(product, i);
   }
   for (int i = ChildCount(product) - 2; i >= 0; --i) {
-    if (!CanApply(Child(product, i), Child(product, i + 1))) continue;
+    if (!CanApply(Child(product, i), Child(product, i + 1), false)) continue;
     if (ChildCount(product) == 2) {
       SetKind(product, Kind::Application);
     } else {

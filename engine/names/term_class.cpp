@@ -11,6 +11,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/payload.h"
+#include "engine/terms/special_names.h"
 
 namespace {
 
@@ -45,7 +46,8 @@ NameClass OfScalarResult(Term term) {
 
 // The B of k_B is a label, whatever else B may be, and an element of a list is as good as a number.
 NameClass OfSubscript(Term term) {
-  return std::max(TermClass(Child(term, 0)), std::min(OfList(Child(term, 1)), kVariable));
+  const NameClass ofBase = IsConstantByIndex(term) ? kConstant : TermClass(Child(term, 0));
+  return std::max(ofBase, std::min(OfList(Child(term, 1)), kVariable));
 }
 
 NameClass OfConditional(Term term) { return OfList(Child(term, 0)); }
@@ -190,6 +192,13 @@ NameClass TermClass(Term term) {
   if (!term) return NameClass::None;
   return Remembered(term, &TermMemo::termClass,
                     [&] { return kClassKindTable[KindOf(term)](term); });
+}
+
+bool NamesFunction(Term name) { return TermClass(BaseName(name)) == NameClass::Function; }
+
+bool IsConstantByIndex(Term name) {
+  return Is(name, Kind::Subscript) && Is(BaseName(name), Kind::DeclaredName) &&
+         Is(BaseName(name), Predefined::None) == NamesFunction(name);
 }
 
 bool TermsCommute(Term a, Term b) {

@@ -6,5 +6,10 @@
 
 // None for null and for statements. Binds undeclared names on its way.
 NameClass TermClass(Term term);
+// Whether a name may be called: f, log_2, and the f_1 of f_1(x), which by itself is a value.
+bool NamesFunction(Term name);
+// Whether an index makes a constant of what is none: v_0 beside v(t), the current i_1, a diameter
+// d_1. But x_1 may be an element of x.
+bool IsConstantByIndex(Term name);
 
 bool TermsCommute(Term a, Term b);

@@ -73,15 +73,20 @@ std::span<const Term> IndicesOf(Term subscript) {
   return Is(index, Kind::Matrix) ? Children(index) : Children(subscript).subspan(1);
 }
 
-VarRecord* RecordOfVariable(Term variable) {
+// The user may call a current i_1 and a diameter d_1, but the index of log_2 is its base.
+bool MayHaveIndexedNames(Term declaration) {
+  return DeclaresUserName(declaration) || ClassOfDeclaration(declaration) != NameClass::Function;
+}
+
+VarRecord* RecordOfVariable(Term variable, bool (*mayHaveRecord)(Term) = DeclaresUserName) {
   if (Is(variable, Kind::DeclaredName)) {
     Term declaration = DeclarationOf(variable);
-    if (!DeclaresUserName(declaration) || RecordIndexOf(declaration) == kIntermediateVarRecord)
+    if (!mayHaveRecord(declaration) || RecordIndexOf(declaration) == kIntermediateVarRecord)
       return nullptr;
     if (!gNameContextTheory) SetNameContext(EnclosingTheory(variable));
     return gNameContextTheory ? RecordOfDeclaration(gNameContextTheory, declaration) : nullptr;
   }
-  VarRecord* record = RecordOfVariable(Child(variable, 0));
+  VarRecord* record = RecordOfVariable(Child(variable, 0), MayHaveIndexedNames);
   if (!record) return nullptr;
   for (Term index : IndicesOf(variable))
     record = &FindOrAddSubscriptRecord(*record, *KeyOfIndex(index));

@@ -65,8 +65,7 @@ Definition DefinedFunction(Term left) {
   const Message objection = ObjectionToArguments(SkipParentheses(Child(left, 1)));
   if (objection != Message::None) return objection;
   Term function = Child(left, 0);
-  if (!IsVariableTerm(function) || TermClass(function) != NameClass::Function)
-    return Message::BadFunctionName;
+  if (!IsVariableTerm(function) || !NamesFunction(function)) return Message::BadFunctionName;
   return function;
 }
 
@@ -248,18 +247,6 @@ bool IsKnownFromElsewhere(Term name) {
   return definition && !IsMadeFrom(gComputingStatement, definition);
 }
 
-// Whether the computing statement is this one in other words, such as t = s/v for v = s/t, which
-// then says nothing about v, unless t is known from elsewhere.
-bool IsRewrittenByComputation(Term statement, Term name) {
-  Term rewritten = gComputingStatement;
-  if (!Is(rewritten, Kind::Conclusion)) return false;
-  const Term relation = StatementBody(rewritten);
-  if (!Is(relation, Kind::Equal) || TermsEqual(Child(relation, 0), name)) return false;
-  while (rewritten != statement && Is(rewritten, Kind::Conclusion) && !Sources(rewritten).empty())
-    rewritten = Sources(rewritten).front();
-  return rewritten == statement && !IsKnownFromElsewhere(Child(relation, 0));
-}
-
 // What was calculated of "t" is "t = 4" for as long as something else gives t that value.
 bool OnlyTellsValue(Term statement) {
   const Term origin = FirstOrigin(statement);
@@ -284,6 +271,23 @@ void AddNamesReadBy(Term definition, std::vector<Term>& names) {
     AddNamesIn(Child(TableLabel(definition), 1), names);
   if (IsAssumptionOrConclusion(definition) && IsRelationTerm(StatementBody(definition)))
     AddNamesIn(Child(StatementBody(definition), 1), names);
+}
+
+// Whether the computing statement is this one in other words, such as t = s/v for v = s/t, or both
+// are of one equation. It then says nothing about v, unless t is known from elsewhere.
+bool IsRewrittenByComputation(Term statement, Term name) {
+  Term rewritten = gComputingStatement;
+  if (!Is(rewritten, Kind::Conclusion)) return false;
+  const Term relation = StatementBody(rewritten);
+  if (!Is(relation, Kind::Equal) || TermsEqual(Child(relation, 0), name)) return false;
+  while (rewritten != statement && Is(rewritten, Kind::Conclusion) && !Sources(rewritten).empty())
+    rewritten = Sources(rewritten).front();
+  std::vector<Term> read;
+  AddNamesReadBy(statement, read);
+  const bool isOfOneEquation =
+      FirstOrigin(statement) == rewritten &&
+      std::ranges::any_of(read, [&](Term t) { return TermsEqual(t, Child(relation, 0)); });
+  return (rewritten == statement || isOfOneEquation) && !IsKnownFromElsewhere(Child(relation, 0));
 }
 
 // Whether the definition reads the name, also by way of what `definitionOf` finds for others.

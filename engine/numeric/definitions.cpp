@@ -4,6 +4,7 @@
 #include <span>
 
 #include "engine/names/declarations.h"
+#include "engine/names/term_class.h"
 #include "engine/numeric/functions/builtins.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/known_values.h"
@@ -27,10 +28,6 @@ EvalLocals gEvalLocals;
 
 bool IsParameter(Term term) {
   return Is(term, Kind::Wildcard) && WildcardLetter(term) >= 'a' && WildcardLetter(term) <= 'z';
-}
-
-bool IsUserVariable(Term term) {
-  return IsVariableTerm(term) && Is(BaseName(term), Predefined::None);
 }
 
 // The lookup has recorded the defining statement.
@@ -171,7 +168,7 @@ void EvalWildcard(Term wildcard) {
 Term FollowDefinitions(Term term) {
   for (int links = 0; links < kLongestChainOfNames; ++links) {
     term = SkipParentheses(term);
-    if (gEvalMode != EvalMode::Names || !IsUserVariable(term)) return term;
+    if (gEvalMode != EvalMode::Names || !FindVarRecord(term)) return term;
     Term value = LookupNameValue(term).value;
     if (!value) return term;
     RecordDeclaration(term);
@@ -183,6 +180,7 @@ Term FollowDefinitions(Term term) {
 void EvalSubscript(Term subscripted) {
   const bool isName = IsVariableTerm(subscripted);
   if (isName && PushNameValue(subscripted)) return;
+  if (isName && IsConstantByIndex(subscripted)) return PushMissingValue(subscripted);
   // What x is may hang on x_1, as in (x_1, x_2) or x_1 + 3 t, and then does not tell it.
   std::optional<NameValueScope> element;
   if (const VarRecord* record = FindVarRecord(subscripted)) {

@@ -101,7 +101,7 @@ class IsolateRun {
   void solve();
   void requireAll(const StepProof& proof) const;
   void isolate();
-  void takeKnownRoot(Term unknown);
+  void takeKnownSolution(Term unknown);
   void moveOver();
   void peel(Term part);
   void stepAllBranches(const Step& step);

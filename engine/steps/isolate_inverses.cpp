@@ -2,6 +2,7 @@
 // functions.
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "engine/names/declarations.h"
 #include "engine/steps/isolate_rules.h"
@@ -234,21 +235,50 @@ OwnedTerm AnyNumberOfPeriods(int solutions) {
   return Own(periods);
 }
 
+// arcsin(c), and pi - arcsin(c)
+Terms SolutionsInOnePeriod(Term principal, int solutions) {
+  Terms found;
+  found.push_back(Copy(principal));
+  if (solutions & SolutionBit::SecondBranch)
+    found.push_back(solutions & SolutionBit::PiMinusValue ? Named(Predefined::Pi) - Copy(principal)
+                                                          : -Copy(principal));
+  return found;
+}
+
 // sin(u) = c -> u = arcsin(c) + 2 pi k or u = pi - arcsin(c) + 2 pi k
 IsolateCases AllBranches(const RelationSides& s, Term principal, int solutions) {
-  Terms branches;
-  branches.push_back(Copy(principal));
-  if (solutions & SolutionBit::SecondBranch)
-    branches.push_back(solutions & SolutionBit::PiMinusValue
-                           ? Named(Predefined::Pi) - Copy(principal)
-                           : -Copy(principal));
   IsolateCases cases;
-  for (OwnedTerm& branch : branches) {
+  for (OwnedTerm& branch : SolutionsInOnePeriod(principal, solutions)) {
     if (solutions & SolutionBit::Periodic)
       branch = std::move(branch) + AnyNumberOfPeriods(solutions);
     cases.push_back({s.between(s.operand(1), std::move(branch))});
   }
   return cases;
+}
+
+// cos(u) = c -> u = 2 pi - arccos(c)    where u is known to lie there
+OwnedTerm InBranchOf(Term u, OwnedTerm principal, const RelationSides& s) {
+  constexpr double kRelativeError = 1e-9;
+  const auto [inverse, solutions] = InverseFunctionInfo(PredefinedNumberOfTerm(Child(s.side, 0)));
+  const auto place = RealConstantOf(u);
+  const bool isReal = solutions < SolutionBit::InSecondOfTwo &&
+                      !(solutions & SolutionBit::ImaginaryPeriod) && solutions != 0;
+  if (!place || !isReal) return principal;
+  const int halfTurns = !(solutions & SolutionBit::Periodic)  ? 0
+                        : solutions & SolutionBit::HalfPeriod ? 1
+                                                              : 2;
+  Terms branches = SolutionsInOnePeriod(principal, solutions);
+  const Terms places = SolutionsInOnePeriod(Call(inverse, Copy(s.side)), solutions);
+  for (std::size_t i = 0; i < branches.size(); ++i) {
+    const auto value = RealConstantOf(places[i]);
+    if (!value) break;
+    const double turns = (*place - *value) / std::numbers::pi;
+    const int count = halfTurns > 0 ? int(std::round(turns / halfTurns)) * halfTurns : 0;
+    if (std::abs(turns - count) > kRelativeError * std::max(1.0, std::abs(*place))) continue;
+    return count == 0 ? std::move(branches[i])
+                      : std::move(branches[i]) + Int(count) * Named(Predefined::Pi);
+  }
+  return principal;
 }
 
 }  // namespace
@@ -302,6 +332,9 @@ IsolateCases IsolateFunctionStep(const RelationSides& s, int index) {
   if (!s.isEquation() && function == Predefined::Exp)
     return CasesOfExponential(s, std::move(cases));
   if (!s.isEquation() && !HasEveryRealValue(function)) return CasesOfBounded(s, std::move(cases));
-  if (cases.empty() || !s.isEquation() || !gAutoCasing) return cases;
-  return AllBranches(s, Child(cases.front().relation, 1), info.solutions);
+  if (cases.empty() || !s.isEquation()) return cases;
+  Term solution = Child(cases.front().relation, 1);
+  if (!gAutoCasing)
+    return OneCase(s.between(s.operand(1), InBranchOf(Child(s.side, 1), Copy(solution), s)));
+  return AllBranches(s, solution, info.solutions);
 }

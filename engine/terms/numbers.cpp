@@ -186,6 +186,16 @@ Kind ResolveNumeralTerm(Term numeral) {
   return KindOf(numeral);
 }
 
+void MakeExponentWhole(Term power) {
+  const Term exponent = Child(power, 1);
+  const Term number = Is(exponent, Kind::Negation) ? Child(exponent, 0) : exponent;
+  if (!Is(number, Kind::Real)) return;
+  const double value = RealValue(number);
+  if (value > kMaxInt || value != std::floor(value)) return;
+  IntegerValue(number) = static_cast<std::int32_t>(value);
+  SetKind(number, Kind::Integer);
+}
+
 std::string FormatIntegerText(std::int32_t n) { return std::to_string(n); }
 
 std::string FormatRealText(double x, RealDigits digits, ExponentStyle style) {

@@ -30,6 +30,8 @@ double ValueOfNumberText(std::string_view text);
 bool IsIntegerNumeralText(std::string_view text);
 // Turns a numeral, in place, into an integer or a real, if it has a finite value.
 Kind ResolveNumeralTerm(Term numeral);
+// x^2.0 -> x^2, in place. The exponent still shows how it was typed.
+void MakeExponentWhole(Term power);
 
 enum class RealDigits {
   Display,  // the notebook's display precision

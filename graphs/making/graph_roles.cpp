@@ -47,7 +47,8 @@ bool IsParametric(GraphType type) {
 
 // A name of the user's that stands for the same thing at every point of the plot.
 bool IsPlainGraphVariable(Term term) {
-  return term && IsVariableTerm(term) && Is(BaseName(term), Predefined::None) &&
+  return term && IsVariableTerm(term) &&
+         (Is(BaseName(term), Predefined::None) || IsConstantByIndex(term)) &&
          (!Is(term, Kind::Subscript) || IsFreeOfVariables(Child(term, 1)));
 }
 
@@ -159,7 +160,7 @@ void GraphRoles::collectTable(Term table) {
     selected.tableArgument = FindVariableInTerm(Child(label, 1));
     add(independents, selected.tableArgument);
     add(dependents, FindVariableInTerm(Child(label, 0)));
-  } else if (!IsVariableTerm(label) || TermClass(label) != NameClass::Function) {
+  } else if (!IsVariableTerm(label) || !NamesFunction(label)) {
     RaiseErrorAtTerm(Message::TableNeedsName, table);
   }
   selected.table = table;
