@@ -304,12 +304,16 @@ bool IsRewrittenByComputation(Term statement, Term name) {
          !IsKnownFromElsewhere(told);
 }
 
-// In the order in which they are asked for a value: r = u/j, which was solved for r, says less of r
-// than r = 50 further down.
-std::vector<Term> PossibleDefinitions(Term theory) {
-  const auto isSolvedFormula = [](Term statement) {
+// In the order in which they are asked for the name's value: r = u/j, which was solved for r, says
+// less of r than r = 50 further down. So does u = r j of u while j = u/r is computed.
+std::vector<Term> PossibleDefinitions(Term theory, Term name) {
+  const Term origin = FirstOrigin(gComputingStatement);
+  const auto isSolvedFormula = [&](Term statement) {
+    if (!Is(statement, Kind::Conclusion) && statement != origin) return false;
+    const Term body = IsAssumptionOrConclusion(statement) ? StatementBody(statement) : nullptr;
+    if (!Is(body, Kind::Equal) || !TermsEqual(Child(body, 0), name)) return false;
     std::vector<Term> read;
-    if (Is(statement, Kind::Conclusion)) AddNamesReadBy(statement, read);
+    AddNamesIn(Child(body, 1), read);
     return !read.empty();
   };
   const auto body = BodyStatements(theory);
@@ -355,7 +359,7 @@ Term FindUnusedDefinition(Term name, Term reader) {
     });
   };
   for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
-    for (Term statement : PossibleDefinitions(theory))
+    for (Term statement : PossibleDefinitions(theory, name))
       if (!IsMadeFrom(statement, reader) && defines(statement)) return statement;
   return nullptr;
 }
@@ -456,7 +460,7 @@ void UseValuesIn(Term term, Term unknown) {
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles) {
   if (!gEngineOptions->guessWorkingStatements) return false;
   for (; theory; theory = Parent(theory)) {
-    for (Term statement : PossibleDefinitions(theory)) {
+    for (Term statement : PossibleDefinitions(theory, name)) {
       if (std::ranges::none_of(roles, [&](Role r) { return TryDefinition(statement, name, r); }))
         continue;
       const ScopedSet context(gNameContextTheory);
