@@ -140,7 +140,11 @@ bool StandsOverFactor(Term term, std::span<const Term> factors) {
 // (a/u) u v -> a v,  (a/u + b) u v -> a v + b u v
 OwnedTerm WithoutOwnDenominators(OwnedTerm product) {
   if (TermClass(product) > NameClass::Variable) return product;
-  const auto factors = Children(product);
+  std::vector<Term> factors;
+  for (Term factor : Children(product)) {
+    const auto inner = Is(factor, Kind::Product) ? Children(factor) : std::span(&factor, 1);
+    factors.insert(factors.end(), inner.begin(), inner.end());
+  }
   const auto cancels = [&](Term term) { return StandsOverFactor(term, factors); };
   if (std::ranges::any_of(factors, cancels)) return Simplified(std::move(product));
   const auto sum = std::ranges::find_if(factors, [&](Term factor) {
