@@ -10,6 +10,7 @@
 #include "engine/names/dependence.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/questions.h"
 
 using namespace formula;
@@ -117,6 +118,47 @@ OwnedTerm MultiplyFromTheRight(Terms factors) {
     product = SimplifiedIfAuto(MultiplyExpand(std::move(factor), std::move(product)));
   }
   return product;
+}
+
+// Whether the term is divided by a sum that is also among the factors, as in (a/u) u.
+bool StandsOverFactor(Term term, std::span<const Term> factors) {
+  const auto isFactor = [&](Term u) {
+    return Is(BaseOfWholePower(u), Kind::Sum) && std::ranges::any_of(factors, [&](Term factor) {
+             return TermsEqual(BaseOfWholePower(factor), BaseOfWholePower(u));
+           });
+  };
+  term = WithoutSign(term);
+  if (Is(term, Kind::Product))
+    return std::ranges::any_of(Children(term),
+                               [&](Term part) { return StandsOverFactor(part, factors); });
+  if (!Is(term, Kind::Quotient)) return false;
+  Term below = Child(term, 1);
+  return isFactor(below) ||
+         (Is(below, Kind::Product) && std::ranges::any_of(Children(below), isFactor));
+}
+
+// (a/u) u v -> a v,  (a/u + b) u v -> a v + b u v
+OwnedTerm WithoutOwnDenominators(OwnedTerm product) {
+  if (TermClass(product) > NameClass::Variable) return product;
+  std::vector<Term> factors;
+  for (Term factor : Children(product)) {
+    const auto inner = Is(factor, Kind::Product) ? Children(factor) : std::span(&factor, 1);
+    factors.insert(factors.end(), inner.begin(), inner.end());
+  }
+  const auto cancels = [&](Term term) { return StandsOverFactor(term, factors); };
+  if (std::ranges::any_of(factors, cancels)) return Simplified(std::move(product));
+  const auto sum = std::ranges::find_if(factors, [&](Term factor) {
+    return Is(factor, Kind::Sum) && std::ranges::any_of(Children(factor), cancels);
+  });
+  if (sum == factors.end()) return product;
+
+  Terms products;
+  for (Term summand : Children(*sum)) {
+    Terms row;
+    for (Term factor : factors) row.push_back(Copy(factor == *sum ? summand : factor));
+    products.push_back(Simplified(NodeOf(Kind::Product, std::move(row))));
+  }
+  return NodeOf(Kind::Sum, std::move(products));
 }
 
 // ---- Powers
@@ -239,6 +281,8 @@ OwnedTerm ExpandProduct(OwnedTerm product) {
     if (OwnedTerm written = ExpandOverIndex(body, Child(product, 0))) return written;
     product = Take(product, 0) * std::move(body);
   }
+  product = WithoutOwnDenominators(std::move(product));
+  if (!Is(product, Kind::Product)) return SimplifiedIfAuto(ExpandedAsChild(std::move(product)));
   const bool wasOperator = TermClass(product) == NameClass::Operator;
   product = MultiplyFromTheRight(ExpandIntegerPowers(TakeChildren(product)));
   if (!wasOperator && TermClass(product) == NameClass::Operator)

@@ -13,10 +13,6 @@ using namespace formula;
 
 namespace {
 
-Term BaseOfWholePower(Term term) {
-  return Is(term, Kind::Power) && IsIntegerTerm(Child(term, 1)) ? Child(term, 0) : term;
-}
-
 // n/(p q) -> a/p + b/q
 OwnedTerm TryPartialFractions(Term numerator, Term denominator) {
   const bool isPowerOfSum = Is(denominator, Kind::Power) && Is(Child(denominator, 0), Kind::Sum);
@@ -56,6 +52,10 @@ OwnedTerm TryLongDivision(OwnedTerm& numerator, Term denominator) {
 }
 
 }  // namespace
+
+Term BaseOfWholePower(Term term) {
+  return Is(term, Kind::Power) && IsIntegerTerm(Child(term, 1)) ? Child(term, 0) : term;
+}
 
 OwnedTerm ExpandQuotient(OwnedTerm quotient) {
   if (OwnedTerm sum = TryPartialFractions(Child(quotient, 0), Child(quotient, 1))) return sum;

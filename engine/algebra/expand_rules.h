@@ -6,6 +6,9 @@
 // The term after an ExpandStep, while the running expansion still descends; else the term itself.
 OwnedTerm ExpandedAsChild(OwnedTerm term);
 
+// u of u^3, and any other term itself.
+Term BaseOfWholePower(Term term);
+
 OwnedTerm ExpandProduct(OwnedTerm product);
 OwnedTerm ExpandPower(OwnedTerm power);
 OwnedTerm ExpandQuotient(OwnedTerm quotient);

@@ -1,5 +1,7 @@
 // Working statements: which name a statement defines, and its entry in that name's record.
 #include <algorithm>
+#include <functional>
+#include <vector>
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integrate.h"
@@ -303,6 +305,39 @@ bool LeadsTo(Term definition, Term name, Term (*definitionOf)(Term)) {
 
 Term BoundDefinition(Term name) { return LookupVarRecord(name).value.statement; }
 
+// Whether the computing statement is this one in other words, such as t = s/v for v = s/t, which
+// then says nothing about v, unless t is known from elsewhere. Both may come from s = v t.
+bool IsRewrittenByComputation(Term statement, Term name) {
+  if (!Is(gComputingStatement, Kind::Conclusion)) return false;
+  const Term relation = StatementBody(gComputingStatement);
+  if (!Is(relation, Kind::Equal)) return false;
+  const Term told = Child(relation, 0);
+  if (TermsEqual(told, name) || FirstOrigin(statement) != FirstOrigin(gComputingStatement))
+    return false;
+  std::vector<Term> read;
+  AddNamesReadBy(statement, read);
+  return std::ranges::any_of(read, [&](Term other) { return TermsEqual(other, told); }) &&
+         !IsKnownFromElsewhere(told);
+}
+
+// In the order in which they are asked for the name's value: r = u/j, which was solved for r, says
+// less of r than r = 50 further down. So does u = r j of u while j = u/r is computed.
+std::vector<Term> PossibleDefinitions(Term theory, Term name) {
+  const Term origin = FirstOrigin(gComputingStatement);
+  const auto isSolvedFormula = [&](Term statement) {
+    if (!Is(statement, Kind::Conclusion) && statement != origin) return false;
+    const Term body = IsAssumptionOrConclusion(statement) ? StatementBody(statement) : nullptr;
+    if (!Is(body, Kind::Equal) || !TermsEqual(Child(body, 0), name)) return false;
+    std::vector<Term> read;
+    AddNamesIn(Child(body, 1), read);
+    return !read.empty();
+  };
+  const auto body = BodyStatements(theory);
+  std::vector<Term> statements(body.begin(), body.end());
+  std::ranges::stable_partition(statements, std::not_fn(isSolvedFormula));
+  return statements;
+}
+
 bool MayDefine(Term statement, Term name) {
   return !HasFailed(statement) && !FollowsComputation(statement) && !OnlyTellsValue(statement) &&
          !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
@@ -340,7 +375,7 @@ Term FindUnusedDefinition(Term name, Term reader) {
     });
   };
   for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
-    for (Term statement : BodyStatements(theory))
+    for (Term statement : PossibleDefinitions(theory, name))
       if (!IsMadeFrom(statement, reader) && defines(statement)) return statement;
   return nullptr;
 }
@@ -441,8 +476,7 @@ void UseValuesIn(Term term, Term unknown) {
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles) {
   if (!gEngineOptions->guessWorkingStatements) return false;
   for (; theory; theory = Parent(theory)) {
-    for (int i = FirstBodyStatementIndex(theory); i < ChildCount(theory); ++i) {
-      Term statement = Child(theory, i);
+    for (Term statement : PossibleDefinitions(theory, name)) {
       if (std::ranges::none_of(roles, [&](Role r) { return TryDefinition(statement, name, r); }))
         continue;
       const ScopedSet context(gNameContextTheory);

@@ -314,9 +314,10 @@ IsolateCases IsolateStep(Term relation, int index) {
 }
 
 // a x^2 + b x + r = c -> x = (-b +- sqrt(b^2 - 4 a (r - c))) / (2 a)
+// An inequality holds between these two places, or outside them.
 IsolateCases IsolateQuadraticStep(Term relation, Term x, int squareIndex, int linearIndex) {
   const RelationSides s(relation);
-  if (!s.isEquation() || IsMatrixValued(s.side)) return {};
+  if (IsMatrixValued(s.side)) return {};
   const OwnedTerm rest = Copy(s.side);
   const auto takeSummand = [&](int index) {
     return Own(SwapIntoParent(Child(rest, index), NewZeroTerm()));
@@ -329,10 +330,29 @@ IsolateCases IsolateQuadraticStep(Term relation, Term x, int squareIndex, int li
   const OwnedTerm root =
       IsInexactZero(discriminant(FullySimplified)) ? Int(0) : Sqrt(discriminant(Unchanged));
 
+  const auto place = [&](bool minus) {
+    return (-Copy(b) + NegatedIf(minus, Copy(root))) / (Int(2) * Copy(a));
+  };
+
   IsolateCases cases;
-  for (bool minus : {false, true})
-    cases.push_back(
-        {s.between(Copy(x), (-Copy(b) + NegatedIf(minus, Copy(root))) / (Int(2) * Copy(a)))});
+  if (s.isEquation()) {
+    for (bool minus : {false, true}) cases.push_back({s.between(Copy(x), place(minus))});
+    return cases;
+  }
+  const int bend = SignClass(FullySimplified(Copy(a)));
+  if ((bend != Sign::Positive && bend != Sign::Negative) ||
+      SignClass(discriminant(FullySimplified)) != Sign::Positive)
+    return {};
+  const bool opensUp = bend == Sign::Positive, isInside = s.isLess() == opensUp;
+  OwnedTerm atLower = s.between(Copy(x), place(opensUp), /*reversed=*/s.isLess() == isInside);
+  OwnedTerm atUpper = s.between(Copy(x), place(!opensUp), /*reversed=*/s.isLess() != isInside);
+  if (isInside) {
+    ExchangeRelationSides(atLower);
+    cases.push_back({std::move(atLower) * std::move(atUpper), {}, /*isFinal=*/true});
+  } else {
+    cases.push_back({std::move(atUpper)});
+    cases.push_back({std::move(atLower)});
+  }
   return cases;
 }
 
