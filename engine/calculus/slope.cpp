@@ -82,11 +82,12 @@ OwnedTerm SlopeOfOpened(OwnedTerm f, Term x, int order) {
 
 OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   Term x = Child(d, 0);
-  if (!FindVarRecord(x) || TermClass(x) != NameClass::Variable || order > kHighestOrder ||
-      IsLeftUndefined(f, x))
+  const bool isParameter = Is(x, Kind::Wildcard);  // as in g(?x) = d/d?x f(?x)
+  if (!(isParameter || (FindVarRecord(x) && TermClass(x) == NameClass::Variable)) ||
+      order > kHighestOrder || IsLeftUndefined(f, x))
     return {};
   BoundNames derived;
-  derived.addDerivedNames(x);
+  if (!isParameter) derived.addDerivedNames(x);
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   if (MayOthersMove(opened, d, others)) return {};
   if (OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order)) return slope;
