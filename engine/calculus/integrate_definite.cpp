@@ -280,7 +280,7 @@ OwnedTerm UsableAntiderivative(Term integrand, Term x) {
   OwnedTerm f = FullySimplified(FullySimplified(Integrated(nullptr, Copy(integrand))));
   const bool hidesX = !Contains(f, IsIntegral) && HidesVariable(f, x);
   const Term open = VariableOfOpenIntegral(f);
-  const bool isOpen = open && TermsEqual(open, x);
+  const bool isOpen = open && TermsEqual(open, x) && !Is(f, Kind::Sum);  // of which a part is found
   return hidesX || isOpen || Contains(f, IsSeries) ? OwnedTerm{} : std::move(f);
 }
 
