@@ -43,11 +43,16 @@
 
 namespace {
 
+bool IsIntegralSelected() {
+  const Term selected = FirstSelectedTerm();
+  const bool isWhole = IsAssumptionOrConclusion(selected);
+  return Is(isWhole ? StatementBody(selected) : selected, Kind::Integral);
+}
+
 void DoSimplifyCommand() {
-  const bool wasIntegral = Is(FirstSelectedTerm(), Kind::Integral);
+  const bool wasIntegral = IsIntegralSelected();
   ApplyToSelection(SimplifyForCommand, DerivationCode::Simplify);
-  if (wasIntegral && Is(FirstSelectedTerm(), Kind::Integral))
-    oShowInfoMessage(Message::CannotIntegrate);
+  if (wasIntegral && IsIntegralSelected()) oShowInfoMessage(Message::CannotIntegrate);
 }
 
 void DoFactorCommand() {

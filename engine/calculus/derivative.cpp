@@ -4,6 +4,7 @@
 
 #include "engine/algebra/expand_rules.h"
 #include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
@@ -191,6 +192,15 @@ OwnedTerm DifferentiateFunctionCall(Term d, OwnedTerm u) {
   if (subscripted && number >= Predefined::BesselJ && number <= Predefined::BesselK &&
       IsFreeOf(Child(function, 1), VariableOf(d)))
     return DifferentiateBessel(d, u, number);
+
+  // D f(a) -> D(a^2 + 1)    f(?x) = ?x^2 + 1, unless that leads back to f
+  const auto isOwnCall = [](Term term) {
+    return Is(term, Kind::Application) && FindVarRecord(Child(term, 0)) &&
+           ValueInSight(Child(term, 0));
+  };
+  if (OwnedTerm opened = isOwnCall(u) ? WithCallsOpened(Copy(u)) : OwnedTerm();
+      opened && !Contains(opened, isOwnCall))
+    return D(d, opened);
   return Deferred(d, std::move(u));
 }
 

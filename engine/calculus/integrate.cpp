@@ -361,8 +361,9 @@ OwnedTerm SimplifiedIntegrand(OwnedTerm f) {
   const int count = ChildCount(f) - 2;
   OwnedTerm body = SimplifiedTwice(Own(CopyChildRange(f, 0, count)));
   RemoveChildRange(f, 0, count);
-  InsertTermChild(f, 0, body.release());
-  return f;
+  Terms factors = Operands(Kind::Product, std::move(body));
+  Append(factors, TakeChildren(f));
+  return NodeOf(Kind::Product, std::move(factors));
 }
 
 OwnedTerm Integrated(Term x, OwnedTerm f) { return Own(Integrate(x, f.release())); }

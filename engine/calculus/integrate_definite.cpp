@@ -7,6 +7,7 @@
 #include "engine/calculus/integrate_private.h"
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/binding.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/terms/match.h"
@@ -278,7 +279,9 @@ OwnedTerm UsableAntiderivative(Term integrand, Term x) {
   const ScopedSet noConstant(gAutoCasing, false);
   OwnedTerm f = FullySimplified(FullySimplified(Integrated(nullptr, Copy(integrand))));
   const bool hidesX = !Contains(f, IsIntegral) && HidesVariable(f, x);
-  return hidesX || Contains(f, IsSeries) ? OwnedTerm{} : std::move(f);
+  const Term open = VariableOfOpenIntegral(f);
+  const bool isOpen = open && TermsEqual(open, x) && !Is(f, Kind::Sum);  // of which a part is found
+  return hidesX || isOpen || Contains(f, IsSeries) ? OwnedTerm{} : std::move(f);
 }
 
 // c ln(u) -> c ln(-u)    u negative at the point. The two differ by a constant, which is not real.

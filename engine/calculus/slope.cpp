@@ -80,15 +80,26 @@ OwnedTerm SlopeOfOpened(OwnedTerm f, Term x, int order) {
   return Contains(f, IsOperator) ? OwnedTerm() : std::move(f);
 }
 
+// dV/dt -> d/dt r^3    V = r^3, which Simplify works out to 3 r^2 dr/dt
+OwnedTerm DerivedThroughValue(Term name, Term d) {
+  const Term value = FindVarRecord(name) ? LookupNameValue(name).value : nullptr;
+  if (!value || IsFreeOfVariables(value)) return {};
+  if (ChildCount(d) == 1) return Copy(d) * Copy(value);
+  OwnedTerm derivative = Copy(d);
+  Put(derivative, 1, Copy(value));
+  return derivative;
+}
+
 OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   Term x = Child(d, 0);
-  if (!FindVarRecord(x) || TermClass(x) != NameClass::Variable || order > kHighestOrder ||
-      IsLeftUndefined(f, x))
+  const bool isParameter = Is(x, Kind::Wildcard);  // as in g(?x) = d/d?x f(?x)
+  if (!(isParameter || (FindVarRecord(x) && TermClass(x) == NameClass::Variable)) ||
+      order > kHighestOrder || IsLeftUndefined(f, x))
     return {};
   BoundNames derived;
-  derived.addDerivedNames(x);
+  if (!isParameter) derived.addDerivedNames(x);
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
-  if (MayOthersMove(opened, d, others)) return {};
+  if (MayOthersMove(opened, d, others)) return DerivedThroughValue(f, d);
   if (OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order)) return slope;
   // Products of vectors, determinants and sums have no rule until they are worked out.
   const auto workOut = [&] { return SlopeOfOpened(Expanded(std::move(opened)), x, order); };

@@ -148,6 +148,17 @@ std::vector<Term> MovingNames(Term formula, Term first, Term x) {
   return moving;
 }
 
+// r of d/dt r^3, or of dV/dt with V = r^3: nobody asks for the slope of a constant. But with y = 3,
+// dy/dx is 0.
+void CollectAskedNames(Term term, Term x, std::vector<Term>& names) {
+  if (Is(term, Kind::Derivative) && TermsEqual(Child(term, 0), x) && !IsPartial(term)) {
+    const Term name = DerivedName(term), value = name ? ValueInSight(name) : nullptr;
+    const auto asked = name ? std::span(&value, value ? 1 : 0) : OperandsOf(term);
+    if (!SpeakOf(x, asked)) std::ranges::copy(VariablesIn(asked), std::back_inserter(names));
+  }
+  for (Term child : Children(term)) CollectAskedNames(child, x, names);
+}
+
 // The formula that the computing statement goes back to.
 Term FirstFormula() {
   const Term origin = FirstOrigin(gComputingStatement);
@@ -243,8 +254,11 @@ void BoundNames::add(Term op) {
 void BoundNames::addDerivedNames(Term x) {
   if (!IsAssumptionOrConclusion(gComputingStatement)) return;
   const Term formula = StatementBody(gComputingStatement), first = FirstFormula();
+  std::vector<Term> moving;
+  if (first && !IsRelationTerm(first)) CollectAskedNames(first, x, moving);
   // V = x^3 only tells what V is, but dV/dt = d/dt x^3 ties its names.
-  if (!first || !IsRelationTerm(first) || !(TiesNames(first) || TiesNames(formula))) return;
-  for (Term y : MovingNames(formula, first, x))
+  else if (first && (TiesNames(first) || TiesNames(formula)))
+    moving = MovingNames(formula, first, x);
+  for (Term y : moving)
     if (DefinitionInSight(y) && !IsDefinedThrough(y, x)) withhold(y);
 }

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <vector>
 
+#include "engine/algebra/formula.h"
+#include "engine/calculus/slope.h"
 #include "engine/names/binding.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/handlers.h"
@@ -154,6 +156,13 @@ void PushCentralDifference(Term derivative, Function function) {
   isUsersStep ? difference.push(h) : difference.pushChecked(h);
 }
 
+// No trial values can be lent to the ?x of g(?x) = d/d?x f(?x), but the rules find that slope.
+void EvaluateByRules(OwnedTerm derivative) {
+  const OwnedTerm slope = WithDerivativesFound(formula::Copy(derivative));
+  if (TermsEqual(slope, derivative)) RaiseErrorAtTerm(Message::BadDerivativeVariable, derivative);
+  EvaluateTerm(slope);
+}
+
 int BoundOfIteration(Term iteration, int child) {
   EvaluateTerm(Child(iteration, child));
   if (IsTopScalar() && std::isinf(TopEntry().element(0).re))
@@ -206,6 +215,8 @@ bool ApplyOperatorFactor(Term product, int place) {
 }
 
 void NumericDerivativeFactor(Term product, int place) {
+  if (Is(Child(Child(product, place), 0), Kind::Wildcard))
+    return EvaluateByRules(formula::Own(CopyChildRange(product, place, ChildCount(product))));
   PushCentralDifference(Child(product, place),
                         [&] { PushOperand(EvaluateProductFrom(product, place + 1)); });
 }
@@ -213,6 +224,7 @@ void NumericDerivativeFactor(Term product, int place) {
 void EvalOperatorAlone(Term term) {
   if (!Is(term, Kind::Derivative) || !HoldsItsOperand(term))
     RaiseEvaluationError(Message::TooAbstract);
+  if (Is(Child(term, 0), Kind::Wildcard)) return EvaluateByRules(formula::Copy(term));
   PushCentralDifference(term, [&] { EvaluateTerm(Child(term, 1)); });
 }
 

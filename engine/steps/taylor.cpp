@@ -185,7 +185,7 @@ OwnedTerm NextDerivative(OwnedTerm f, Term x, int i) {
 OwnedTerm TaylorSeriesTerms(OwnedTerm f, Expansion& p) {
   Term x = p.variable;
   const KnownPlaces places(x, p.point);
-  OwnedTerm derivative = WithDefinitionsOpened(Copy(f), x);
+  OwnedTerm derivative = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   Terms series;
   for (int i = 0; i < p.terms; ++i) {
     if (i > 0) derivative = NextDerivative(std::move(derivative), x, i);

@@ -319,10 +319,15 @@ class Integration {
     Complex sum = IntegratePiece([&](double x) { return integrandAt(x); }, first, last, largest_);
     if (std::isinf(a) && !HasNaN(sum)) sum = sum - tail(first);
     if (std::isinf(b) && !HasNaN(sum)) sum = sum + tail(last);
-    return sum;
+    return {withoutRounding(sum.re), withoutRounding(sum.im)};
   }
 
  private:
+  // Where equal areas above and below the axis cancel, rounding errors are left.
+  double withoutRounding(double sum) const {
+    return std::abs(sum) <= 4 * kRoundingLevel * largest_ ? 0 : sum;
+  }
+
   // From the start outward, over t = 1/x.
   Complex tail(double start) {
     TailWatch watch;
