@@ -275,23 +275,6 @@ void AddNamesReadBy(Term definition, std::vector<Term>& names) {
     AddNamesIn(Child(StatementBody(definition), 1), names);
 }
 
-// Whether the computing statement is this one in other words, such as t = s/v for v = s/t, or both
-// are of one equation. It then says nothing about v, unless t is known from elsewhere.
-bool IsRewrittenByComputation(Term statement, Term name) {
-  Term rewritten = gComputingStatement;
-  if (!Is(rewritten, Kind::Conclusion)) return false;
-  const Term relation = StatementBody(rewritten);
-  if (!Is(relation, Kind::Equal) || TermsEqual(Child(relation, 0), name)) return false;
-  while (rewritten != statement && Is(rewritten, Kind::Conclusion) && !Sources(rewritten).empty())
-    rewritten = Sources(rewritten).front();
-  std::vector<Term> read;
-  AddNamesReadBy(statement, read);
-  const bool isOfOneEquation =
-      FirstOrigin(statement) == rewritten &&
-      std::ranges::any_of(read, [&](Term t) { return TermsEqual(t, Child(relation, 0)); });
-  return (rewritten == statement || isOfOneEquation) && !IsKnownFromElsewhere(Child(relation, 0));
-}
-
 // Whether the definition reads the name, also by way of what `definitionOf` finds for others.
 bool LeadsTo(Term definition, Term name, Term (*definitionOf)(Term)) {
   std::vector<Term> read;
