@@ -435,10 +435,20 @@ Term CompleteSquareStep(Term part) {
 
 namespace {
 
+// With f(?x) = ?x^3 - 3 ?x, d/dx f(x) -> 3 x^2 - 3
+OwnedTerm WithCallsWorkedOut(Term side) {
+  OwnedTerm opened = WithCallsOpened(Copy(side));
+  OwnedTerm x;
+  WalkTermTree(opened, [&](Term part) {
+    if (!x && Is(part, Kind::Derivative)) x = Copy(Child(part, 0));
+  });
+  return x ? FullySimplified(WithDefinitionsOpened(std::move(opened), x)) : std::move(opened);
+}
+
 // With y = 3 x, x^2 - y^2 -> -8 x^2
 OwnedTerm WrittenInUnknown(OwnedTerm side, Term x) {
   const OwnedTerm opened =
-      Unary(Kind::Parentheses, WithDefinitionsOpened(WithCallsOpened(Copy(side)), x));
+      Unary(Kind::Parentheses, WithDefinitionsOpened(WithCallsWorkedOut(side), x));
   if (TermsEqual(Child(opened, 0), side)) return side;
   for (Term factor : FactorsOf(opened))
     if (Is(factor, Kind::Sum)) ReplaceTermInParent(factor, Expanded(Copy(factor)).release());
@@ -511,12 +521,12 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
 
 // Null unless each factor, once the side is rewritten, is a polynomial in it.
 OwnedTerm VariableOfFactors(Term side, Rewriting rewritten) {
-  const OwnedTerm opened = WithCallsOpened(Copy(side));
+  const OwnedTerm opened = WithCallsWorkedOut(side);
+  // dy/dx = 0 does not make y 0.
+  const auto isOperator = [](Term part) { return TermClass(part) == NameClass::Operator; };
+  if (Contains(opened, isOperator)) return {};
   std::vector<Term> factors = FactorsOf(opened);
   std::erase_if(factors, IsNeverZero);
-  // dy/dx = 0 does not make y 0.
-  const auto isOperator = [](Term factor) { return TermClass(factor) == NameClass::Operator; };
-  if (std::ranges::any_of(factors, isOperator)) return {};
   for (OwnedTerm& x : VariablesToSolveFor(factors))
     if (HasPolynomialFactors(opened, x, rewritten)) return std::move(x);
   return {};
@@ -563,7 +573,7 @@ std::vector<int> FactorsWithVariable(Term side, Term variable, Term source) {
   UseValuesIn(side, variable);  // a = 0 leaves no solutions of a (x - 2) = 0
   const std::vector<Term> factors = FactorsOf(side, variable);
   const OwnedTerm written =
-      WithDefinitionsOpened(WithCallsOpened(Copy(source ? source : side)), variable);
+      WithDefinitionsOpened(WithCallsWorkedOut(source ? source : side), variable);
   std::vector<int> indices;
   for (int i = 0; i < std::ssize(factors); ++i)
     if (Occurs(variable, factors[i]) && !IsPole(written, factors[i], variable))
