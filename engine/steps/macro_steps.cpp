@@ -4,6 +4,7 @@
 #include <array>
 #include <numbers>
 
+#include "engine/algebra/common_factors.h"
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
@@ -156,12 +157,31 @@ OwnedTerm WithVariableInFront(OwnedTerm sum, Term x) {
   return sum;
 }
 
+std::vector<Term> DivisorsWith(Term x, Term side) {
+  std::vector<Term> divisors;
+  WalkTermTree(side, [&](Term part) {
+    if (Is(part, Kind::Quotient)) divisors.push_back(Child(part, 1));
+    if (Is(part, Kind::Power) && IsNegationOf(Child(part, 1), Kind::Integer))
+      divisors.push_back(Child(part, 0));
+  });
+  std::erase_if(divisors, [&](Term divisor) { return !Occurs(x, divisor); });
+  return divisors;
+}
+
+// 2/(x - 1) - x -> (-x^2 + x + 2)/(x - 1). Unless it is multiplied out, Simplify divides a part of
+// the numerator again.
+OwnedTerm OverCommonDenominator(OwnedTerm side, Term x) {
+  if (!x || !Is(side, Kind::Sum) || DivisorsWith(x, side).empty()) return side;
+  auto [common, rest] = ExtractCommonFactors(side.release());
+  return std::move(common) * Expanded(std::move(rest));
+}
+
 // For x, or for whatever variable stands first: 2 (x^2 - 1) -> 2 (x + 1) (x - 1)
 OwnedTerm FactoredThroughout(OwnedTerm side, Term x) {
   const auto factored = [x](OwnedTerm term) {
     return FactorTerm(WithVariableInFront(std::move(term), x).release());
   };
-  side = Own(factored(std::move(side)));
+  side = Own(factored(OverCommonDenominator(std::move(side), x)));
   bool isSplit = false;
   for (Term factor : FactorsOf(side)) {
     const bool isOpen = IsMultipliedOut(factor);
@@ -169,10 +189,15 @@ OwnedTerm FactoredThroughout(OwnedTerm side, Term x) {
     ReplaceTermInParent(factor, factored(isOpen ? Copy(factor) : Expanded(Copy(factor))));
     isSplit = true;
   }
-  return isSplit ? Simplified(std::move(side)) : std::move(side);
+  return isSplit ? Stabilized(std::move(side)) : std::move(side);
 }
 
 bool IsNameOfUser(Term term) { return FindVarRecord(term); }
+
+bool HasVariable(Term term) {
+  return Contains(
+      term, [](Term part) { return IsNameOfUser(part) && TermClass(part) == NameClass::Variable; });
+}
 
 void RequireZeroEquation(Term equation) {
   if (!Is(equation, Kind::Equal) || !IsZeroTerm(Child(equation, 1)))
@@ -250,13 +275,7 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
 // Whether the side has no value where the factor is 0: in (x - 1)/(sqrt(x) - 1), x - 1 is no
 // solution.
 bool IsPole(Term side, Term factor, Term x) {
-  std::vector<Term> divisors;
-  WalkTermTree(side, [&](Term part) {
-    if (Is(part, Kind::Quotient)) divisors.push_back(Child(part, 1));
-    if (Is(part, Kind::Power) && IsNegationOf(Child(part, 1), Kind::Integer))
-      divisors.push_back(Child(part, 0));
-  });
-  std::erase_if(divisors, [&](Term divisor) { return !Occurs(x, divisor); });
+  const std::vector<Term> divisors = DivisorsWith(x, side);
   if (divisors.empty()) return false;
   const std::vector<double> roots = ZerosOf(factor, x);
   return !roots.empty() && std::ranges::all_of(roots, [&](double root) {
@@ -508,7 +527,9 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
   for (Term name : names) {
     Term value = definitionsLeft > 0 ? ValueInSight(name) : nullptr;
     if (!value) continue;
-    for (OwnedTerm& x : VariablesToSolveFor(FactorsOf(value), definitionsLeft - 1))
+    std::vector<Term> parts = FactorsOf(value);
+    if (std::ranges::none_of(parts, HasVariable)) parts = {value};  // a/x
+    for (OwnedTerm& x : VariablesToSolveFor(parts, definitionsLeft - 1))
       if (!behind || (!isOpen(behind) && isOpen(x))) behind = std::move(x);
   }
   if (!behind) return found;
@@ -519,8 +540,13 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
   return found;
 }
 
-// Null unless each factor, once the side is rewritten, is a polynomial in it.
-OwnedTerm VariableOfFactors(Term side, Rewriting rewritten) {
+// How the side is solved, and for which variable: each factor is a polynomial in it then.
+struct Solving {
+  OwnedTerm variable;
+  Rewriting rewriting = nullptr;
+};
+
+Solving SolvingOf(Term side) {
   const OwnedTerm opened = WithCallsWorkedOut(side);
   // dy/dx = 0 does not make y 0.
   const auto isOperator = [](Term part) { return TermClass(part) == NameClass::Operator; };
@@ -528,13 +554,8 @@ OwnedTerm VariableOfFactors(Term side, Rewriting rewritten) {
   std::vector<Term> factors = FactorsOf(opened);
   std::erase_if(factors, IsNeverZero);
   for (OwnedTerm& x : VariablesToSolveFor(factors))
-    if (HasPolynomialFactors(opened, x, rewritten)) return std::move(x);
-  return {};
-}
-
-OwnedTerm VariableOfSide(Term side) {
-  for (const Rewriting rewritten : kRewritings)
-    if (OwnedTerm x = VariableOfFactors(side, rewritten)) return x;
+    for (const Rewriting rewritten : kRewritings)
+      if (HasPolynomialFactors(opened, x, rewritten)) return {std::move(x), rewritten};
   return {};
 }
 
@@ -551,20 +572,18 @@ OwnedTerm WithZerosGone(OwnedTerm term, Term x, bool mayVanish = true) {
 
 // With k = x^2, k x - 8 x -> x (x^2 - 8)
 OwnedTerm FactoredForUnknown(OwnedTerm side) {
-  const OwnedTerm x = VariableOfSide(side);
+  const OwnedTerm x = SolvingOf(side).variable;
   if (x) side = WithZerosGone(WrittenInUnknown(std::move(side), x), x);
   return FactoredThroughout(std::move(side), x);
 }
 
 }  // namespace
 
-bool MustBeMultipliedOut(Term side) {
-  return !VariableOfFactors(side, AsItStands) && VariableOfFactors(side, MultipliedOut);
-}
+bool MustBeMultipliedOut(Term side) { return SolvingOf(side).rewriting == MultipliedOut; }
 
 Term VariableOfZeroEquation(Term equation) {
   RequireZeroEquation(equation);
-  OwnedTerm variable = VariableOfSide(Child(equation, 0));
+  OwnedTerm variable = SolvingOf(Child(equation, 0)).variable;
   if (!variable) RaiseErrorAtTerm(Message::SolveByFactoringNeedsZero, equation);
   return variable.release();
 }
