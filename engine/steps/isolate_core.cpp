@@ -37,8 +37,13 @@ Term WithItsParentheses(Term term) {
 
 bool IsPartOfFormula(Term term) { return term && !IsStatementTerm(term); }
 
+// Of x in -3 x/2 + 1, all of -3 x/2.
 Term SummandAround(Term term) {
-  while (Is(Parent(term), Kind::Product) || Is(Parent(term), Kind::Negation)) term = Parent(term);
+  const auto isFactorIn = [](Term outer, int index) {
+    return Is(outer, Kind::Product) || Is(outer, Kind::Negation) ||
+           (Is(outer, Kind::Quotient) && index == 0);
+  };
+  while (isFactorIn(Parent(term), IndexInParent(term))) term = Parent(term);
   return term;
 }
 
