@@ -94,6 +94,8 @@ constexpr double kFarthest = 1e15;
 // A value counts as zero when it is this small beside the values nearby.
 constexpr double kNegligible = 1e-10;
 constexpr double kNearby = 1e-3;
+// A second zero in a cell is looked for from here on, in parts of the cell.
+constexpr double kBeside = 1e-5;
 // A search keeps this part of the range away from a zero at its end.
 constexpr double kClearance = 1e-7;
 
@@ -153,7 +155,13 @@ void AddZerosBetween(const Curve& g, double low, double high, std::vector<double
     if (!(std::abs(values[i]) <= lower && std::abs(values[i]) < higher)) continue;
     const double least = LeastBetween(g, grid[left], grid[right]);
     const bool isInside = least > first + clearance && least < last - clearance;
-    if (isInside && VanishesAt(g, least)) zeros.push_back(least);
+    if (!isInside || !VanishesAt(g, least)) continue;
+    zeros.push_back(least);
+    const double beside = kBeside * (grid[right] - grid[left]);
+    if (LieOpposite(values[left], g(least - beside)))
+      zeros.push_back(SignChangeBetween(g, grid[left], least - beside));
+    if (LieOpposite(g(least + beside), values[right]))
+      zeros.push_back(SignChangeBetween(g, least + beside, grid[right]));
   }
 }
 
