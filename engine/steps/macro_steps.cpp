@@ -549,9 +549,10 @@ struct Solving {
 Solving SolvingOf(Term side) {
   const OwnedTerm opened = WithCallsWorkedOut(side);
   // dy/dx = 0 does not make y 0.
-  const auto isOperator = [](Term part) { return TermClass(part) == NameClass::Operator; };
-  if (Contains(opened, isOperator)) return {};
+  const auto isDerivative = [](Term part) { return Is(part, Kind::Derivative); };
+  const auto isOperator = [](Term factor) { return TermClass(factor) == NameClass::Operator; };
   std::vector<Term> factors = FactorsOf(opened);
+  if (Contains(opened, isDerivative) || std::ranges::any_of(factors, isOperator)) return {};
   std::erase_if(factors, IsNeverZero);
   for (OwnedTerm& x : VariablesToSolveFor(factors))
     for (const Rewriting rewritten : kRewritings)
