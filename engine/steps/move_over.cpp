@@ -109,7 +109,8 @@ IsolateCases MoveAcrossToZero(Term relation, int index) {
   return cases;
 }
 
-// x^2 = 2 x -> x = 2 loses x = 0, but x y = 3 x -> y = 3 says nothing of x.
+// x^2 = 2 x -> x = 2 loses x = 0, but x y = 3 x -> y = 3 says nothing of x. In s = v t, s is 0 with
+// t only because the equation itself says so.
 bool DropsSolution(const RelationSides& s, int index) {
   if (!s.isEquation() || !IsProductOrQuotient(s.side)) return false;
   Term divisor = Child(s.side, index);
@@ -120,6 +121,7 @@ bool DropsSolution(const RelationSides& s, int index) {
   bool drops = false;
   WalkTermTree(divisor, [&](Term x) {
     if (drops || !FindVarRecord(x) || !(Occurs(x, left) || Occurs(x, right))) return;
+    if (!Occurs(x, s.other) && !IsKnownZero(s.other)) return;
     drops = std::ranges::any_of(ZerosOf(divisor, x),
                                 [&](double place) { return IsZeroAt(place, s.other, x); });
   });
