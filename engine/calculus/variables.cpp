@@ -67,8 +67,8 @@ class DefinitionOpener {
     open_.pop_back();
     OwnedTerm body = Take(parent, place);
     // x_k = 1/2 tells them all.
-    const bool speaksOfX = Occurs(x_, body) || (isName && Occurs(x_, closed));
-    if (!speaksOfX || !RecordDependency(nullptr, definition))
+    const bool isIndexedByX = Is(closed, Kind::Subscript) && Occurs(x_, Child(closed, 1));
+    if (!(isIndexedByX || Occurs(x_, body)) || !RecordDependency(nullptr, definition))
       return Put(parent, place, std::move(closed));
     LookupNameValue(name);  // what is used becomes working
     if (isCall) body = WithArguments(std::move(body), Child(Parent(definition), 0), closed);
