@@ -288,8 +288,9 @@ bool LeadsTo(Term definition, Term name, Term (*definitionOf)(Term)) {
 
 Term BoundDefinition(Term name) { return LookupVarRecord(name).value.statement; }
 
-// Whether the computing statement is this one in other words, such as t = s/v for v = s/t, which
-// then says nothing about v, unless t is known from elsewhere. Both may come from s = v t.
+// Whether the computing statement is this one in other words, such as x^2 = 2^2 for x = 2, or
+// t = s/v for v = s/t, which then says nothing about v, unless t is known from elsewhere. Both may
+// come from s = v t.
 bool IsRewrittenByComputation(Term statement, Term name) {
   if (!Is(gComputingStatement, Kind::Conclusion)) return false;
   const Term relation = StatementBody(gComputingStatement);
@@ -297,9 +298,13 @@ bool IsRewrittenByComputation(Term statement, Term name) {
   const Term told = Child(relation, 0);
   if (TermsEqual(told, name) || FirstOrigin(statement) != FirstOrigin(gComputingStatement))
     return false;
+  Term earlier = gComputingStatement;
+  while (earlier != statement && Is(earlier, Kind::Conclusion) && !Sources(earlier).empty())
+    earlier = Sources(earlier).front();
   std::vector<Term> read;
   AddNamesReadBy(statement, read);
-  return std::ranges::any_of(read, [&](Term other) { return TermsEqual(other, told); }) &&
+  return (earlier == statement ||
+          std::ranges::any_of(read, [&](Term other) { return TermsEqual(other, told); })) &&
          !IsKnownFromElsewhere(told);
 }
 
