@@ -289,18 +289,20 @@ bool LeadsTo(Term definition, Term name, Term (*definitionOf)(Term)) {
 Term BoundDefinition(Term name) { return LookupVarRecord(name).value.statement; }
 
 // Whether the computing statement is this one in other words, such as t = s/v for v = s/t, which
-// then says nothing about v, unless t is known from elsewhere. Both may come from s = v t.
+// then says nothing about v, unless t is known from elsewhere. Both may come from s = v t. While
+// t = s/v is made again it still reads s = v t, but is what t stands for.
 bool IsRewrittenByComputation(Term statement, Term name) {
   if (!Is(gComputingStatement, Kind::Conclusion)) return false;
   const Term relation = StatementBody(gComputingStatement);
-  if (!Is(relation, Kind::Equal)) return false;
-  const Term told = Child(relation, 0);
-  if (TermsEqual(told, name) || FirstOrigin(statement) != FirstOrigin(gComputingStatement))
+  if (!Is(relation, Kind::Equal) || FirstOrigin(statement) != FirstOrigin(gComputingStatement))
     return false;
+  const Term told = Child(relation, 0);
   std::vector<Term> read;
   AddNamesReadBy(statement, read);
-  return std::ranges::any_of(read, [&](Term other) { return TermsEqual(other, told); }) &&
-         !IsKnownFromElsewhere(told);
+  return std::ranges::any_of(read, [&](Term other) {
+    if (BoundDefinition(other) == gComputingStatement) return true;
+    return !TermsEqual(told, name) && TermsEqual(other, told) && !IsKnownFromElsewhere(told);
+  });
 }
 
 // In the order in which they are asked for the name's value: r = u/j, which was solved for r, says
