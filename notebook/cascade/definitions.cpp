@@ -154,9 +154,11 @@ Term DefinitionBeside(Term statement, Term declaration) {
   return record ? record->value.statement : statement;
 }
 
-// r = u/j, which was solved for r, while u or j has no value.
+// r = u/j, which was solved for r, while u or j has no value. A graph draws it as it is.
 bool IsSolutionWithoutValue(Term statement) {
-  if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal)) return false;
+  if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal) ||
+      std::ranges::any_of(DependentsOf(statement), IsGraphTerm))
+    return false;
   const ScopedSet context(gNameContextTheory, Parent(statement));
   const ScopedSet untraced(gComputingStatement, nullptr);
   const ScopedSet unchanged(gMayMakeWorking, false);
