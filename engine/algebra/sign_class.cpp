@@ -5,8 +5,10 @@
 #include "engine/algebra/formula.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
+#include "engine/names/onlooking.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
+#include "portable/runtime/scoped.h"
 
 namespace {
 
@@ -140,6 +142,8 @@ Parity ParityOf(Term exponent) {
 }
 
 std::optional<Complex> ConstantValueOf(Term term) {
+  // With x isolated from c = a x^2, that equation is not yet what c stands for.
+  const ScopedSet unchanged(gMayMakeWorking, false);
   const auto evaluate = [&]() -> std::optional<Complex> {
     if (TermClass(term) == NameClass::Matrix || !IsFreeOfVariables(term)) return std::nullopt;
     return EvaluateToComplex(WithExactZeros(formula::Copy(term)));

@@ -290,19 +290,21 @@ Term BoundDefinition(Term name) { return LookupVarRecord(name).value.statement; 
 
 // Whether the computing statement is this one in other words, such as x^2 = 2^2 for x = 2, or
 // t = s/v for v = s/t, which then says nothing about v, unless t is known from elsewhere. Both may
-// come from s = v t.
+// come from s = v t. While t = s/v is made again it still reads s = v t, but is what t stands for.
 bool IsRewrittenByComputation(Term statement, Term name) {
   if (!Is(gComputingStatement, Kind::Conclusion)) return false;
   const Term relation = StatementBody(gComputingStatement);
-  if (!Is(relation, Kind::Equal)) return false;
-  const Term told = Child(relation, 0);
-  if (TermsEqual(told, name) || FirstOrigin(statement) != FirstOrigin(gComputingStatement))
+  if (!Is(relation, Kind::Equal) || FirstOrigin(statement) != FirstOrigin(gComputingStatement))
     return false;
+  std::vector<Term> read;
+  AddNamesReadBy(statement, read);
+  const auto isTold = [](Term other) { return BoundDefinition(other) == gComputingStatement; };
+  if (std::ranges::any_of(read, isTold)) return true;
+  const Term told = Child(relation, 0);
+  if (TermsEqual(told, name)) return false;
   Term earlier = gComputingStatement;
   while (earlier != statement && Is(earlier, Kind::Conclusion) && !Sources(earlier).empty())
     earlier = Sources(earlier).front();
-  std::vector<Term> read;
-  AddNamesReadBy(statement, read);
   return (earlier == statement ||
           std::ranges::any_of(read, [&](Term other) { return TermsEqual(other, told); })) &&
          !IsKnownFromElsewhere(told);

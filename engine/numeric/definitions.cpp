@@ -35,6 +35,11 @@ void RecordDeclaration(Term variable) {
   if (gComputingStatement) RecordDependency(nullptr, DeclarationOf(BaseName(variable)));
 }
 
+// f(?x) = ?x + 1 gives values to f(2), none to f itself.
+bool IsOfFunction(Term value) {
+  return Is(SkipParentheses(Child(Parent(value), 0)), Kind::Application);
+}
+
 // False when the name has no value.
 bool PushNameValue(Term name) {
   if (const Predefined constant = PredefinedNumberOfTerm(name); constant != Predefined::None) {
@@ -48,7 +53,7 @@ bool PushNameValue(Term name) {
     isComplex ? PushComplex({lent.re, lent.im}) : PushWholeOrReal(lent.re);
     return true;
   }
-  if (!found.value && !found.isTable()) return false;
+  if (!found.isTable() && (!found.value || IsOfFunction(found.value))) return false;
   oPollUserBreak();
   if (found.isTable())
     EvaluateTableAt(nullptr, found.statement);

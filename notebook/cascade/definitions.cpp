@@ -4,9 +4,11 @@
 #include <set>
 #include <string>
 
+#include "engine/algebra/formula.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/names/onlooking.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -127,19 +129,40 @@ Kind PlaceOfDefinition(Term statement) {
 
 // ---- Statements that a computation would make working by itself
 
+Term BaseOf(Term name) {
+  while (Is(name, Kind::Subscript)) name = Child(name, 0);
+  return name;
+}
+
 // x of x = 3 and f of f(?a) = ?a + 1; else null.
 Term NameToDefine(Term statement) {
   if (!Is(statement, Kind::Table) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;
-  Term name = DefinedName(statement);
-  while (Is(name, Kind::Subscript)) name = Child(name, 0);
+  const Term name = BaseOf(DefinedName(statement));
   return NameText(name).empty() ? nullptr : name;
 }
 
-bool HasValueIn(Term theory, Term declaration) {
-  const ScopedSet context(gNameContextTheory, theory);
-  const OwnedTerm name(NewVariableReference(declaration));
+// What counts as the value of the name, which need not have been resolved; the statement itself
+// when nothing else can be one.
+Term DefinitionBeside(Term statement, Term declaration) {
+  const ScopedSet context(gNameContextTheory, Parent(statement));
+  OwnedTerm name(CopyTerm(DefinedName(statement)));
+  if (const Term base = BaseOf(name); base == name)
+    name.reset(NewVariableReference(declaration));
+  else
+    SetChild(Parent(base), 0, NewVariableReference(declaration));
   const VarRecord* record = FindVarRecord(name);
-  return !record || record->value.statement;
+  return record ? record->value.statement : statement;
+}
+
+// r = u/j, which was solved for r, while u or j has no value. A graph draws it as it is.
+bool IsSolutionWithoutValue(Term statement) {
+  if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal) ||
+      std::ranges::any_of(DependentsOf(statement), IsGraphTerm))
+    return false;
+  const ScopedSet context(gNameContextTheory, Parent(statement));
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  const ScopedSet unchanged(gMayMakeWorking, false);
+  return !formula::FiniteValueOf(Child(StatementBody(statement), 1));
 }
 
 Term DeclarationOfDefined(Term statement) {
@@ -153,9 +176,14 @@ Term DeclarationOfDefined(Term statement) {
 void NoteValue(Term statement) {
   const Term declaration = DeclarationOfDefined(statement);
   if (!declaration || DependentsOf(declaration).empty() || HasPlaceholder(statement)) return;
-  if (IsWorkingStatement(statement) ||
-      (gEngineOptions->guessWorkingStatements && !HasValueIn(Parent(statement), declaration)))
-    NotifyDependents(Parent(statement), declaration);
+  if (!IsWorkingStatement(statement)) {
+    if (!gEngineOptions->guessWorkingStatements) return;
+    if (const Term other = DefinitionBeside(statement, declaration)) {
+      if (!Is(statement, Kind::Assumption) || !IsSolutionWithoutValue(other)) return;
+      MakeWorkingStatement(other, false, false);
+    }
+  }
+  NotifyDependents(Parent(statement), declaration);
 }
 
 void NoteDefinition(Term statement) {
