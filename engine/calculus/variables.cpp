@@ -4,6 +4,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integrate.h"
+#include "engine/calculus/slope.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
@@ -90,8 +91,10 @@ OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
   Term body = Is(term, Kind::Application) ? DefinitionOf(Child(term, 0)) : nullptr;
   if (!body || definitionsLeft == 0 || !RecordDependency(nullptr, body)) return term;
   LookupNameValue(Child(term, 0));  // what is used becomes working
-  return WithCallsOpened(WithArguments(Copy(body), Child(Parent(body), 0), term),
-                         definitionsLeft - 1);
+  // With g(?x) = d/d?x f(?x), g(2) is the slope at 2, so that is found before the 2 is put in.
+  return WithCallsOpened(
+      WithArguments(WithDerivativesFound(Copy(body)), Child(Parent(body), 0), term),
+      definitionsLeft - 1);
 }
 
 }  // namespace

@@ -48,6 +48,18 @@ bool HasShape(Term term, std::int32_t shape) {
          (wasRelation && IsRelationTerm(term));
 }
 
+// What was 8 y may be -(6 y) now. It has the same parts, and the number takes the minus along.
+Term SkipNewMinus(Term term, std::int32_t shape, std::int32_t index) {
+  const Term product = Is(term, Kind::Negation) ? Child(term, 0) : nullptr;
+  if (HasShape(term, shape) || !Is(product, Kind::Product) || !HasShape(product, shape))
+    return term;
+  if (index == 0 && IsNumericLiteral(Child(product, 0))) {
+    formula::Put(product, 0, formula::Unary(Kind::Negation, formula::Take(product, 0)));
+    ReplaceTermInParent(term, DetachChild(term, 0));
+  }
+  return product;
+}
+
 // A mode word (not in old records), one path or two, then the typed commands.
 void CheckApplyWords(StepWords words) {
   const std::int32_t mode = words.empty() ? 0 : words.front();
@@ -221,6 +233,7 @@ StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry
   }
   if (shape != kEndOfPath) {
     for (std::int32_t index; (index = TakeWord(words)) != kEndOfPath; shape = TakeWord(words)) {
+      term = SkipNewMinus(term, shape, index);
       if (!HasShape(term, shape) || index < 0 || index >= ChildCount(term) || !Child(term, index))
         oRaiseError(Message::SelectionGone);
       term = Child(term, index);
