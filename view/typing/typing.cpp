@@ -5,6 +5,7 @@
 
 #include "boxes/command_codes.h"
 #include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
@@ -181,7 +182,8 @@ SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
   const Term declaration = Is(name, Kind::DeclaredName)
                                ? DeclarationOf(name)
                                : FindDeclarationOfName(EnclosingTheory(name), name);
-  if (declaration && ClassOfDeclaration(declaration) != NameClass::Function)
+  if (declaration && ClassOfDeclaration(declaration) != NameClass::Function &&
+      !(name == function && IsFunctionToBe(name)))
     return TypeCode(edit, entry, Command::Parentheses);
   if (const std::optional<int> code = TemplateOfWord(name);
       code && !declaration && name == function)
