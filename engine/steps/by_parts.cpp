@@ -178,13 +178,16 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
   Term u = GroupTerms(run);
   const OwnedTerm name = ChooseSubstitutionName(integral);
   OwnedTerm equation = Binary(Kind::Equal, Copy(name), Copy(u));
-  OwnedTerm slope = FullySimplified(Unary(Kind::Derivative, Copy(x)) * Copy(u));
+  // With y = x^2, the y of x y d x moves with x, too.
+  const OwnedTerm inX = WithDefinitionsOpened(Copy(Child(integral, 0)), x);
+  const OwnedTerm uInX = WithDefinitionsOpened(Copy(u), x);
+  OwnedTerm slope = FullySimplified(Unary(Kind::Derivative, Copy(x)) * Copy(uInX));
   if (IsZeroTerm(slope)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
 
   // Simplify cancels the slope, but it may also have written u in its own way.
-  OwnedTerm integrand = Simplified(WithDifferentialOf(name, std::move(slope), Child(integral, 0)));
-  integrand = Substituted(integrand, u, name);
-  if (Occurs(x, integrand)) integrand = Substituted(integrand, Simplified(Copy(u)), name);
+  OwnedTerm integrand = Simplified(WithDifferentialOf(name, std::move(slope), inX));
+  integrand = Substituted(integrand, uInX, name);
+  if (Occurs(x, integrand)) integrand = Substituted(integrand, Simplified(Copy(uInX)), name);
   integrand = Simplified(std::move(integrand));
   if (Occurs(x, integrand)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
   return {integral, std::move(equation), std::move(integrand)};
