@@ -11,6 +11,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
+#include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
@@ -198,11 +199,13 @@ bool HoldsName(Term formula, std::string_view text) {
 // v(?t) = ..., and v(t) = 3 t, where v is declared as something else than a function, so that it
 // has been typed as a product. Plain for all else.
 Use MisreadUseOf(Term name) {
-  const Term declaration = DeclarationOf(name);
+  const Term declaration = Is(name, Kind::DeclaredName)
+                               ? DeclarationOf(name)
+                               : FindDeclarationOfName(EnclosingTheory(name), name);
   const Term whole = WithSubscripts(name);
   const Term call = Parent(whole);
-  if (ClassOfDeclaration(declaration) == NameClass::Function || IndexInParent(whole) != 0 ||
-      !IsDefined(call) || ChildCount(call) != 2)
+  if (!declaration || ClassOfDeclaration(declaration) == NameClass::Function ||
+      IndexInParent(whole) != 0 || !IsDefined(call) || ChildCount(call) != 2)
     return Use::Plain;
   const Term argument = Child(call, 1);
   if (!Is(call, Kind::Application) && !Is(argument, Kind::Parentheses)) return Use::Plain;
@@ -253,6 +256,17 @@ void OfferFunction(Term name, bool show) {
 }
 
 }  // namespace
+
+bool IsFunctionToBe(Term function) {
+  const std::string text = TermText(function);
+  bool found = false;
+  WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
+    const bool isName = Is(term, Kind::Name) || Is(term, Kind::DeclaredName);
+    found = found || (isName && !Is(Parent(term), Kind::Declaration) &&
+                      MisreadUseOf(term) != Use::Plain && TermText(WithSubscripts(term)) == text);
+  });
+  return found;
+}
 
 Kind AutoDeclareName(Term name, bool ask, bool show) {
   const Kind kind = BindNameToDeclaration(name);

@@ -14,6 +14,10 @@ extern bool gAutoDeclare;
 // name's kind afterwards. Cancel raises.
 Kind AutoDeclareName(Term name, bool ask, bool show);
 
+// Whether the page has v(?t) = ... for a variable v, which the user will be asked to make a
+// function. Until then, what is typed as v(2)^2 stays together.
+bool IsFunctionToBe(Term function);
+
 // Makes the selected statements working, or stops them being so.
 void SetSelectionWorking(bool on);
 

@@ -170,9 +170,6 @@ void NormalizeNameOrNumeral(Term term);
 // numbers, parentheses go, and undeclared names are offered to the user. Returns the term, or what
 // has taken its place.
 Term ResolveNamesInTerm(Term term);
-// Whether the page has v(?t) = ... for a variable v, which will be offered as a function. Until
-// then, what is typed as v(2)^2 stays together.
-bool IsFunctionToBe(Term name);
 // One walk over a statement tree, then the binding of its working statements.
 void ResolveNamesWalk(Term tree, bool full);
 // New tables and a full walk, until no declaration is added; then the declarations are checked.

@@ -40,13 +40,6 @@ Term RemoveParentheses(Term parentheses) {
 
 bool IsWildcard(Term term) { return Is(term, Kind::Wildcard); }
 
-// The f of f (?x), which is still a product.
-bool IsCallToBe(Term name) {
-  const Term around = Parent(name);
-  return Is(around, Kind::Product) && ChildCount(around) == 2 && IndexInParent(name) == 0 &&
-         formula::Contains(Child(around, 1), IsWildcard);
-}
-
 // Beside a function f, the page tells whether f_1 is another one: by f_1(x) = ..., which may still
 // be a product with ?x, or if it stands nowhere else than before brackets.
 bool IsIndexedFunction(Term name, bool isTypedAsCall) {
@@ -127,7 +120,8 @@ Term WalkApplication(Term term) {
   WalkChildren(term);
   // A name that is still undeclared may yet turn out to be a function.
   if (HasUndeclaredFunction(term) || CanApply(Child(term, 0), Child(term, 1), true)) return term;
-  if (!gFullResolution && IsFunctionToBe(Child(term, 0))) return term;
+  // So may v beside v(?t) = ..., once the user is asked.
+  if (!gFullResolution) return term;
   SetKind(term, Kind::Product);
   // g(h(x)) -> g (h(x))    h still undeclared
   if (Term argument = Child(term, 1); MayComeApart(argument))
@@ -266,19 +260,6 @@ void ClearResolutionMarks() { gNamesDirty = gDeclarationsChanged = false; }
 void NormalizeNameOrNumeral(Term term) {
   BindNameToDeclaration(term);
   if (Is(term, Kind::Numeral) && ResolveNumeralTerm(term) != Kind::Numeral) Relaid(term);
-}
-
-bool IsFunctionToBe(Term name) {
-  Term page = name;
-  while (Parent(page)) page = Parent(page);
-  bool isDefined = false;
-  WalkTermTree(page, [&](Term term) {
-    const Term call = Parent(term);
-    isDefined |= (Is(term, Kind::Name) || Is(term, Kind::DeclaredName)) &&
-                 NameText(term) == NameText(name) && IsCallToBe(term) &&
-                 Is(Parent(call), Kind::Equal) && IndexInParent(call) == 0;
-  });
-  return isDefined;
 }
 
 Term ResolveNamesInTerm(Term term) {

@@ -5,8 +5,8 @@
 
 #include "boxes/command_codes.h"
 #include "engine/names/declarations.h"
-#include "engine/names/names.h"
 #include "engine/terms/build.h"
+#include "notebook/declaring.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
 #include "portable/runtime/error.h"
@@ -183,7 +183,7 @@ SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
                                ? DeclarationOf(name)
                                : FindDeclarationOfName(EnclosingTheory(name), name);
   if (declaration && ClassOfDeclaration(declaration) != NameClass::Function &&
-      !(name == function && IsFunctionToBe(name)))
+      !IsFunctionToBe(function))
     return TypeCode(edit, entry, Command::Parentheses);
   if (const std::optional<int> code = TemplateOfWord(name);
       code && !declaration && name == function)
