@@ -154,8 +154,10 @@ Answer ShowMessageBox(const MessageBox& box) {
   native.setTextFormat(Qt::PlainText);
   if (box.icon == BoxIcon::Warning) native.setDefaultButton(QMessageBox::Cancel);
   if (box.picture) AddPicture(native, *box.picture);
+  // The others are asked by those who close, save or delete something.
+  const bool isSudden = box.buttons == BoxButtons::Ok || box.icon == BoxIcon::Question;
   std::optional<EarlyKeysIgnored> reading;
-  if (box.buttons == BoxButtons::Ok) reading.emplace();
+  if (isSudden) reading.emplace();
   Ask(native);
   return AnswerOf(native.standardButton(native.clickedButton()));
 }

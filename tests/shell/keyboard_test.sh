@@ -19,18 +19,19 @@ xdotool key r dead_circumflex e l e
 kill -CONT $program
 saved 'fr\EAle'
 
-# Whoever types on does not answer a question that has just come up. On a busy machine a Return may
-# come late enough to count, but not each time.
+# Whoever types on does not answer a question, however late that gets the keyboard. The program
+# stands still meanwhile, so that it meets these keys in one go. After a pause, a key does answer.
 question() { xdotool search --onlyvisible --name 'Declare Name'; }
-outlives_return() {
-  xdotool key Return "$1" plus 1 ctrl+a ctrl+1
-  xdotool search --sync --onlyvisible --name 'Declare Name' windowfocus --sync key Return
-  sleep 1
-  question
-}
-outlives_return p || outlives_return q || outlives_return s || outlives_return l
-xdotool key Return
-await eval '! question'
+answers() { xdotool key Return && sleep 1 && ! question; }
+xdotool key Return p plus 1 ctrl+a ctrl+1
+await question
+xdotool windowfocus --sync "$(xdotool search --maxdepth 0 --class '')" sleep 1
+kill -STOP $program
+xdotool windowfocus --sync "$(question)" key f Return Return
+kill -CONT $program
+sleep 1
+question
+await answers
 xdotool windowfocus --sync "$window"
 saved '(2 0) : p'
 
