@@ -4,6 +4,7 @@
 #include "boxes/editor/editor.h"
 #include "engine/algebra/formula.h"
 #include "engine/names/arbitrary_names.h"
+#include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -60,6 +61,14 @@ bool IsTypingPlace(const SelectionEntry& entry) {
   if (IsPlaceholderTerm(entry.term) || IsCaretCode(entry.code)) return true;
   return !IsWholeCode(entry.code) && !Is(entry.term, Kind::Matrix) &&
          (IsAtomTerm(entry.term) || SelectionRangeStart(entry, 0) == SelectionRangeEnd(entry, 0));
+}
+
+// One that is half typed, or that the next command will ask about.
+bool HasUndeclaredName(Term statement) {
+  return IsAssumptionOrConclusion(statement) &&
+         formula::Contains(StatementBody(statement), [](Term part) {
+           return Is(part, Kind::Name) && !FindDeclarationOfName(EnclosingTheory(part), part);
+         });
 }
 
 std::vector<Term> StatementsBeingTyped() {
@@ -191,6 +200,9 @@ class RecomputeSession {
       error = oCatchError([&] {
         ResolvePendingNames();
         ReapplyConclusionSteps(conclusion);
+        // Such a name has no value, and makes p = ? of p = 5.
+        if (HasPlaceholder(conclusion) && std::ranges::any_of(used, HasUndeclaredName))
+          oRaiseError(Message::UndeclaredName);
       });
     }
     if (error != Message::None) TakeBackRewrites();
@@ -253,7 +265,9 @@ class RecomputeQueue {
  public:
   explicit RecomputeQueue(const Notebook& notebook)
       : pending_(notebook.pendingRecompute), unfinished_(StatementsBeingTyped()) {
-    std::erase_if(unfinished_, std::not_fn(HasPlaceholder));
+    std::erase_if(unfinished_, [](Term statement) {
+      return !HasPlaceholder(statement) && !HasUndeclaredName(statement);
+    });
   }
 
   // Null when there is none to do now.
