@@ -80,7 +80,7 @@ constexpr ComputeCommand kComputeCommands[] = {
     {Item::Expand, Code::Expand, ExpandTerm},
     {Item::Collect, Code::Collect, CollectStep},
     {Item::UnCalculate, Code::UnCalculate, UnCalculateTerm},
-    {Item::Isolate, Code::Isolate, nullptr, DoIsolateCommand, ReapplyIsolate},
+    {Item::Isolate, Code::Isolate, nullptr, DoIsolateSelectionCommand, ReapplyIsolate},
     {Item::Apply, Code::Apply, nullptr, DoApplyCommand, ReapplyApply},
     {Item::Transform, Code::Transform, TransformStep},
     {Item::MiniExpand, Code::MiniExpand, MiniExpandTerm},
@@ -170,7 +170,7 @@ void RunComputeCommand(const ComputeCommand& command) {
     command.run();
   else
     ApplyToSelection(command.step, command.code);
-  if (command.step && UndoListNumber() == before)
+  if ((command.step || command.code == Code::Isolate) && UndoListNumber() == before)
     SetStatusText(oLoadResString(WhatWasInVain(command.code)));
 }
 

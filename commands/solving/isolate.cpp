@@ -224,6 +224,13 @@ void IsolateOrMoveOver(const IsolateRequest& request) {
   ComputeOnCopies(entries, {}, [&](auto copied) { Rearrange(copied, request); });
 }
 
+void DoIsolateSelectionCommand() {
+  DoIsolateCommand();
+  const std::span<const SelectionEntry> entries = SelectedEntries();
+  if (entries.size() > 1 && FindRelationAbove(entries.front().term) && !SelectionToIsolate())
+    oRaiseError(Message::CannotIsolateFurther);
+}
+
 void ReapplyIsolate(Term conclusion, StepWords words) {
   if (FollowsPickedFactor(conclusion)) {
     SelectionEntry entry;

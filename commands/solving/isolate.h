@@ -15,6 +15,8 @@ struct IsolateRequest {
 void IsolateOrMoveOver(const IsolateRequest& request);
 inline void DoIsolateCommand() { IsolateOrMoveOver({IsolateGoal::Isolate}); }
 inline void DoMoveOverCommand() { IsolateOrMoveOver({IsolateGoal::MoveOver}); }
+// A person's command, which also says that it can't isolate the two x of x + ln(x) = 3.
+void DoIsolateSelectionCommand();
 
 // What these commands make of the current selection; nothing when it lies in no relation.
 std::optional<IsolateSelection> SelectionToIsolate();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <ranges>
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
@@ -47,6 +48,39 @@ Term SummandAround(Term term) {
   return term;
 }
 
+constexpr int kNoPolynomial = 1000;
+
+// Of a term that may still have to be multiplied out.
+int DegreeIn(Term x, Term term) {
+  if (TermsEqual(term, x)) return 1;
+  if (!Occurs(x, term)) return 0;
+  const auto degree = [&](Term part) { return DegreeIn(x, part); };
+  switch (KindOf(term)) {
+    case Kind::Parentheses:
+    case Kind::Negation: return degree(Child(term, 0));
+    case Kind::Sum: return std::ranges::max(Children(term) | std::views::transform(degree));
+    case Kind::Product: {
+      int sum = 0;
+      for (Term factor : Children(term)) sum += degree(factor);
+      return sum;
+    }
+    case Kind::Quotient: return Occurs(x, Child(term, 1)) ? kNoPolynomial : degree(Child(term, 0));
+    case Kind::Power:
+      if (IsTwoTerm(Child(term, 1))) return std::min(2 * degree(Child(term, 0)), kNoPolynomial);
+      return kNoPolynomial;
+    default: return kNoPolynomial;
+  }
+}
+
+// 2 x + 5 = 4 x - 1, x^2 = 3 (x + 1): what is a quadratic, or linear, once all is on one side.
+std::optional<IsolateSelection> AnalyseBothSides(Term x, Term sameX) {
+  Term relation = FindRelationAbove(x);
+  if (!relation || !TermsEqual(x, sameX) || FindRelationAbove(sameX) != relation ||
+      std::ranges::any_of(Children(relation), [&](Term side) { return DegreeIn(x, side) > 2; }))
+    return std::nullopt;
+  return IsolateSelection{IsolateForm::Quadratic, {Child(relation, 0)}, x, /*takesBothSides=*/true};
+}
+
 std::optional<IsolateSelection> AnalyseQuadratic(Term squared, Term linear) {
   // A drag over the small x of x^2 easily takes the exponent along.
   if (Is(linear, Kind::Power) && TermsEqual(Child(linear, 0), squared)) linear = Child(linear, 0);
@@ -55,15 +89,14 @@ std::optional<IsolateSelection> AnalyseQuadratic(Term squared, Term linear) {
   if (!TermsEqual(squared, linear)) return std::nullopt;
   if (Is(Parent(linear), Kind::Power)) std::swap(squared, linear);
   Term power = Parent(squared);
-  if (!Is(power, Kind::Power) || IndexInParent(squared) != 0) return std::nullopt;
+  if (!Is(power, Kind::Power) || IndexInParent(squared) != 0)
+    return AnalyseBothSides(linear, squared);
   NormalizeNameOrNumeral(Child(power, 1));
 
-  Term withSquare = SummandAround(power), withLinear = SummandAround(linear);
-  Term sum = Parent(withSquare);
-  if (!IsTwoTerm(Child(power, 1)) || !Is(sum, Kind::Sum) || Parent(withLinear) != sum)
-    return std::nullopt;
-  return IsolateSelection{
-      IsolateForm::Quadratic, {sum}, linear, IndexInParent(withSquare), IndexInParent(withLinear)};
+  Term sum = Parent(SummandAround(power));
+  if (!IsTwoTerm(Child(power, 1)) || !Is(sum, Kind::Sum) || Parent(SummandAround(linear)) != sum)
+    return AnalyseBothSides(linear, squared);
+  return IsolateSelection{IsolateForm::Quadratic, {sum}, linear};
 }
 
 // Simplify would take these for positive, which they need not be where an inequality holds.
@@ -86,10 +119,6 @@ bool HasOtherSolutions(Term equation, Term part) {
       return true;
   }
   return false;
-}
-
-bool HasNoValue(Term term) {
-  return Contains(term, IsInfinityTerm) || Contains(term, IsPlaceholderTerm);
 }
 
 // ---- Case theories
@@ -147,6 +176,7 @@ IsolateRun::IsolateRun(const IsolateSelection& selection, IsolateGoal goal)
   if (!relation_ || !statement_) RaiseErrorAtTerm(Message::IsolateNeedsEquation, anchor);
   const TermPath path = PathTo(relation_, anchor);
   start_ = Copy(relation_);
+  if (selection.takesBothSides) ChangeChildren(start_, Expanded);
   const std::vector<Term> selected = SelectedTerms({PartAt(start_, path), code});
   if (selected.empty()) RaiseErrorAtTerm(Message::OnlyCaretSelected, anchor);
   target_ = GroupTerms(selected);
@@ -249,14 +279,14 @@ void IsolateRun::solve() {
     takeKnownSolution(unknown);
     open.emplace(unknown).withhold();
   }
-  isStuck_ = Parent(target_) != start_ && branches_.front().choices.empty() &&
+  isStuck_ = (isSpecial || Parent(target_) != start_) && branches_.front().choices.empty() &&
              TermsEqual(branches_.front().relation, start_);
   if (exchanged_ && !isolates)
     for (Branch& branch : branches_) ExchangeRelationSides(branch.relation);
   for (Branch& branch : branches_) {
     branch.relation = Stabilized(std::move(branch.relation));
     // 6/x = 0 has no solution, not an infinite one.
-    if (isolates && branch.choices.empty() && HasNoValue(branch.relation) && !HasNoValue(relation_))
+    if (isolates && !branch.isConditional && HasNoValue(branch.relation) && !HasNoValue(relation_))
       RaiseErrorAtTerm(Message::CannotIsolateFurther, relation_);
   }
 }
@@ -267,8 +297,7 @@ void IsolateRun::isolate() {
   if (selection_.form != IsolateForm::Quadratic) return;
   stepAllBranches([&](Term relation) {
     if (!TermsEqualNumerically(Child(relation, 0), target_)) return IsolateCases{};
-    return IsolateQuadraticStep(relation, selection_.variable, selection_.squareIndex,
-                                selection_.linearIndex);
+    return IsolateQuadraticStep(relation, selection_.variable);
   });
 }
 
@@ -364,6 +393,7 @@ IsolateCases IsolateRun::casesWithinRange(IsolateCases cases) const {
 
 void IsolateRun::split(int branch, IsolateCases cases) {
   const std::vector<Choice> before = branches_[branch].choices;
+  const bool wasConditional = branches_[branch].isConditional;
   const int count = static_cast<int>(cases.size());
   Split& made = splits_.emplace_back(Split{branch});
   for (int taken = 0; taken < count; ++taken) {
@@ -372,7 +402,8 @@ void IsolateRun::split(int branch, IsolateCases cases) {
       return;
     }
     Branch& next = taken == 0 ? branches_[branch] : branches_.emplace_back();
-    next = {std::move(cases[taken].relation), before, cases[taken].isFinal};
+    next = {std::move(cases[taken].relation), before, cases[taken].isFinal,
+            wasConditional || cases[taken].condition};
     next.choices.push_back({taken, count});
     made.conditions.push_back(std::move(cases[taken].condition));
   }
@@ -390,6 +421,7 @@ void IsolateRun::followRecord(Branch& branch, IsolateCases cases) {
 
   branch.relation = std::move(cases[taken].relation);
   branch.isFinal = cases[taken].isFinal;
+  branch.isConditional |= bool(cases[taken].condition);
   branch.choices.push_back({taken, count});
   followed_.push_back(std::move(cases[taken].condition));
 }

@@ -28,11 +28,8 @@ enum class IsolateForm : std::int32_t { Single = 1, Quadratic = 2, Absolute = 3 
 struct IsolateSelection {
   IsolateForm form = IsolateForm::Single;
   SelectedPart anchor;  // the selected part; the sum of a quadratic; the bars of an absolute value
-
-  // Of a quadratic: its variable, and the summands that hold it.
-  Term variable = nullptr;
-  int squareIndex = 0;
-  int linearIndex = 0;
+  Term variable = nullptr;      // of a quadratic
+  bool takesBothSides = false;  // both sides are to be multiplied out; the anchor is the left one
 };
 
 // Nothing when the parts are no selection for these commands.
@@ -89,6 +86,7 @@ class IsolateRun {
     OwnedTerm relation;
     std::vector<Choice> choices;  // the outermost split first
     bool isFinal = false;
+    bool isConditional = false;  // only there may u be infinite: 6/u = c where c = 0
   };
   // The branch goes on as the first case; the others are the next new branches.
   struct Split {

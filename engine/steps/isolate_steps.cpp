@@ -2,6 +2,7 @@
 #include "engine/steps/isolate_steps.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/algebra/like_terms.h"
 #include "engine/calculus/variables.h"
@@ -275,6 +276,43 @@ IsolateCases IsolateQuotientStep(const RelationSides& s, int index) {
   return s.isEquation() ? IsolateDenominatorOfEquation(s) : IsolateDenominatorOfInequality(s);
 }
 
+// ---- Quadratics
+
+// The r, b and a of a x^2 + b x + r = 0.
+std::array<OwnedTerm, 3> CoefficientsOf(const RelationSides& s, Term x) {
+  Terms coefficients[3];
+  Terms summands = Operands(Kind::Sum, Copy(s.side));
+  for (OwnedTerm& moved : Operands(Kind::Sum, Copy(s.other))) summands.push_back(-std::move(moved));
+  for (OwnedTerm& summand : summands) {
+    int degree = 0;
+    for (int power = 2; power > 0 && degree == 0 && Occurs(x, summand); --power) {
+      OwnedTerm divided = FullySimplified(Copy(summand) / Pow(Copy(x), power));
+      if (Occurs(x, divided)) continue;
+      summand = std::move(divided);
+      degree = power;
+    }
+    coefficients[degree].push_back(std::move(summand));
+  }
+  const auto sum = [&](int degree) { return Joined(Kind::Sum, std::move(coefficients[degree])); };
+  return {sum(0), sum(1), sum(2)};
+}
+
+// The formula for a x^2 is worth keeping where a is 0 only for the time being.
+bool IsZeroForGood(Term term) {
+  const OwnedTerm simple = FullySimplified(Copy(term));
+  return !Contains(simple, IsNameOfUser) &&
+         (SignClass(simple) == Sign::Zero || IsInexactZero(simple));
+}
+
+// b x + r < 0 -> x < -r/b, reversed where b < 0
+IsolateCases IsolateLinear(const RelationSides& s, Term x, Term b, Term rest) {
+  if (IsZeroForGood(b)) return {};
+  const auto solved = [&](bool negative) {
+    return s.between(Copy(x), -Copy(rest) / Copy(b), negative);
+  };
+  return s.isEquation() ? OneCase(solved(false)) : CasesBySign(s, b, solved);
+}
+
 constexpr auto kIsolateKindTable = KindTable<Step>(IsolateNoStep)
                                        .with(Kind::Sum, IsolateSumStep)
                                        .with(Kind::Negation, IsolateNegationStep)
@@ -313,19 +351,15 @@ IsolateCases IsolateStep(Term relation, int index) {
   return kIsolateKindTable[KindOf(sides.side)](sides, index);
 }
 
-// a x^2 + b x + r = c -> x = (-b +- sqrt(b^2 - 4 a (r - c))) / (2 a)
+// a x^2 + b x + r = 0 -> x = (-b +- sqrt(b^2 - 4 a r)) / (2 a)
 // An inequality holds between these two places, or outside them.
-IsolateCases IsolateQuadraticStep(Term relation, Term x, int squareIndex, int linearIndex) {
+IsolateCases IsolateQuadraticStep(Term relation, Term x) {
   const RelationSides s(relation);
   if (IsMatrixValued(s.side)) return {};
-  const OwnedTerm rest = Copy(s.side);
-  const auto takeSummand = [&](int index) {
-    return Own(SwapIntoParent(Child(rest, index), NewZeroTerm()));
-  };
-  const OwnedTerm a = takeSummand(squareIndex) / Pow(Copy(x), 2);
-  const OwnedTerm b = takeSummand(linearIndex) / Copy(x);
+  const auto [rest, b, a] = CoefficientsOf(s, x);
+  if (IsZeroForGood(a)) return IsolateLinear(s, x, b, rest);
   const auto discriminant = [&](Rule tidied) {
-    return Pow(tidied(Copy(b)), 2) - Int(4) * tidied(Copy(a)) * (Copy(rest) - Copy(s.other));
+    return Pow(tidied(Copy(b)), 2) - Int(4) * tidied(Copy(a)) * Copy(rest);
   };
   const OwnedTerm root =
       IsInexactZero(discriminant(FullySimplified)) ? Int(0) : Sqrt(discriminant(Unchanged));

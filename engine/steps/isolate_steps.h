@@ -29,7 +29,7 @@ void ExchangeRelationSides(Term relation);
 // Leaves that child of the left side standing alone.
 IsolateCases IsolateStep(Term relation, int index);
 
-// The left side is a sum with a x^2 and b x at the two indices.
-IsolateCases IsolateQuadraticStep(Term relation, Term x, int squareIndex, int linearIndex);
+// The sides are sums of a x^2, b x and what has no such power of x.
+IsolateCases IsolateQuadraticStep(Term relation, Term x);
 // The left side is |u|.
 IsolateCases IsolateAbsoluteStep(Term relation);

@@ -1,6 +1,7 @@
 #include "engine/steps/proof.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <optional>
 #include <unordered_set>
@@ -338,7 +339,47 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
   if (definition && FollowsComputation(definition)) names.push_back(Copy(term));
 }
 
+// ---- Solutions
+
+bool IsSolvedFor(Term equation) {
+  return Is(equation, Kind::Equal) && std::ranges::any_of(Children(equation), IsVariableTerm);
+}
+
+// Whether the statement says x = ..., after an equation was rearranged to say so.
+bool IsSolution(Term statement) {
+  const auto rearranges = [](const DerivationStep& step) {
+    const DerivationCode code = Undragged(step.code);
+    return code == DerivationCode::Isolate || code == DerivationCode::MoveOver;
+  };
+  if (!IsAssumptionOrConclusion(statement) || !IsSolvedFor(StatementBody(statement))) return false;
+  while (std::ranges::none_of(DerivationSteps(statement), rearranges)) {
+    if (!Is(statement, Kind::Conclusion) || Sources(statement).empty()) return false;
+    statement = Sources(statement).front();
+  }
+  return true;
+}
+
+// Whether an infinite value is meant, and does not come from a division by 0.
+bool MayBeInfinite(Term term) {
+  if (Is(term, Kind::Limit) || Is(term, Kind::Integral)) return true;
+  const auto value =
+      FindVarRecord(term) ? Attempt([&] { return EvaluateToComplex(term); }) : std::nullopt;
+  return value && std::isinf(ComplexMagnitude(*value));
+}
+
+// With a = 0, a x = 6 has no solution, not an infinite one.
+bool HasLostSolution(Term before, Term after) {
+  if (!HasNoValue(after) || HasNoValue(before)) return false;
+  const bool isEquation = IsSolvedFor(before);
+  return !Contains(isEquation ? Child(before, IsVariableTerm(Child(before, 0))) : before,
+                   MayBeInfinite);
+}
+
 }  // namespace
+
+bool HasNoValue(Term term) {
+  return Contains(term, IsInfinityTerm) || Contains(term, IsPlaceholderTerm);
+}
 
 StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
     : code_(code), rules_(gRuleWasUsed, false) {
@@ -346,6 +387,7 @@ StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
   const bool isOpen = code == DerivationCode::Apply && !Is(source, Kind::Equal);
   if (isOpen || WhatStepKeeps(code) == Keeps::Nothing) return;
   source_ = Copy(source);
+  isSolution_ = WhatStepKeeps(code) == Keeps::Value && IsSolution(EnclosingStatement(place.term));
   boundAround_ = NamesBoundAround(place);
   if (IsRelationTerm(source)) CollectNamesSolvedBy(source, boundAround_);
 }
@@ -371,8 +413,9 @@ void StepProof::require(Term result, Assumed assumed) const {
   const ScopedSet unrolled(gRandomSeed);
   const PollAllowance allowance(kMostPolls);
   std::unordered_set<Term> definitions;
-  bool isRefuted = false;
+  bool isLost = false, isRefuted = false;
   try {
+    isLost = isSolution_ && HasLostSolution(source_, result);
     isRefuted =
         IsRefuted(WhatStepKeeps(code_), source_, result, {boundAround_, std::move(assumed)}) &&
         !IsBeyondJudgement(source_, definitions) && !IsBeyondJudgement(result, definitions);
@@ -382,6 +425,7 @@ void StepProof::require(Term result, Assumed assumed) const {
       throw;
     ClearErrorTerm();
   }
+  if (isLost) RaiseErrorAtTerm(Message::RefutedByValues, source_);
   if (!isRefuted) return;
   const bool isOfLimits =
       code_ == DerivationCode::LimitViaSubstitution || code_ == DerivationCode::LimitViaLHopital;

@@ -10,6 +10,9 @@
 #include "engine/terms/owned.h"
 #include "portable/runtime/scoped.h"
 
+// Whether infinity or "?" stands in the term.
+bool HasNoValue(Term term);
+
 // Made before a step, and asked once its result is there. What cannot be judged, passes.
 class StepProof {
  public:
@@ -28,5 +31,6 @@ class StepProof {
   DerivationCode code_;
   OwnedTerm source_;
   std::vector<OwnedTerm> boundAround_;
+  bool isSolution_ = false;
   const ScopedSet<bool> rules_;
 };
