@@ -4,6 +4,7 @@
 
 #include "engine/algebra/expand_rules.h"
 #include "engine/algebra/formula.h"
+#include "engine/calculus/slope.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
@@ -245,8 +246,33 @@ OwnedTerm DifferentiateAbsoluteValue(Term d, OwnedTerm u) {
                                          MakeNegation(CopyTerm(da)), where(Kind::Less))));
 }
 
+// D of the integral of f d t from a to b -> f(b) D b - f(a) D a + the integral of (D f) d t
+OwnedTerm DifferentiateBetweenLimits(Term d, OwnedTerm integral) {
+  Term x = VariableOf(d), t = FindDifferentialVariable(Child(integral, 0));
+  OwnedTerm f = FactorsBeforeDifferential(Child(integral, 0));
+  if (!f || !FindVarRecord(x) || TermClass(f) > NameClass::Variable)
+    return Deferred(d, std::move(integral));
+  f = WithCallsOpened(WithDefinitionsOpened(Unwrapped(std::move(f)), t));
+  if (FindOperatorOver(t, f)) return Deferred(d, std::move(integral));
+
+  const auto atLimit = [&](int i) {
+    Term limit = Child(integral, i);
+    if (Is(limit, Kind::Equal)) limit = Child(limit, 1);
+    return StandsStill(limit, d) ? Int(0) : Substituted(f, t, limit) * D(d, limit);
+  };
+  OwnedTerm result = atLimit(2) - atLimit(1);
+  f = WithDefinitionsOpened(std::move(f), x);
+  if (TermsEqual(t, x) || !Occurs(x, f)) return result;
+  f = WithOthersStill(std::move(f), x,
+                      [&](OwnedTerm held) { return FullySimplified(Copy(d) * std::move(held)); });
+  Put(integral, 0, Times(std::move(f), Named(Predefined::Differential), Copy(t)));
+  return std::move(result) + std::move(integral);
+}
+
 // d Integral(f d x) -> f d x
 OwnedTerm DifferentiateIntegral(Term d, OwnedTerm u) {
+  if (Is(d, Kind::Derivative) && ChildCount(u) == 3)
+    return DifferentiateBetweenLimits(d, std::move(u));
   return Is(d, Kind::Derivative) || ChildCount(u) > 2 ? Deferred(d, std::move(u)) : Take(u, 0);
 }
 
