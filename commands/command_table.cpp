@@ -22,6 +22,7 @@
 #include "engine/algebra/factor.h"
 #include "engine/algebra/matrix_ops.h"
 #include "engine/algebra/simplify.h"
+#include "engine/calculus/integrate.h"
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/calculate.h"
 #include "engine/steps/commute.h"
@@ -52,7 +53,8 @@ bool IsIntegralSelected() {
 void DoSimplifyCommand() {
   const bool wasIntegral = IsIntegralSelected();
   ApplyToSelection(SimplifyForCommand, DerivationCode::Simplify);
-  if (wasIntegral && IsIntegralSelected()) oShowInfoMessage(Message::CannotIntegrate);
+  if (wasIntegral && IsIntegralSelected() && !gToldOfOpenIntegral)
+    oShowInfoMessage(Message::CannotIntegrate);
 }
 
 void DoFactorCommand() {

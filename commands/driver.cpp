@@ -5,6 +5,7 @@
 
 #include "commands/solving/apply_mode.h"
 #include "engine/algebra/known_places.h"
+#include "engine/calculus/integrate.h"
 #include "engine/names/names.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
@@ -187,6 +188,7 @@ StatementCopies PrepareSelectedStatements(std::span<SelectionEntry> entries,
   std::ranges::for_each(entries, RequireComputableStatement);
   EndTypingRun();
   BeginTentativeUndoList();
+  gToldOfOpenIntegral = false;
   StatementCopies copies;
   for (SelectionEntry& entry : entries) {
     Term statement = StatementOfSelection(entry);

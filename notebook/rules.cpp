@@ -76,7 +76,7 @@ Term ApplyNotebookRules(Term term, RuleSet rules) {
   std::vector<Candidate> candidates =
       RuleResults(term, rules == RuleSet::Simplify ? RuleChoice::Simplify : RuleChoice::Expand);
   if (candidates.empty()) return nullptr;
-  const bool mustChoose = candidates.size() > 1 && rules != RuleSet::ExpandQuietly;
+  const bool mustChoose = candidates.size() > 1 && rules != RuleSet::ExpandQuietly && gMayAsk;
   int index = 0;
   if (mustChoose && gReplayingDerivation) {
     index = NextRecordedAnswer();

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/algebra/expand.h"
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integral_rules.h"
 #include "engine/calculus/integrate_private.h"
@@ -19,6 +20,8 @@
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/options.h"
+#include "engine/terms/questions.h"
+#include "portable/runtime/scoped.h"
 
 using namespace formula;
 
@@ -26,8 +29,8 @@ namespace {
 
 // An open integral will bring its own constant, so none is added beside it.
 bool& gIntegralLeftUnevaluated = Transient(false);
-// The fingerprint of the integrand last reported, which each pass of Simplify meets again.
-PerComputation<std::uint64_t> gLastReportedIntegrand;
+// Whether an integrand that no rule fits may be multiplied out or taken apart.
+bool& gMayExpandIntegrand = Transient(true);
 // A computation says only once that a differential is missing.
 PerComputation<bool> gReportedNoDifferential;
 
@@ -90,9 +93,7 @@ OwnedTerm IntegrateDerivativeOperator(Term x, OwnedTerm f) {
 }
 
 OwnedTerm IntegrateRelation(Term x, OwnedTerm f) {
-  const std::uint64_t integrand = Fingerprint(f);
-  if (std::exchange(*gLastReportedIntegrand, integrand) != integrand)
-    ReportErrorAtTerm(Message::CannotIntegrate, f);
+  if (!std::exchange(gToldOfOpenIntegral, true)) ReportErrorAtTerm(Message::CannotIntegrate, f);
   return Unevaluated(x, std::move(f));
 }
 
@@ -345,6 +346,18 @@ OwnedTerm IntegratedByElements(Term integral, Term x) {
   return f;
 }
 
+// (x^2 + 1)^2 d x -> (x^4 + 2 x^2 + 1) d x, and so on. Null where an integral is left.
+OwnedTerm IntegratedOnceExpanded(Term open) {
+  if (!gMayExpandIntegrand || !Contains(open, [](Term part) { return Is(part, Kind::Sum); }))
+    return {};
+  const ScopedSet once(gMayExpandIntegrand, false), unasked(gMayAsk, false);
+  const ScopedSet untold(gToldOfOpenIntegral, true), noConstant(gAutoCasing, false);
+  const ScopedSet repeat(gRepeatSimplify, true);
+  auto found = Attempt([&] { return Own(ExpandTerm(CopyTerm(open))); });
+  const auto isOpen = [](Term part) { return Is(part, Kind::Integral) || IsPlaceholderTerm(part); };
+  return found && !Contains(*found, isOpen) ? std::move(*found) : OwnedTerm{};
+}
+
 }  // namespace
 
 void CheckDifferentialVariable(Term x) {
@@ -424,5 +437,8 @@ Term IntegrateIntegral(Term term) {
   if (!x && !Contains(f, IsDifferentialOperator) && !IsZeroTerm(f) && !IsPlaceholderTerm(f))
     return WithoutDifferential(std::move(f)).release();
   OwnedTerm result = Integrated(nullptr, std::move(f));
+  if (x && Is(result, Kind::Integral))
+    if (OwnedTerm found = IntegratedOnceExpanded(result))
+      result = WithArbitraryConstant(std::move(found));
   return hasLimits ? EvaluatedAtLimits(std::move(result), integral, x).release() : result.release();
 }

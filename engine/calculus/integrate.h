@@ -2,6 +2,11 @@
 #pragma once
 
 #include "engine/terms/term.h"
+#include "portable/runtime/transient.h"
+
+// Whether a message has said that an integral cannot be taken. Each command begins with false, so
+// that it says so once, however many passes meet the integral.
+inline bool& gToldOfOpenIntegral = Transient(false);
 
 // Simplify's rule for an integral: its antiderivative, evaluated at the limits if it has any. What
 // cannot be integrated comes back as an integral.

@@ -22,6 +22,7 @@ int NextRecordedAnswer() {
 }
 
 BigExpandAnswer AskBigExpand(Term term, BigExpandAnswer& standing, bool allowsNumeric) {
+  if (!gMayAsk) return BigExpandAnswer::No;
   if (gReplayingDerivation) {
     const int answer = NextRecordedAnswer();
     // A damaged file may hold the fourth value.

@@ -16,6 +16,8 @@ inline constexpr std::int32_t kNoDialogAnswers = 0x4000;
 // Two bits an answer, shifted in from above behind a marker bit; in a replay, the step's answers.
 inline std::int32_t& gDialogAnswers = Transient(kNoDialogAnswers);
 inline bool gReplayingDerivation = false;
+// While false, nobody is asked and nothing recorded: the answer is No.
+inline bool& gMayAsk = Transient(true);
 
 // An answer is 0 to 3. Those after the seventh are not recorded.
 void RecordDialogAnswer(int answer);

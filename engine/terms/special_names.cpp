@@ -7,6 +7,7 @@
 #include "engine/names/names.h"
 #include "engine/terms/host.h"
 #include "engine/terms/options.h"
+#include "engine/terms/questions.h"
 
 namespace {
 
@@ -120,7 +121,7 @@ Message ObjectionToName(const std::string& name, Term theory) {
 
 Term AskToDeclarePredefinedName(Predefined number) {
   Term theory = CurrentTheory();
-  if (!theory) oRaiseError(Message::NameNeedsDeclaration);
+  if (!theory || !gMayAsk) oRaiseError(Message::NameNeedsDeclaration);
   Term root = theory;
   while (Parent(root)) root = Parent(root);
 

@@ -8,6 +8,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "engine/calculus/integrate.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
 #include "engine/terms/questions.h"
@@ -163,6 +164,7 @@ struct Tally {
 
 void RunLine(TestRoot& root, const std::string& text, const char* path, int number, Tally& tally) {
   gLastShownMessage = Message::None;
+  gToldOfOpenIntegral = false;
   gDialogAnswers = kNoDialogAnswers;
   std::string complaint;
   double milliseconds = 0;
