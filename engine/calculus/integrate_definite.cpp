@@ -85,6 +85,10 @@ double RealOrNaN(Number value) { return value.imag() == 0 ? value.real() : gQuie
 // People write x itself as a limit, too. It is then a name without a value like any other.
 constexpr double kArbitraryX = 0.71;
 
+bool IsExtreme(Term term) {
+  return IsInfinityTerm(term) || (Is(term, Kind::Power) && IsZeroTerm(Child(term, 0)));
+}
+
 // A limit of integration, approached from the side of the other.
 class End {
  public:
@@ -109,9 +113,14 @@ class End {
     OwnedTerm value = FullySimplified(substitutedIn(withSignedPoles(Copy(f))));
     if (Contains(value, IsInfinityTerm))
       value = FullySimplified(withPlainInfinities(std::move(value)));
-    if (TendsTo(Approach({f, x_}, point_, from_), valueOf(value))) return value;
+    const Number number = valueOf(value);
+    const bool isLimit = TendsTo(Approach({f, x_}, point_, from_), number);
+    // infinity^(1 - b) may be 0, and so may 0^(1 - b).
+    const bool isWrittenOut = !Contains(value, IsExtreme) || std::isinf(number.real());
+    if (isLimit && isWrittenOut) return value;
     if (OwnedTerm fromParts = limitOfParts(f)) return fromParts;
-    return vanishes(f) ? Int(0) : OwnedTerm{};
+    if (vanishes(f)) return Int(0);
+    return isLimit ? std::move(value) : OwnedTerm{};
   }
 
   Number valueOf(Term term) const { return SampledTerm(term, x_)(kArbitraryX); }
@@ -372,12 +381,37 @@ auto WithAnyNumbers(Term integral, Term x, Attempt attempt) {
   return result;
 }
 
+// What has no value differs from nothing.
+bool Differ(Number a, Number b) {
+  constexpr double kTolerance = 1e-6, kLeast = 1e-10;
+  const double smaller = std::fmin(std::abs(a), std::abs(b));
+  return a != b && std::abs(a - b) > kTolerance * smaller + kLeast;
+}
+
+// What `find` makes of the first choice of numbers that it does not refuse. Null if another choice
+// leads to another value: from 1 to infinity, 1/x^b has 1/(b - 1) only for b > 1.
+template <class Find>
+OwnedTerm ValueForAllNumbers(Term integral, Term x, Find find) {
+  const std::size_t choices = HoldsOpenNames(integral, x) ? std::size(kTrials) : 1;
+  OwnedTerm value;
+  for (const OpenNames numbers : std::span(kTrials).first(choices)) {
+    const SampledVariable sampled{x, numbers};
+    const auto numberOf = [&](Term term) { return SampledTerm(term, sampled)(kArbitraryX); };
+    OwnedTerm other = find(sampled);
+    if (!value)
+      value = std::move(other);
+    else if (other && !TermsEqual(value, other) && Differ(numberOf(value), numberOf(other)))
+      return {};
+  }
+  return value;
+}
+
 // Null when the antiderivative does not give it.
 OwnedTerm ValueOf(Term integral, Term x) {
   OwnedTerm f = UsableAntiderivative(Child(integral, 0), x);
   if (!f) return {};
   if (!SingularPoints(f, {x}).areImpossible() || Contains(integral, IsInfinityTerm))
-    return WithAnyNumbers(integral, x, [&](SampledVariable sampled) {
+    return ValueForAllNumbers(integral, x, [&](SampledVariable sampled) {
       return CheckedDifference(Copy(f), integral, sampled, {});
     });
   return gRepeatSimplify ? EvaluatedAtLimits(std::move(f), integral, x)

@@ -72,10 +72,20 @@ class NameRemover {
     if (definition.value && ++opened_ > kMostDefinitions) return Real(gQuietNaN);
     if (definition.value && depth < kMostDefinitionsInARow)
       return (*this)(Copy(definition.value), depth + 1);
-    return definition.temporary ? std::move(term) : Real(NumberFor(term, x_.openNames));
+    return definition.temporary ? std::move(term) : Real(numberWithinBounds(term, depth));
   }
 
  private:
+  double numberWithinBounds(Term name, int depth) {
+    const NameBounds bounds = LookupNameBounds(name);
+    const auto valueOf = [&](Term bound) -> std::optional<Complex> {
+      if (!bound || depth >= kMostDefinitionsInARow || ++opened_ > kMostDefinitions) return {};
+      return FiniteValueOf((*this)(Copy(bound), depth + 1));
+    };
+    return NumberBetween(valueOf(bounds.lower), valueOf(bounds.upper),
+                         NumberFor(name, x_.openNames));
+  }
+
   SampledVariable x_;
   int opened_ = 0;
 };
@@ -172,6 +182,14 @@ Number SquarePlusOne(Number u) { return u * u + 1.0; }
 Number SquareLessOne(Number u) { return u * u - 1.0; }
 
 }  // namespace
+
+double NumberBetween(std::optional<Complex> low, std::optional<Complex> high, double positive) {
+  const double share = positive / (1 + positive);
+  if (low && high) return std::lerp(low->re, high->re, share);
+  if (low) return std::max(low->re, 0.0) + positive;
+  if (high) return high->re > 0 ? high->re * share : high->re - positive;
+  return positive;
+}
 
 SampledTerm::SampledTerm(Term term, SampledVariable x) : x_(x) {
   const bool isTrial = x.openNames != OpenNames::Undefined;

@@ -3,14 +3,19 @@
 #pragma once
 
 #include <complex>
+#include <optional>
 #include <vector>
 
+#include "engine/numeric/complex.h"
 #include "engine/terms/owned.h"
 
-// The numbers that stand for the names without a value. All are positive, so that a check may try
-// one choice after the other: the a of 1 / (x - a) may lie on either side of the limits. A function
-// that no statement defines counts as a smooth one.
+// The numbers that stand for the names without a value. All are positive unless a name's bounds say
+// otherwise, so that a check may try one choice after the other: the a of 1 / (x - a) may lie on
+// either side of the limits. A function that no statement defines counts as a smooth one.
 enum class OpenNames { Undefined, Arbitrary, Reversed, Large, Small };
+
+// A number for a name with these bounds: the positive one where it has none, another for each.
+double NumberBetween(std::optional<Complex> low, std::optional<Complex> high, double positive);
 
 // The variable of a sampled term, and what the names beside it count as.
 struct SampledVariable {

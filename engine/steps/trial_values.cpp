@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/algebra/formula.h"
+#include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/term_class.h"
@@ -79,16 +80,10 @@ bool TrialValues::adaptTo(std::span<const Term> relations) {
   return tryFrom(tryFrom, 0);
 }
 
-// Names count as positive, unless their bounds say otherwise.
 double TrialValues::nextValueWithin(const NameBounds& bounds) {
   share_ = std::fmod(share_ + std::numbers::phi, 1);
-  const double unbound = nextUnboundValue();
   const auto valueOf = [](Term bound) { return bound ? FiniteValueOf(bound) : std::nullopt; };
-  const auto low = valueOf(bounds.lower), high = valueOf(bounds.upper);
-  if (low && high)
-    return std::lerp(low->re, high->re, trial_ == Trial::First ? share_ : 1 - share_);
-  if (low) return std::max(low->re, 0.0) + unbound;
-  return high ? std::min(high->re, 0.0) - unbound : unbound;
+  return NumberBetween(valueOf(bounds.lower), valueOf(bounds.upper), nextUnboundValue());
 }
 
 double TrialValues::nextUnboundValue() {
