@@ -77,6 +77,12 @@ Term RunOnChildren(const Step& step, Term term) {
   return Parent(RunOnSelection(step));
 }
 
+template <class Question>
+auto AskAbout(Term term, Question question) {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(term));
+  return question(term);
+}
+
 // ---- Equations
 
 Term ConstantSummand(Term side) {
@@ -100,7 +106,8 @@ void SolveFactor(Term equation, int index, Term variable) {
   ApplyToSelection([=](Term part) { return PickFactorStep(part, index, variable); },
                    DerivationCode::IsolateEachFactor);
   const Term factor = Child(SelectedFormula(), 0);
-  const std::vector<Term> places = Occurrences(variable, factor);
+  const Term x = AskAbout(factor, [&](Term f) { return UnknownOfFactor(f, variable); });
+  const std::vector<Term> places = x ? Occurrences(x, factor) : std::vector<Term>();
   // The quadratic formula takes two.
   if (places.empty() || places.size() > 2 || places.front() == factor) return;
   SelectOnly(places);
@@ -133,12 +140,6 @@ Term RequireLimit() {
   const Term limit = SelectedFormula();
   if (!Is(limit, Kind::Limit)) oRaiseError(Message::MacroNeedsLimit);
   return limit;
-}
-
-template <class Question>
-auto AskAbout(Term term, Question question) {
-  const ScopedSet context(gNameContextTheory, EnclosingTheory(term));
-  return question(term);
 }
 
 const SelectionEntry& RequireSelection() {
@@ -221,8 +222,8 @@ void DoSolveByFactoringCommand() {
 
   const Term side =
       Run(kSimplify, Run({FactorSideStep, DerivationCode::Factor}, Child(equation, 0)));
-  const std::vector<int> factors = AskAbout(
-      side, [&](Term factored) { return FactorsWithVariable(factored, variable, source); });
+  const std::vector<int> factors =
+      AskAbout(side, [&](Term factored) { return FactorsToSolve(factored, variable, source); });
   // Several solutions cannot all take the place of their equation.
   const ScopedSet inPlace(gOptionDown, gOptionDown && factors.size() == 1);
   for (const int index : factors) SolveFactor(Parent(side), index, variable);

@@ -11,6 +11,7 @@
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/name_values.h"
+#include "engine/terms/derivation.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
@@ -229,8 +230,32 @@ bool HaveSameValue(Term a, Term b) {
                 : TermsEqual(a, b);
 }
 
+// The conclusion f = 0 of f g = 0 from which the statement was made, or the statement; else null.
+Term PickedFactorOf(Term statement) {
+  const auto picks = [](const DerivationStep& step) {
+    return step.code == DerivationCode::IsolateEachFactor;
+  };
+  while (Is(statement, Kind::Conclusion) && !Sources(statement).empty()) {
+    if (std::ranges::any_of(DerivationSteps(statement), picks)) return statement;
+    statement = Sources(statement).front();
+  }
+  return nullptr;
+}
+
+// x y = 0 has given x = 0 and y = 0, of which one may be false.
+bool HasOtherFactor(Term statement) {
+  const Term picked = PickedFactorOf(statement);
+  const auto isOther = [&](Term other) {
+    return other != picked && PickedFactorOf(other) == other && !HasFailed(other) &&
+           FirstOrigin(other) == FirstOrigin(picked) &&
+           !TermsEqual(StatementBody(other), StatementBody(picked));
+  };
+  return picked && std::ranges::any_of(BodyStatements(Parent(picked)), isOther);
+}
+
 // x^2 = 4 x has given x = 0 and x = 4. A conclusion that was made from the other only rewrites it.
 bool IsOneOfSeveralSolutions(Term statement, Term name) {
+  if (HasOtherFactor(statement)) return true;
   const auto solves = [&](Term conclusion) {
     return Is(conclusion, Kind::Conclusion) && !HasFailed(conclusion) &&
            Is(StatementBody(conclusion), Kind::Equal) &&

@@ -185,6 +185,7 @@ IsolateRun::IsolateRun(const IsolateSelection& selection, IsolateGoal goal)
 }
 
 std::vector<IsolatedCase> IsolateRun::run(TheoryServices& theories) {
+  const ScopedSet computing(gComputingStatement, statement_);
   const StepProof proof(DerivationCode::Isolate, relation_, {relation_});
   solve();
   requireAll(proof);
@@ -262,6 +263,7 @@ void IsolateRun::solve() {
   const ScopedSet casing(gAutoCasing, gAutoCasing || isSpecial);
   const ScopedSet context(gNameContextTheory, theoryOfSplits());
   const ScopedSet computing(gComputingStatement, statement_);
+  const Unsolved unsolved(start_);
   std::vector<Term> shared;
   if (!Is(start_, Kind::Equal)) CollectSharedNames(Child(start_, 0), Child(start_, 1), shared);
   std::deque<KnownPlaces> negativePlaces;

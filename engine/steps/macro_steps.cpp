@@ -20,6 +20,7 @@
 #include "engine/numeric/analysis/newton.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/steps/isolate_steps.h"
+#include "engine/steps/proof.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -81,6 +82,28 @@ OwnedTerm WithOthersAsNumbers(OwnedTerm term, Term x,
 
 bool IsLinearFor(Term x, Term term) { return IsLinearIn(WithOthersAsNumbers(Copy(term), x), x); }
 
+// Also true where nothing is unknown.
+bool IsLinearInUnknown(Term factor, Term variable) {
+  Term x = UnknownOfFactor(factor, variable);
+  return !x || IsLinearFor(x, factor);
+}
+
+void CollectNames(Term term, std::vector<Term>& found) {
+  if (!FindVarRecord(term))
+    for (Term part : Children(term)) CollectNames(part, found);
+  else if (std::ranges::none_of(found, [&](Term name) { return TermsEqual(name, term); }))
+    found.push_back(term);
+}
+
+// A variable without a value, or defined by such: with y = 2 x, y - 4 may be 0.
+bool IsUnknown(Term name, int definitionsLeft = kMostDefinitionsInARow) {
+  if (!FindVariableInTerm(name)) return false;
+  if (!DefinitionInSight(name)) return true;
+  std::vector<Term> names;
+  if (Term value = definitionsLeft > 0 ? ValueInSight(name) : nullptr) CollectNames(value, names);
+  return std::ranges::any_of(names, [&](Term x) { return IsUnknown(x, definitionsLeft - 1); });
+}
+
 // The word after the path of such a Factor.
 constexpr std::int32_t kFactorsThroughout = 1;
 
@@ -103,6 +126,9 @@ bool IsNeverZero(Term part) {
   return Is(part, Kind::Power) && !IsIntegerTerm(Child(part, 1)) &&
          SignOfReal(Child(part, 0)) == Sign::Positive;
 }
+
+// With m > 0 in sight, m is not 0.
+bool MayBeZero(Term part) { return SignClass(part) & Sign::Zero; }
 
 void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
   part = SkipParentheses(part);
@@ -176,6 +202,33 @@ OwnedTerm OverCommonDenominator(OwnedTerm side, Term x) {
   return std::move(common) * Expanded(std::move(rest));
 }
 
+// Whether the side is 0 where the factor is: not g (h - v^2/g), where g is 0.
+bool VanishesWith(Term factor, Term side, Term x) {
+  constexpr double kBeside = 1e-4, kFurther = 1e-2;
+  const std::vector<double> roots = ZerosOf(factor, x);
+  const SampledTerm curve(side, {x, OpenNames::Arbitrary});
+  const auto tendsToZero = [&](double root) {
+    return std::abs(curve(root + kBeside)) < std::abs(curve(root + kFurther)) / 2;
+  };
+  return roots.empty() || std::ranges::any_of(roots, tendsToZero);
+}
+
+// x^2 y (y - 1/x) -> x y (x y - 1), where x = 0 is a solution, too
+OwnedTerm WithSolutionsInSight(OwnedTerm side) {
+  const auto isHidden = [&](Term factor) {
+    return FindVarRecord(factor) && !DivisorsWith(factor, side).empty() &&
+           VanishesWith(factor, side, factor);
+  };
+  const std::vector<Term> factors = FactorsOf(side);
+  if (std::ranges::none_of(factors, isHidden)) return side;
+  for (Term factor : factors) {
+    if (!Is(factor, Kind::Sum)) continue;
+    auto [common, rest] = ExtractCommonFactors(CopyTerm(factor));
+    ReplaceTermInParent(factor, (std::move(common) * Expanded(std::move(rest))).release());
+  }
+  return Stabilized(std::move(side));
+}
+
 // For x, or for whatever variable stands first: 2 (x^2 - 1) -> 2 (x + 1) (x - 1)
 OwnedTerm FactoredThroughout(OwnedTerm side, Term x) {
   const auto factored = [x](OwnedTerm term) {
@@ -189,7 +242,7 @@ OwnedTerm FactoredThroughout(OwnedTerm side, Term x) {
     ReplaceTermInParent(factor, factored(isOpen ? Copy(factor) : Expanded(Copy(factor))));
     isSplit = true;
   }
-  return isSplit ? Stabilized(std::move(side)) : std::move(side);
+  return WithSolutionsInSight(isSplit ? Stabilized(std::move(side)) : std::move(side));
 }
 
 bool IsNameOfUser(Term term) { return FindVarRecord(term); }
@@ -250,22 +303,24 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
   if (declaration < sources.size()) RecordDependency(gComputingStatement, sources[declaration]);
   RequireZeroEquation(equation);
 
+  const Unsolved unsolved(equation);
   Term left = Child(equation, 0);
   Term known = declaration < sources.size() ? FindVariableOf(sources[declaration], left) : nullptr;
-  const OwnedTerm x(CopyTerm(known ? known : FindVariableInTerm(left)));
-  if (!x) RaiseErrorAtTerm(Message::CaseGone, equation);
-  const auto isLinear = [&](Term factor) { return IsLinearFor(x, factor); };
+  const OwnedTerm variable(CopyTerm(known ? known : FindVariableInTerm(left)));
+  if (!variable) RaiseErrorAtTerm(Message::CaseGone, equation);
+  const auto isLinear = [&](Term factor) { return IsLinearInUnknown(factor, variable); };
   // What needed no factoring once, as 7 x, may need it now.
-  if (!std::ranges::all_of(FactorsOf(left, x), isLinear))
-    Put(equation, 0, Simplified(FactoredThroughout(Take(equation, 0), x)));
+  if (!std::ranges::all_of(FactorsOf(left, variable), isLinear))
+    Put(equation, 0, Simplified(FactoredThroughout(Take(equation, 0), variable)));
 
-  const std::vector<Term> factors = FactorsOf(Child(equation, 0), x);
-  const std::vector<int> solutions = FactorsWithVariable(Child(equation, 0), x);
+  const std::vector<Term> factors = FactorsOf(Child(equation, 0), variable);
+  const std::vector<int> solutions = FactorsToSolve(Child(equation, 0), variable);
   if (std::ssize(solutions) > count) RaiseErrorAtTerm(Message::MoreSolutions, equation);
   if (place < 0 || place >= std::ssize(solutions)) RaiseErrorAtTerm(Message::CaseGone, equation);
   Term factor = factors[solutions[place]];
   if (form != FactorForm::Other && !isLinear(factor))
     RaiseErrorAtTerm(Message::MoreSolutions, equation);
+  const OwnedTerm x(CopyTerm(UnknownOfFactor(factor, variable)));
   OwnedTerm picked = Binary(Kind::Equal, Copy(factor), Int(0));
   if (form == FactorForm::Other) return picked.release();
   return (form == FactorForm::Solved ? SolvedFor(x, std::move(picked)) : std::move(picked))
@@ -492,13 +547,6 @@ bool HasPolynomialFactors(Term side, Term x, Rewriting rewritten) {
   return !factors.empty() && std::ranges::all_of(factors, IsPolynomialInMainVariable);
 }
 
-void CollectNames(Term term, std::vector<Term>& found) {
-  if (!FindVarRecord(term))
-    for (Term part : Children(term)) CollectNames(part, found);
-  else if (std::ranges::none_of(found, [&](Term name) { return TermsEqual(name, term); }))
-    found.push_back(term);
-}
-
 // For which variable the factors may be solved, the best first.
 Terms VariablesToSolveFor(std::span<const Term> factors,
                           int definitionsLeft = kMostDefinitionsInARow) {
@@ -511,8 +559,8 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
         FindVarRecord(x) && TermClass(x) == NameClass::Variable && !DefinitionInSight(x);
     if (!isUnknown) x = FindVariableInTerm(factor, {.withoutValue = true});
     if (x) found.push_back(Copy(x));
-    if (x) return found;
   }
+  if (!found.empty()) return found;
   for (const bool mayBeConstant : {false, true})
     for (Term factor : factors)
       if (found.empty() && FindMainVariable(factor) &&
@@ -554,6 +602,7 @@ Solving SolvingOf(Term side) {
   std::vector<Term> factors = FactorsOf(opened);
   if (Contains(opened, isDerivative) || std::ranges::any_of(factors, isOperator)) return {};
   std::erase_if(factors, IsNeverZero);
+  std::ranges::stable_partition(factors, MayBeZero);
   for (OwnedTerm& x : VariablesToSolveFor(factors))
     for (const Rewriting rewritten : kRewritings)
       if (HasPolynomialFactors(opened, x, rewritten)) return {std::move(x), rewritten};
@@ -573,6 +622,7 @@ OwnedTerm WithZerosGone(OwnedTerm term, Term x, bool mayVanish = true) {
 
 // With k = x^2, k x - 8 x -> x (x^2 - 8)
 OwnedTerm FactoredForUnknown(OwnedTerm side) {
+  const Unsolved unsolved(side);
   const OwnedTerm x = SolvingOf(side).variable;
   if (x) side = WithZerosGone(WrittenInUnknown(std::move(side), x), x);
   return FactoredThroughout(std::move(side), x);
@@ -589,15 +639,30 @@ Term VariableOfZeroEquation(Term equation) {
   return variable.release();
 }
 
-std::vector<int> FactorsWithVariable(Term side, Term variable, Term source) {
+Term UnknownOfFactor(Term factor, Term variable) {
+  if (Occurs(variable, factor)) return variable;
+  std::vector<Term> names;
+  CollectNames(factor, names);
+  std::erase_if(names, [](Term x) { return !IsUnknown(x); });
+  std::ranges::stable_partition(names, std::not_fn(DefinitionInSight));
+  // Of v^2 - 2 g h = 0, the g has one solution.
+  const auto linear = std::ranges::find_if(names, [&](Term x) { return IsLinearFor(x, factor); });
+  if (linear != names.end()) return *linear;
+  return names.empty() ? nullptr : names.front();
+}
+
+std::vector<int> FactorsToSolve(Term side, Term variable, Term source) {
   UseValuesIn(side, variable);  // a = 0 leaves no solutions of a (x - 2) = 0
   const std::vector<Term> factors = FactorsOf(side, variable);
   const OwnedTerm written =
       WithDefinitionsOpened(WithCallsWorkedOut(source ? source : side), variable);
   std::vector<int> indices;
-  for (int i = 0; i < std::ssize(factors); ++i)
-    if (Occurs(variable, factors[i]) && !IsPole(written, factors[i], variable))
+  for (int i = 0; i < std::ssize(factors); ++i) {
+    Term x = UnknownOfFactor(factors[i], variable);
+    if (x && !IsPole(written, factors[i], x) &&
+        (x == variable || (MayBeZero(factors[i]) && VanishesWith(factors[i], side, x))))
       indices.push_back(i);
+  }
   return indices;
 }
 
@@ -608,10 +673,12 @@ Term FactorSideStep(Term part) {
 
 Term PickFactorStep(Term part, int index, Term variable) {
   OwnedTerm equation(part);
-  const std::vector<int> solutions = FactorsWithVariable(Child(equation, 0), variable);
+  const Unsolved unsolved(equation);
+  const std::vector<int> solutions = FactorsToSolve(Child(equation, 0), variable);
   const auto place = std::ranges::find(solutions, index) - solutions.begin();
   OwnedTerm factor = Copy(FactorsOf(Child(equation, 0), variable)[index]);
-  FactorForm form = FormOf(factor, variable);
+  const OwnedTerm x(CopyTerm(UnknownOfFactor(factor, variable)));
+  FactorForm form = FormOf(factor, x);
   // To pick the only factor would be no step.
   const bool isWhole = form == FactorForm::Linear && TermsEqual(factor, Child(equation, 0));
   if (isWhole) form = FactorForm::Solved;
@@ -620,7 +687,7 @@ Term PickFactorStep(Term part, int index, Term variable) {
                              static_cast<std::int32_t>(form)});
   RecordSourceIndex(gComputingStatement, DeclarationOf(BaseName(variable)));
   Put(equation, 0, std::move(factor));
-  return (isWhole ? SolvedFor(variable, std::move(equation)) : std::move(equation)).release();
+  return (isWhole ? SolvedFor(x, std::move(equation)) : std::move(equation)).release();
 }
 
 Term NewtonSolveStep(Term part) { return RootByNewton(part, nullptr); }

@@ -38,9 +38,12 @@ Term VariableOfZeroEquation(Term equation);
 bool MustBeMultipliedOut(Term side);
 // Factor, also for the factors of what is a product already.
 Term FactorSideStep(Term side);
-// The indices, for PickFactorStep, of those factors of a side that hold the variable and are 0
-// where the side has a value, or the source from which it was made.
-std::vector<int> FactorsWithVariable(Term side, Term variable, Term source = nullptr);
+// For what a factor of the side is solved: for the variable, or a letter of its own where it lacks
+// that: 0 = m (x - 2) also where m is 0. Null for numbers, constants and names that have a value.
+Term UnknownOfFactor(Term factor, Term variable);
+// The indices, for PickFactorStep, of those factors of a side that have an unknown and are 0 where
+// the side has a value, or the source from which it was made.
+std::vector<int> FactorsToSolve(Term side, Term variable, Term source = nullptr);
 // f g = 0 -> f = 0, by such an index. A side that is no product is its own only factor, and of a
 // power the base counts.
 Term PickFactorStep(Term part, int index, Term variable);

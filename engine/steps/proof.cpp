@@ -336,7 +336,10 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
     const ScopedSet untraced(gComputingStatement, nullptr);
     return DefinitionInSight(term);
   }();
-  if (definition && FollowsComputation(definition)) names.push_back(Copy(term));
+  const std::span<const Term> sources = Sources(gComputingStatement);
+  const bool isConcluded = definition && (FollowsComputation(definition) ||
+                                          (!sources.empty() && IsMadeFrom(definition, sources[0])));
+  if (isConcluded) names.push_back(Copy(term));
 }
 
 // ---- Solutions
@@ -379,6 +382,12 @@ bool HasLostSolution(Term before, Term after) {
 
 bool HasNoValue(Term term) {
   return Contains(term, IsInfinityTerm) || Contains(term, IsPlaceholderTerm);
+}
+
+Unsolved::Unsolved(Term relation) {
+  std::vector<OwnedTerm> names;
+  CollectNamesSolvedBy(relation, names);
+  for (const OwnedTerm& name : names) names_.withhold(name);
 }
 
 StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)

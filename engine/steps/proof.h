@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/names/binding.h"
 #include "engine/steps/comparison.h"
 #include "engine/steps/selected_part.h"
 #include "engine/terms/derivation.h"
@@ -12,6 +13,16 @@
 
 // Whether infinity or "?" stands in the term.
 bool HasNoValue(Term term);
+
+// While it lives, what has been concluded from a relation gives none of its names a value: while
+// y = 0 is made of x y = 0, x = 0 may stand there alone.
+class Unsolved {
+ public:
+  explicit Unsolved(Term relation);
+
+ private:
+  BoundNames names_;
+};
 
 // Made before a step, and asked once its result is there. What cannot be judged, passes.
 class StepProof {

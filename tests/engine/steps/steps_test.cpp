@@ -116,7 +116,7 @@ TEST(MacroSteps, AnswerTheQuestionsOfTheirScripts) {
   EXPECT_EQ(FactorPairCount(ReadCaseTerm("36")), 5);
   EXPECT_EQ(Outcome([] { return VariableOfZeroEquation(ReadCaseTerm("=(^(x,2),4)")); }), "!786");
   const OwnedTerm x(VariableOfZeroEquation(ReadCaseTerm("=(+(*(2,^(x,2)),-(2)),0)")));
-  EXPECT_EQ(FactorsWithVariable(ReadCaseTerm("*(2,+(x,1),^(+(x,3),2))"), x), (std::vector{1, 2}));
+  EXPECT_EQ(FactorsToSolve(ReadCaseTerm("*(2,+(x,1),^(+(x,3),2))"), x), (std::vector{1, 2}));
 
   EXPECT_TRUE(IsLimitDeterminate(ReadCaseTerm("l(x,0,/(;(cos,x),1))")));
   EXPECT_FALSE(IsLimitDeterminate(ReadCaseTerm("l(x,0,/(*(a,x),;(sin,x)))")));
