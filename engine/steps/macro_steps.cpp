@@ -207,10 +207,10 @@ bool VanishesWith(Term factor, Term side, Term x) {
   constexpr double kBeside = 1e-4, kFurther = 1e-2;
   const std::vector<double> roots = ZerosOf(factor, x);
   const SampledTerm curve(side, {x, OpenNames::Arbitrary});
-  const auto tendsToZero = [&](double root) {
-    return std::abs(curve(root + kBeside)) < std::abs(curve(root + kFurther)) / 2;
+  const auto staysAway = [&](double root) {
+    return std::abs(curve(root + kBeside)) >= std::abs(curve(root + kFurther)) / 2;
   };
-  return roots.empty() || std::ranges::any_of(roots, tendsToZero);
+  return roots.empty() || !std::ranges::all_of(roots, staysAway);
 }
 
 // x^2 y (y - 1/x) -> x y (x y - 1), where x = 0 is a solution, too
@@ -659,9 +659,11 @@ std::vector<int> FactorsToSolve(Term side, Term variable, Term source) {
   std::vector<int> indices;
   for (int i = 0; i < std::ssize(factors); ++i) {
     Term x = UnknownOfFactor(factors[i], variable);
-    if (x && !IsPole(written, factors[i], x) &&
-        (x == variable || (MayBeZero(factors[i]) && VanishesWith(factors[i], side, x))))
-      indices.push_back(i);
+    if (!x || IsPole(written, factors[i], x)) continue;
+    const bool isOwn = x != variable;
+    if (isOwn && !MayBeZero(factors[i])) continue;
+    const bool mayBeTakenOut = isOwn || !DivisorsWith(x, side).empty();
+    if (!mayBeTakenOut || VanishesWith(factors[i], side, x)) indices.push_back(i);
   }
   return indices;
 }
