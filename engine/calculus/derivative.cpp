@@ -4,7 +4,9 @@
 
 #include "engine/algebra/expand_rules.h"
 #include "engine/algebra/formula.h"
+#include "engine/calculus/slope.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
@@ -61,11 +63,25 @@ OwnedTerm DifferentiateChildren(Term d, OwnedTerm u) {
   return u;
 }
 
+// D f, in the reach of an operator whose variable stands still
+OwnedTerm DUnder(Term op, Term d, OwnedTerm f) {
+  return WithBoundStill(std::move(f), BoundVariableOf(op),
+                        [&](OwnedTerm held) { return Own(Differentiate(d, held.release())); });
+}
+
 // D(a b L f) -> (D a) b L f + a (D b) L f + a b D(L f)    D does not pass the operator L
+// D(a S f) -> (D a) S f + a S D f                         but it does pass a sum
 OwnedTerm DifferentiateProduct(Term d, OwnedTerm u) {
   Terms summands;
   for (int i = 0; i < ChildCount(u); ++i) {
     Term factor = Child(u, i);
+    if (Is(factor, Kind::Summation)) {
+      OwnedTerm f = Joined(Kind::Product, TakeChildren(u, i + 1));
+      RemoveChildRange(u, i + 1, ChildCount(u));
+      AppendChild(u, DUnder(factor, d, std::move(f)).release());
+      summands.push_back(std::move(u));
+      break;
+    }
     if (TermClass(factor) < NameClass::Operator || ContainsSummation(factor)) {
       Put(summands.emplace_back(Copy(u)), i, D(d, factor));
       continue;
@@ -245,15 +261,28 @@ OwnedTerm DifferentiateAbsoluteValue(Term d, OwnedTerm u) {
                                          MakeNegation(CopyTerm(da)), where(Kind::Less))));
 }
 
-// d Integral(f d x) -> f d x
+// d Integral(f d x) -> f d x        D Integral(f d t, a, b) -> Integral((D f) d t, a, b)
 OwnedTerm DifferentiateIntegral(Term d, OwnedTerm u) {
-  return Is(d, Kind::Derivative) || ChildCount(u) > 2 ? Deferred(d, std::move(u)) : Take(u, 0);
+  if (!Is(d, Kind::Derivative) && ChildCount(u) <= 2) return Take(u, 0);
+  OwnedTerm f = FactorsBeforeDifferential(Child(u, 0));
+  // Up to infinity, that of sin(x t)/t would not converge any more.
+  const auto isFixed = [&](Term limit) {
+    return IsFreeOf(limit, VariableOf(d)) && !Contains(limit, IsInfinityTerm);
+  };
+  if (!Is(d, Kind::Derivative) || ChildCount(u) != 3 || !f ||
+      !std::ranges::all_of(Children(u).subspan(1), isFixed))
+    return Deferred(d, std::move(u));
+  Term integrand = Child(u, 0);
+  RemoveChildRange(integrand, 0, ChildCount(integrand) - 2);
+  InsertTermChild(integrand, 0, DUnder(u, d, Unwrapped(std::move(f))).release());
+  return u;
 }
 
 // D Product(f) -> Product(f) Summation (D f / f)
 OwnedTerm DifferentiateIndexedProduct(Term d, OwnedTerm u) {
   Term f = Child(u, 0);
-  return Times(Copy(u), NodeOf(Kind::Summation, TakeChildren(Copy(u), 1)), D(d, f) / Copy(f));
+  return Times(Copy(u), NodeOf(Kind::Summation, TakeChildren(Copy(u), 1)),
+               DUnder(u, d, Copy(f)) / Copy(f));
 }
 
 OwnedTerm DifferentiateRelation(Term d, OwnedTerm u) {
