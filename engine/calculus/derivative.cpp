@@ -6,6 +6,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/calculus/slope.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
@@ -62,11 +63,25 @@ OwnedTerm DifferentiateChildren(Term d, OwnedTerm u) {
   return u;
 }
 
+// D f, in the reach of an operator whose variable stands still
+OwnedTerm DUnder(Term op, Term d, OwnedTerm f) {
+  return WithBoundStill(std::move(f), BoundVariableOf(op),
+                        [&](OwnedTerm held) { return Own(Differentiate(d, held.release())); });
+}
+
 // D(a b L f) -> (D a) b L f + a (D b) L f + a b D(L f)    D does not pass the operator L
+// D(a S f) -> (D a) S f + a S D f                         but it does pass a sum
 OwnedTerm DifferentiateProduct(Term d, OwnedTerm u) {
   Terms summands;
   for (int i = 0; i < ChildCount(u); ++i) {
     Term factor = Child(u, i);
+    if (Is(factor, Kind::Summation)) {
+      OwnedTerm f = Joined(Kind::Product, TakeChildren(u, i + 1));
+      RemoveChildRange(u, i + 1, ChildCount(u));
+      AppendChild(u, DUnder(factor, d, std::move(f)).release());
+      summands.push_back(std::move(u));
+      break;
+    }
     if (TermClass(factor) < NameClass::Operator || ContainsSummation(factor)) {
       Put(summands.emplace_back(Copy(u)), i, D(d, factor));
       continue;
@@ -263,6 +278,8 @@ OwnedTerm DifferentiateBetweenLimits(Term d, OwnedTerm integral) {
   OwnedTerm result = atLimit(2) - atLimit(1);
   f = WithDefinitionsOpened(std::move(f), x);
   if (TermsEqual(t, x) || !Occurs(x, f)) return result;
+  // Up to infinity, that of sin(x t)/t would not converge any more.
+  if (Contains(integral, IsInfinityTerm)) return Deferred(d, std::move(integral));
   f = WithOthersStill(std::move(f), x,
                       [&](OwnedTerm held) { return FullySimplified(Copy(d) * std::move(held)); });
   Put(integral, 0, Times(std::move(f), Named(Predefined::Differential), Copy(t)));
@@ -279,7 +296,8 @@ OwnedTerm DifferentiateIntegral(Term d, OwnedTerm u) {
 // D Product(f) -> Product(f) Summation (D f / f)
 OwnedTerm DifferentiateIndexedProduct(Term d, OwnedTerm u) {
   Term f = Child(u, 0);
-  return Times(Copy(u), NodeOf(Kind::Summation, TakeChildren(Copy(u), 1)), D(d, f) / Copy(f));
+  return Times(Copy(u), NodeOf(Kind::Summation, TakeChildren(Copy(u), 1)),
+               DUnder(u, d, Copy(f)) / Copy(f));
 }
 
 OwnedTerm DifferentiateRelation(Term d, OwnedTerm u) {

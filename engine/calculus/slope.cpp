@@ -28,7 +28,9 @@ bool IsLeftUndefined(Term term, Term x) {
 }
 
 void CollectStillVariables(Term term, Term x, Terms& found) {
-  if (!FindVarRecord(term)) {
+  if (Is(term, Kind::Wildcard) && Is(x, Kind::Wildcard)) {
+    if (!TermsEqual(term, x)) found.push_back(Copy(term));  // ?y of d/d?x f(?x, ?y)
+  } else if (!FindVarRecord(term)) {
     for (Term child : Children(term)) CollectStillVariables(child, x, found);
   } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x) &&
              !(DefinitionInSight(term) && IsDefinedThrough(term, x))) {
@@ -44,6 +46,21 @@ Terms StillVariables(Term f, Term x) {
   return still;
 }
 
+// derive(f), while a constant stands in for each of the names.
+OwnedTerm WithStandIns(OwnedTerm f, const Terms& names,
+                       const std::function<OwnedTerm(OwnedTerm)>& derive) {
+  Terms declarations;
+  for (Term name : names) {
+    declarations.push_back(
+        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
+    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
+  }
+  f = derive(std::move(f));
+  for (std::size_t i = 0; i < names.size(); ++i)
+    f = Substituted(f, Own(NewVariableReference(declarations[i])), names[i]);
+  return f;
+}
+
 // Who writes dN/dt = -k N does not take N for a constant.
 bool MayOthersMove(Term f, Term d, OtherNames others) {
   const Term x = Child(d, 0);
@@ -53,6 +70,7 @@ bool MayOthersMove(Term f, Term d, OtherNames others) {
 }
 
 bool IsOperator(Term term) { return IsDerivativeOperator(term); }
+bool HasIndex(Term term) { return Is(term, Kind::Summation) || Is(term, Kind::IteratedProduct); }
 
 // n of (d/dx)^n; 0 for what is no such operator.
 int OrderOf(Term factor) {
@@ -100,10 +118,13 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   if (!isParameter) derived.addDerivedNames(x);
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   if (MayOthersMove(opened, d, others)) return DerivedThroughValue(f, d);
-  if (OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order)) return slope;
-  // Products of vectors, determinants and sums have no rule until they are worked out.
+  OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order);
+  if (slope && !Contains(slope, HasIndex)) return slope;
+  // Products of vectors and determinants have no rule until they are worked out, and sums are
+  // shorter then.
   const auto workOut = [&] { return SlopeOfOpened(Expanded(std::move(opened)), x, order); };
-  return Attempt(workOut).value_or(OwnedTerm());
+  OwnedTerm shorter = Attempt(workOut).value_or(OwnedTerm());
+  return shorter ? std::move(shorter) : std::move(slope);
 }
 
 // a (d/dx)^n f dx -> a g dx
@@ -131,16 +152,14 @@ OwnedTerm WithFactorsDerived(OwnedTerm product, OtherNames others) {
 
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive) {
   const Terms still = StillVariables(f, x);
-  Terms declarations;
-  for (Term name : still) {
-    declarations.push_back(
-        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
-    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
-  }
-  f = derive(std::move(f));
-  for (std::size_t i = 0; i < still.size(); ++i)
-    f = Substituted(f, Own(NewVariableReference(declarations[i])), still[i]);
-  return f;
+  return WithStandIns(std::move(f), still, derive);
+}
+
+OwnedTerm WithBoundStill(OwnedTerm f, Term variable,
+                         const std::function<OwnedTerm(OwnedTerm)>& derive) {
+  Terms still;
+  if (FindVarRecord(variable) && !FindOperatorOver(variable, f)) still.push_back(Copy(variable));
+  return WithStandIns(std::move(f), still, derive);
 }
 
 OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others) {

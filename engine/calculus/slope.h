@@ -8,6 +8,10 @@
 // derive(f), while a constant stands in for each variable but x that no statement defines.
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive);
 
+// The same for the variable of an operator around f.
+OwnedTerm WithBoundStill(OwnedTerm f, Term variable,
+                         const std::function<OwnedTerm(OwnedTerm)>& derive);
+
 // What the names beside x are to d/dx: parameters, or tied to x by the equation that it stands in.
 enum class OtherNames { Still, Tied };
 

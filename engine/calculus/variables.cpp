@@ -31,9 +31,11 @@ std::span<const Term> ArgumentsOf(Term call) {
 OwnedTerm WithArguments(OwnedTerm body, Term head, Term call) {
   const auto parameters = ArgumentsOf(head), arguments = ArgumentsOf(call);
   if (parameters.size() != arguments.size()) RaiseErrorAtTerm(Message::WrongArgumentCount, call);
-  for (std::size_t i = 0; i < parameters.size(); ++i)
-    body = Own(SubstituteSubterm(body.release(), parameters[i], arguments[i]));
-  return body;
+  return Own(FillWildcards(body.release(), head, [&](Term wildcard) {
+    const auto parameter = std::ranges::find_if(
+        parameters, [&](Term parameter) { return TermsEqual(parameter, wildcard); });
+    return parameter == parameters.end() ? nullptr : arguments[parameter - parameters.begin()];
+  }));
 }
 
 // Puts the definitions that speak of x in place of their names.
@@ -69,7 +71,7 @@ class DefinitionOpener {
     OwnedTerm body = Take(parent, place);
     // x_k = 1/2 tells them all.
     const bool isIndexedByX = Is(closed, Kind::Subscript) && Occurs(x_, Child(closed, 1));
-    if (!(isIndexedByX || Occurs(x_, body)) || !RecordDependency(nullptr, definition))
+    if (!(isIndexedByX || OccursFree(x_, body)) || !RecordDependency(nullptr, definition))
       return Put(parent, place, std::move(closed));
     LookupNameValue(name);  // what is used becomes working
     if (isCall) body = WithArguments(std::move(body), Child(Parent(definition), 0), closed);

@@ -48,6 +48,37 @@ bool BindsIn(Term op, int child) {
   }
 }
 
+// Whether any other name would do for the operator's variable.
+bool CanRenameVariable(Term op) {
+  return Is(op, Kind::Summation) || Is(op, Kind::IteratedProduct) || Is(op, Kind::Limit) ||
+         (Is(op, Kind::Integral) && ChildCount(op) > 1);
+}
+
+// The limits of an integral over x may hold another x.
+bool HoldsVariable(Term op, int child) {
+  return BindsIn(op, child) && !(Is(op, Kind::Integral) && child > 0);
+}
+
+void RenameVariable(Term op, Term name) {
+  const OwnedTerm variable(CopyTerm(BoundVariableOf(op)));
+  const auto renameIn = [&](Term parent, int place) {
+    SetChild(parent, place, SubstituteSubterm(DetachChild(parent, place), variable, name));
+  };
+  for (int i = 0; i < ChildCount(op); ++i)
+    if (HoldsVariable(op, i)) renameIn(op, i);
+  if (IsOperatorFactor(op) && Is(Parent(op), Kind::Product))
+    for (int i = IndexInParent(op) + 1; i < ChildCount(Parent(op)); ++i) renameIn(Parent(op), i);
+}
+
+// The first of x_1, x_2, ... that none of the terms speaks of.
+OwnedTerm UnusedName(Term name, std::initializer_list<Term> terms) {
+  const Term base = Is(name, Kind::Subscript) ? Child(name, 0) : name;
+  for (int n = 1;; ++n) {
+    OwnedTerm next(NewBinaryTerm(Kind::Subscript, CopyTerm(base), NewIntegerTerm(n)));
+    if (std::ranges::none_of(terms, [&](Term term) { return Occurs(next, term); })) return next;
+  }
+}
+
 // Where a message about the operator's variable is shown, and which.
 void RaiseNoVariable(Term op, Term variable) {
   switch (KindOf(op)) {
@@ -171,6 +202,31 @@ bool IsInEquationOfNames(Term term) {
   if (IsRelationTerm(term)) return TiesNames(term);
   const Term formula = FirstFormula();
   return formula && TiesNames(formula);
+}
+
+bool OccursFree(Term name, Term term) {
+  if (TermsEqual(name, term)) return true;
+  const auto hides = [&](Term op) {
+    return CanRenameVariable(op) && TermsEqual(BoundVariableOf(op), name);
+  };
+  const bool isHidden = hides(term);
+  for (int i = FirstBodyChild(term); i < ChildCount(term); ++i) {
+    if (!(isHidden && HoldsVariable(term, i)) && OccursFree(name, Child(term, i))) return true;
+    if (Is(term, Kind::Product) && IsOperatorFactor(Child(term, i)) && hides(Child(term, i)))
+      return false;
+  }
+  return false;
+}
+
+void MakeRoomFor(Term incoming, Term place, Term pattern) {
+  Term whole = place;
+  while (Parent(whole)) whole = Parent(whole);
+  for (Term op : OperatorsOver(place)) {
+    const Term variable = BoundVariableOf(op);
+    if (CanRenameVariable(op) && FindVarRecord(variable) && Occurs(variable, incoming) &&
+        !Occurs(variable, pattern))
+      RenameVariable(op, UnusedName(variable, {whole, incoming}));
+  }
 }
 
 bool IsPartial(Term derivative) {

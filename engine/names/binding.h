@@ -29,6 +29,14 @@ std::vector<Term> OperatorsOver(Term term, std::vector<Term> found = {});
 // Whether one of them binds the name.
 bool IsBoundInPlace(Term name);
 
+// Whether the name is written in the term, and not just as the index of a sum there, or the like.
+bool OccursFree(Term name, Term term);
+
+// Gives the operators over the place other variables where theirs are names of what is about to
+// stand there: sum over k of k ?x, into which k goes, becomes the sum over k_1 of k_1 ?x. Those
+// that the pattern speaks of are meant, and so is x of d/dx or of an integral without limits.
+void MakeRoomFor(Term incoming, Term place, Term pattern);
+
 // Whether it lets the names beside its variable stand still.
 bool IsPartial(Term derivative);
 // y of dy/dx; null where more than a name stands behind the operator.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
@@ -143,19 +144,6 @@ bool IsIntegerEqualToReal(Term integer, Term real) {
   return Is(integer, Kind::Integer) && IsNumberEqualTo(real, IntegerValue(integer));
 }
 
-Term FillInBindings(Term term) {
-  if (!term) return nullptr;
-  if (!Is(term, Kind::Wildcard)) {
-    OwnedTerm owned(term);  // copying a large binding can be interrupted
-    MapChildren(term, FillInBindings);
-    return owned.release();
-  }
-  Term binding = gLastMatch.find(WildcardLetter(term));
-  if (!binding) return term;
-  FreeTerm(term);
-  return CopyTerm(binding);
-}
-
 Term JoinRest(Term term, Term rest, bool before) {
   if (!rest) return term;
   if (!Is(term, gLastMatch.restKind)) term = NewUnaryTerm(gLastMatch.restKind, term);
@@ -218,15 +206,30 @@ bool SumsEqualTermwise(Term a, Term b) {
 bool MatchPattern(Term term, Term pattern) {
   ClearPatternBindings();
   if (TermsEqual(term, pattern)) return true;
-  MatchResult result;
+  MatchResult result{pattern};
   if (!Matcher{Mode::Pattern, &result}.match(term, pattern)) return false;
   gLastMatch = std::move(result);
   return true;
 }
 
 Term InstantiatePattern(Term replacement) {
-  Term result = FillInBindings(replacement);
+  const auto binding = [](Term wildcard) { return gLastMatch.find(WildcardLetter(wildcard)); };
+  Term result = FillWildcards(replacement, gLastMatch.pattern, binding);
   return JoinRest(JoinRest(result, gLastMatch.restBefore, true), gLastMatch.restAfter, false);
+}
+
+Term FillWildcards(Term term, Term pattern, const std::function<Term(Term)>& termFor) {
+  OwnedTerm owned(term);  // copying a large term can be interrupted
+  std::vector<Term> wildcards;
+  WalkTermTree(term, [&](Term part) {
+    if (Is(part, Kind::Wildcard) && termFor(part)) wildcards.push_back(part);
+  });
+  for (Term wildcard : wildcards) MakeRoomFor(termFor(wildcard), wildcard, pattern);
+  for (Term wildcard : wildcards) {
+    if (wildcard == term) return CopyTerm(termFor(wildcard));
+    SetChild(Parent(wildcard), IndexInParent(wildcard), CopyTerm(termFor(wildcard)));
+  }
+  return owned.release();
 }
 
 void ClearPatternBindings() { gLastMatch = {}; }

@@ -2,6 +2,8 @@
 // never count. Every comparison binds the names and resolves the numerals that it meets.
 #pragma once
 
+#include <functional>
+
 #include "engine/terms/term.h"
 
 // The integer 2 is not the real 2.0, and a placeholder equals nothing.
@@ -16,6 +18,9 @@ bool SumsEqualTermwise(Term a, Term b);
 bool MatchPattern(Term term, Term pattern);
 // Takes the replacement over, fills in the last match's bindings and puts the rest around it.
 Term InstantiatePattern(Term replacement);
+// Takes the term over and puts a copy of termFor(wildcard) in place of each wildcard of the
+// pattern, out of reach of the operators that stand around it.
+Term FillWildcards(Term term, Term pattern, const std::function<Term(Term wildcard)>& termFor);
 void ClearPatternBindings();
 
 // By the letter: up to h, constants; i to n, integers; o to r, anything; from s on, constants and

@@ -14,6 +14,7 @@ struct WildcardBinding {
 struct MatchResult {
   Term find(char letter) const;
 
+  Term pattern = nullptr;
   std::vector<WildcardBinding> bindings;
   // What the pattern left uncovered of the outermost sum or product.
   OwnedTerm restBefore;
