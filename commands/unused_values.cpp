@@ -11,8 +11,10 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
 #include "portable/runtime/resources.h"
@@ -126,6 +128,10 @@ void Mention(Term name) {
 
 // The names are resolved when the command runs, which makes f(2) of "f*2".
 void RunAndMention(const std::function<void()>& run) {
+  // What the last edit has changed may decide what the command does.
+  if (!gNotebookCalls.isApplyModeArmed())
+    while (StepRecompute()) {
+    }
   UseSearch uses;
   for (const SelectionEntry& entry : SelectedEntries()) {
     const std::vector<Term> parts = CoveredChildren(entry);

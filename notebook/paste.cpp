@@ -186,8 +186,9 @@ std::vector<Term> PasteDeclarations(Term theory, Term container) {
 // What was there goes on using its own definitions, and what came uses them too.
 std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term container) {
   std::vector<Term> yielding;
-  std::ranges::copy_if(statements, std::back_inserter(yielding),
-                       [&](Term statement) { return FindRival(container, statement); });
+  std::ranges::copy_if(statements, std::back_inserter(yielding), [&](Term statement) {
+    return IsWorkingStatement(statement) && FindRival(container, statement);
+  });
   for (Term statement : yielding) SetWorkingBit(statement, false);
   return yielding;
 }

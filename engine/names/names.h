@@ -148,6 +148,9 @@ void BindWorkingStatements(Term theory);
 // Makes the statement play the role for the name (null: whichever name it defines), or says why
 // not.
 Message BindStatementRole(Term statement, Term name, Role role);
+// Whether a command has solved it for a name: u = r j, or r = u/j that was made of it. Such a
+// formula gives way to a number.
+bool IsSolvedEquation(Term statement);
 // With "Guess Working Stmts" on, makes the first statement working that can play one of the roles
 // for the name, searching from the theory outward.
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles);

@@ -336,20 +336,25 @@ bool IsRewrittenByComputation(Term statement, Term name) {
 }
 
 // In the order in which they are asked for the name's value: r = u/j, which was solved for r, says
-// less of r than r = 50 further down. So does u = r j of u while j = u/r is computed.
+// less of r than r = 50 further down, and so does u = r j of u. But d/dr u asks for the formula.
 std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   const Term origin = FirstOrigin(gComputingStatement);
-  const auto isSolvedFormula = [&](Term statement) {
-    if (!Is(statement, Kind::Conclusion) && statement != origin) return false;
-    const Term body = IsAssumptionOrConclusion(statement) ? StatementBody(statement) : nullptr;
-    if (!Is(body, Kind::Equal) || !TermsEqual(Child(body, 0), name)) return false;
+  const Term asked = IsAssumptionOrConclusion(origin) ? StatementBody(origin) : nullptr;
+  const auto binds = [](Term part) { return BoundVariableOf(part) != nullptr; };
+  const bool hasOperator = asked && formula::Contains(asked, binds);
+  const auto yields = [&](Term statement) {
+    if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal) ||
+        !TermsEqual(Child(StatementBody(statement), 0), name))
+      return false;
+    if (statement != origin)
+      return !(hasOperator && Is(statement, Kind::Assumption)) && IsSolvedEquation(statement);
     std::vector<Term> read;
-    AddNamesIn(Child(body, 1), read);
+    AddNamesReadBy(statement, read);
     return !read.empty();
   };
   const auto body = BodyStatements(theory);
   std::vector<Term> statements(body.begin(), body.end());
-  std::ranges::stable_partition(statements, std::not_fn(isSolvedFormula));
+  std::ranges::stable_partition(statements, std::not_fn(yields));
   return statements;
 }
 
@@ -456,6 +461,22 @@ void BindWorkingStatements(Term theory) {
   EnsureVarTable(theory);
   BindOwnStatements(theory);
   for (Term statement : BodyStatements(theory)) BindWorkingStatements(statement);
+}
+
+bool IsSolvedEquation(Term statement) {
+  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
+    return false;
+  const ScopedSet context(gNameContextTheory, Parent(statement));
+  std::vector<Term> read;
+  AddNamesReadBy(statement, read);
+  const auto solvesIt = [&](Term other) {
+    return Is(other, Kind::Conclusion) && FirstOrigin(other) == statement &&
+           Is(StatementBody(other), Kind::Equal) && std::ranges::any_of(read, [&](Term name) {
+             return TermsEqual(name, Child(StatementBody(other), 0));
+           });
+  };
+  return !read.empty() && (Is(statement, Kind::Conclusion) ||
+                           std::ranges::any_of(BodyStatements(Parent(statement)), solvesIt));
 }
 
 // With F = m a and a = F/m, the first that is asked for has a value.

@@ -141,28 +141,43 @@ Term NameToDefine(Term statement) {
   return NameText(name).empty() ? nullptr : name;
 }
 
-// What counts as the value of the name, which need not have been resolved; the statement itself
-// when nothing else can be one.
-Term DefinitionBeside(Term statement, Term declaration) {
-  const ScopedSet context(gNameContextTheory, Parent(statement));
-  OwnedTerm name(CopyTerm(DefinedName(statement)));
-  if (const Term base = BaseOf(name); base == name)
-    name.reset(NewVariableReference(declaration));
-  else
-    SetChild(Parent(base), 0, NewVariableReference(declaration));
-  const VarRecord* record = FindVarRecord(name);
-  return record ? record->value.statement : statement;
+// Whether both say the same kind of thing of one name, which need not have been resolved.
+bool AreRivals(Term a, Term b) {
+  return a != b && DefinedName(a) && DefinedName(b) &&
+         PlaceOfDefinition(a) == PlaceOfDefinition(b) &&
+         TermText(DefinedName(a)) == TermText(DefinedName(b));
 }
 
-// r = u/j, which was solved for r, while u or j has no value. A graph draws it as it is.
-bool IsSolutionWithoutValue(Term statement) {
-  if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal) ||
-      std::ranges::any_of(DependentsOf(statement), IsGraphTerm))
-    return false;
-  const ScopedSet context(gNameContextTheory, Parent(statement));
+// What counts as the value that the statement would give.
+Term DefinitionInstead(Term statement) {
+  for (Term theory = Parent(statement); theory; theory = Parent(theory))
+    if (const Term other = FindRival(theory, statement)) return other;
+  return nullptr;
+}
+
+// r = 2 pi, but not r = u/j.
+bool GivesNumber(Term statement) {
+  return std::ranges::all_of(NamesIn(Child(StatementBody(statement), 1)), [&](const auto& name) {
+    const Term declaration = FindDeclaration(Parent(statement), name);
+    return declaration && NumberOfDeclaration(declaration) != Predefined::None;
+  });
+}
+
+bool HasValue(Term definition) {
+  const ScopedSet context(gNameContextTheory, Parent(definition));
   const ScopedSet untraced(gComputingStatement, nullptr);
   const ScopedSet unchanged(gMayMakeWorking, false);
-  return !formula::FiniteValueOf(Child(StatementBody(statement), 1));
+  return formula::FiniteValueOf(Child(StatementBody(definition), 1)).has_value();
+}
+
+// A graph draws the formula as it is, and d/dx y asks how y hangs on x.
+bool IsNeededAsFormula(Term statement) {
+  const auto binds = [](Term part) { return BoundVariableOf(part) != nullptr; };
+  return std::ranges::any_of(DependentsOf(statement), [&](Term dependent) {
+    const Term origin = FirstOrigin(dependent);
+    return IsGraphTerm(dependent) ||
+           (origin != FirstOrigin(statement) && formula::Contains(origin, binds));
+  });
 }
 
 Term DeclarationOfDefined(Term statement) {
@@ -175,21 +190,36 @@ Term DeclarationOfDefined(Term statement) {
 
 void NoteValue(Term statement) {
   const Term declaration = DeclarationOfDefined(statement);
-  if (!declaration || DependentsOf(declaration).empty() || HasPlaceholder(statement)) return;
+  if (!declaration || HasPlaceholder(statement)) return;
   if (!IsWorkingStatement(statement)) {
     if (!gEngineOptions->guessWorkingStatements) return;
-    if (const Term other = DefinitionBeside(statement, declaration)) {
-      if (!Is(statement, Kind::Assumption) || !IsSolutionWithoutValue(other)) return;
+    if (const Term other = DefinitionInstead(statement)) {
+      if (!Is(statement, Kind::Assumption) || !IsSolvedEquation(other) || IsNeededAsFormula(other))
+        return;
+      if (!GivesNumber(statement) && HasValue(other)) return;
       MakeWorkingStatement(other, false, false);
     }
   }
   NotifyDependents(Parent(statement), declaration);
 }
 
+namespace {
+
+// Once F = m a has been solved for a, F = 3 counts, whatever was asked before.
+void NoteSolution(Term conclusion) {
+  const Term equation = FirstOrigin(conclusion);
+  if (!Parent(equation) || !IsWorkingStatement(equation)) return;
+  for (Term other : BodyStatements(Parent(equation)))
+    if (Is(other, Kind::Assumption) && AreRivals(other, equation)) return NoteValue(other);
+}
+
+}  // namespace
+
 void NoteDefinition(Term statement) {
   if (!Parent(statement)) return;
   const NameSet names = NamesGivenMeaning(statement);
   if (names.empty()) {
+    if (Is(statement, Kind::Conclusion)) NoteSolution(statement);
     if (Is(statement, Kind::Assumption) || Is(statement, Kind::Table)) NoteValue(statement);
     return;
   }
@@ -226,13 +256,8 @@ void ForgetTypedDeclaration(Term declaration) {
 }
 
 Term FindRival(Term container, Term statement) {
-  const Term name = DefinedName(statement);
-  if (!name || !IsWorkingStatement(statement)) return nullptr;
   for (Term other : BodyStatements(container))
-    if (other != statement && IsWorkingStatement(other) && DefinedName(other) &&
-        PlaceOfDefinition(other) == PlaceOfDefinition(statement) &&
-        TermText(DefinedName(other)) == TermText(name))
-      return other;
+    if (IsWorkingStatement(other) && AreRivals(other, statement)) return other;
   return nullptr;
 }
 

@@ -17,5 +17,5 @@ void NoteValue(Term statement);
 void NoteTypedDeclaration();
 void ForgetTypedDeclaration(Term declaration);
 
-// The working statement of the container that the other one would displace there; null for none.
+// The working statement of the container that defines the same as the other one; null for none.
 Term FindRival(Term container, Term statement);
