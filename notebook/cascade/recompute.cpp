@@ -319,13 +319,11 @@ bool StepRecompute(int milliseconds) {
   if (!gCurrentNotebook) return false;
   Notebook& notebook = *gCurrentNotebook;
   NoteTypedDeclaration();
-  if (notebook.pendingRecompute.empty()) {
-    notebook.recomputedInWave.clear();
-    return false;
-  }
+  if (notebook.pendingRecompute.empty()) notebook.recomputedInWave.clear();
   RecomputeQueue queue(notebook);
   Term next = queue.next();
-  if (!next) return false;
+  // By now it is known what the results read.
+  if (!next) return std::exchange(notebook.mayAwaitNames, false) && DeclareAwaitedNames();
 
   RecomputeSession session;
   const std::uint32_t start = oTickCount();
