@@ -178,6 +178,8 @@ void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& 
   proof.require(result);
   entry = ReplaceByResult(entry, std::move(result));
   AttachDerivationStep(code, statement);
+  if (Is(statement, Kind::Conclusion) && IsRefutedByValues(statement, Sources(statement)))
+    ConclusionError(statement) = Message::RefutedByValues;
   TermChanged(statement);
 }
 

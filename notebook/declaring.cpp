@@ -170,14 +170,18 @@ std::vector<Predefined> MeaningsOf(std::string_view text) {
   return meanings;
 }
 
-std::optional<DeclareAnswer> AskAbout(Term name) {
-  const NameShown shown(name);
+DeclareAnswer ProposalFor(Term name) {
   const std::vector<Predefined> meanings = MeaningsOf(LeafText(name));
   const Use use = UseOnPage(name);
   DeclareAnswer proposed{.nameClass = ClassFor(use)};
   if (!meanings.empty() && !IsOwnName(LeafText(name), meanings.front(), use))
     proposed.number = meanings.front();
-  return gNotebookCalls.askDeclareName(name, meanings, proposed);
+  return proposed;
+}
+
+std::optional<DeclareAnswer> AskAbout(Term name) {
+  const NameShown shown(name);
+  return gNotebookCalls.askDeclareName(name, MeaningsOf(LeafText(name)), ProposalFor(name));
 }
 
 // Writes the sign wherever the notebook has the word, and from now on without a question.
@@ -236,6 +240,20 @@ bool HasOtherUse(Term name) {
   return found;
 }
 
+void Declare(Term name, const DeclareAnswer& answer) {
+  const std::string text(LeafText(name));
+  if (answer.number == Predefined::None) {
+    NameQuestions::noteDeclared(
+        InsertNewDeclarationNamed(text, answer.nameClass, gCurrentNotebookRoot));
+  } else {
+    const std::string_view usual = PredefinedNameText(answer.number);
+    if (usual != text) PutSignForWord(text, usual);
+    if (BindNameToDeclaration(name) == Kind::Name)
+      NameQuestions::noteDeclared(
+          InsertDeclarationWithBehaviour(usual, answer.number, gCurrentNotebookRoot));
+  }
+}
+
 void OfferFunction(Term name, bool show) {
   const Use use = MisreadUseOf(name);
   if (use == Use::Plain) return;
@@ -279,21 +297,13 @@ Kind AutoDeclareName(Term name, bool ask, bool show) {
                                                   ? DeclareAnswer{MeaningsOf(text).front()}
                                                   : AskAbout(name);
   if (!answer) oRaiseError(Message::UserBreak, kCancelledInDialog);
-  if (answer->number == Predefined::None) {
-    NameQuestions::noteDeclared(
-        InsertNewDeclarationNamed(text, answer->nameClass, gCurrentNotebookRoot));
-  } else {
-    const std::string_view usual = PredefinedNameText(answer->number);
-    if (usual != text) PutSignForWord(text, usual);
-    if (BindNameToDeclaration(name) == Kind::Name)
-      NameQuestions::noteDeclared(
-          InsertDeclarationWithBehaviour(usual, answer->number, gCurrentNotebookRoot));
-  }
-
+  Declare(name, *answer);
   BindNameToDeclaration(name);
   if (show && NotebookOfTerm(name)) gNotebookCalls.relayoutTerm(name);
   return KindOf(name);
 }
+
+void DeclareAsProposed(Term name) { Declare(name, ProposalFor(name)); }
 
 void SetSelectionWorking(bool on) {
   if (!gCurrentNotebook) return;

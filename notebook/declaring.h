@@ -14,6 +14,9 @@ extern bool gAutoDeclare;
 // name's kind afterwards. Cancel raises.
 Kind AutoDeclareName(Term name, bool ask, bool show);
 
+// Declares the name as the question would propose it. Nobody is asked.
+void DeclareAsProposed(Term name);
+
 // Whether the page has v(?t) = ... for a variable v, which the user will be asked to make a
 // function. Until then, what is typed as v(2)^2 stays together.
 bool IsFunctionToBe(Term function);

@@ -115,6 +115,7 @@ void Notebook::dequeue(Term statement) {
 }
 
 void Notebook::setDirty(bool changed) {
+  mayAwaitNames |= changed;
   if (!changed)
     autoSaveTick = 0;
   else if (autoSaveTick == 0)

@@ -110,6 +110,7 @@ class Notebook {
   std::unordered_set<std::string> unusedValues;
   // Words that the user has taken for signs, such as "pi".
   std::unordered_set<std::string> signsInWords;
+  bool mayAwaitNames = false;  // it has changed since DeclareAwaitedNames looked
   std::unordered_set<Term> pendingRecompute;
   std::unordered_map<Term, int> recomputedInWave;
   TermStack pendingGraphs;

@@ -1,6 +1,7 @@
 #include "notebook/cascade/definitions.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <string>
 
@@ -16,6 +17,7 @@
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/declaring.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
 
@@ -180,6 +182,31 @@ bool IsNeededAsFormula(Term statement) {
   });
 }
 
+// x_max of x_max = 3; else null.
+Term OwnName(Term statement) {
+  return IsAssumptionOrConclusion(statement) && NameToDefine(statement) ? DefinedName(statement)
+                                                                        : nullptr;
+}
+
+// The x and the max of x_max = 3, while they are undeclared. Each is there once.
+using OpenNames = std::map<std::string, Term, std::less<>>;
+
+OpenNames UndeclaredNamesWithValue() {
+  OpenNames names;
+  ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
+    WalkTermTree(OwnName(statement), [&](Term name) {
+      if (Is(name, Kind::Name) && !HasPlaceholder(statement)) names.emplace(NameText(name), name);
+    });
+  });
+  std::erase_if(names, [](const auto& each) {
+    return FindDeclaration(EnclosingTheory(each.second), each.first);
+  });
+  return names;
+}
+
+// Whether something was made of what the statement says: a result or a graph.
+bool IsUsed(Term statement) { return HasSourceList(statement) || !DependentsOf(statement).empty(); }
+
 Term DeclarationOfDefined(Term statement) {
   const Term name = NameToDefine(statement);
   if (!name || Is(name, Kind::DeclaredName)) return name ? DeclarationOf(name) : nullptr;
@@ -243,6 +270,24 @@ void NoteRemadeDefinition(Term conclusion, Term before) {
     return NoteValue(conclusion);
   MarkNamesDirty();
   IsWorkingStatement(conclusion) ? NoteDefinition(conclusion) : NoteValue(conclusion);
+}
+
+bool DeclareAwaitedNames() {
+  if (!gEngineOptions->guessWorkingStatements) return false;
+  const OpenNames open = UndeclaredNamesWithValue();
+  if (open.empty()) return false;
+  OpenNames awaited;
+  ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
+    if (!IsUsed(statement)) return;
+    const Term own = OwnName(statement);
+    for (Term formula : FormulasOf(statement))
+      WalkTermTree(formula, [&](Term name) {
+        const auto found = open.find(NameText(name));
+        if (found != open.end() && !(own && Encloses(own, name))) awaited.insert(*found);
+      });
+  });
+  for (const auto& [text, name] : awaited) DeclareAsProposed(name);
+  return !awaited.empty();
 }
 
 void NoteTypedDeclaration() {

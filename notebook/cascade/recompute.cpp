@@ -160,12 +160,13 @@ class RecomputeSession {
     const int counter = gEngineOptions->subscriptCounter;
     std::vector<Term> used;
     const Message error = replay(conclusion, used);
-    if (error == Message::None) ForgetSourcesExcept(conclusion, used);
-    if (error == Message::None) ReuseArbitraryNames(StatementBody(conclusion), old, counter);
+    const bool isMade = error == Message::None ||
+                        (error == Message::RefutedByValues && IsRefutedByValues(conclusion, used));
+    if (isMade) ForgetSourcesExcept(conclusion, used);
+    if (isMade) ReuseArbitraryNames(StatementBody(conclusion), old, counter);
     for (const auto& [statement, before] : std::exchange(gRewrites, {}))
       showRewritten(statement, before);
-    const bool bodyChanged =
-        error == Message::None && TermText(StatementBody(conclusion)) != TermText(old);
+    const bool bodyChanged = isMade && TermText(StatementBody(conclusion)) != TermText(old);
     if (bodyChanged) {
       moveSelectionOff(old, conclusion);
       NoteRemadeDefinition(conclusion, old);
@@ -319,13 +320,11 @@ bool StepRecompute(int milliseconds) {
   if (!gCurrentNotebook) return false;
   Notebook& notebook = *gCurrentNotebook;
   NoteTypedDeclaration();
-  if (notebook.pendingRecompute.empty()) {
-    notebook.recomputedInWave.clear();
-    return false;
-  }
+  if (notebook.pendingRecompute.empty()) notebook.recomputedInWave.clear();
   RecomputeQueue queue(notebook);
   Term next = queue.next();
-  if (!next) return false;
+  // By now it is known what the results read.
+  if (!next) return std::exchange(notebook.mayAwaitNames, false) && DeclareAwaitedNames();
 
   RecomputeSession session;
   const std::uint32_t start = oTickCount();

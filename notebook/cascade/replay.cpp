@@ -1,6 +1,7 @@
 // Making a conclusion's body again from its recorded steps. The steps may come from a file, so
 // every word is checked before it is used.
 #include <algorithm>
+#include <cmath>
 #include <forward_list>
 #include <optional>
 
@@ -14,6 +15,7 @@
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
@@ -115,13 +117,26 @@ bool HasUserName(Term term) {
   return formula::Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
 }
 
-bool HasUsedDefinitions() {
-  return gUsedSources && std::ranges::count_if(*gUsedSources, IsAssumptionOrConclusion) > 1;
+bool HoldDefinitions(std::span<const Term> sources) {
+  return std::ranges::count_if(sources, IsAssumptionOrConclusion) > 1;
 }
+
+bool HasUsedDefinitions() { return gUsedSources && HoldDefinitions(*gUsedSources); }
 
 // Whether definitions have left only numbers of a relation. But 0 x = 4 does lead to 0 = 4.
 bool HasValuesForAllNames(Term conclusion) {
   return HasUsedDefinitions() && !HasUserName(StatementBody(conclusion));
+}
+
+// 0.6667 may stand for 2/3, but 7 for nothing else.
+bool IsRoundedTo(Term value, Term decimal) {
+  const auto exact = formula::FiniteValueOf(value);
+  if (!exact || exact->im != 0 || !IsSignedRealTerm(decimal)) return false;
+  const double rounded = TermToDouble(decimal);
+  for (double unit = 0.1; unit > 1e-7; unit /= 10)
+    if (std::abs(std::remainder(rounded, unit)) < 1e-6 * unit)
+      return rounded != std::round(rounded) && std::abs(exact->re - rounded) < 0.501 * unit;
+  return false;
 }
 
 void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
@@ -196,6 +211,16 @@ class UnknownsOfTheory {
 };
 
 }  // namespace
+
+bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
+  const Term claim = StatementBody(conclusion);
+  if (!Is(claim, Kind::Equal) || !HoldDefinitions(sources) || HasUserName(claim)) return false;
+  const Term left = Child(claim, 0), right = Child(claim, 1);
+  // Both ways, since what has no value differs only from what has one.
+  return CompareValues(left, right) == Verdict::Differ &&
+         CompareValues(right, left) == Verdict::Differ && !IsRoundedTo(left, right) &&
+         !IsRoundedTo(right, left);
+}
 
 bool IsReplayableApplyCode(int command) {
   constexpr int kRefusedFamilies[] = {
@@ -288,11 +313,5 @@ void ReapplyConclusionSteps(Term conclusion) {
       ReapplySteps(conclusion, steps);
     }
   }
-  // A check that fails is marked, but not one that has said 1 = 4 from the beginning.
-  const auto isRefuted = [](Term claim) {
-    return Is(claim, Kind::Equal) && !HasUserName(claim) &&
-           CompareValues(Child(claim, 0), Child(claim, 1)) == Verdict::Differ;
-  };
-  if (HasUsedDefinitions() && isRefuted(StatementBody(conclusion)) && !isRefuted(before))
-    oRaiseError(Message::RefutedByValues);
+  if (IsRefutedByValues(conclusion, *gUsedSources)) oRaiseError(Message::RefutedByValues);
 }
