@@ -16,6 +16,7 @@
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/notebook.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
 
@@ -134,13 +135,6 @@ Term BaseOf(Term name) {
   return name;
 }
 
-// x of x = 3 and f of f(?a) = ?a + 1; else null.
-Term NameToDefine(Term statement) {
-  if (!Is(statement, Kind::Table) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;
-  const Term name = BaseOf(DefinedName(statement));
-  return NameText(name).empty() ? nullptr : name;
-}
-
 // What counts as the value of the name, which need not have been resolved; the statement itself
 // when nothing else can be one.
 Term DefinitionBeside(Term statement, Term declaration) {
@@ -171,9 +165,20 @@ Term DeclarationOfDefined(Term statement) {
   return FindDeclaration(Parent(statement), NameText(name));
 }
 
+void NoteChangedValues(Term statement) {
+  if (Notebook* notebook = NotebookOfTerm(statement)) notebook->judgedValues.mayDiffer = true;
+}
+
 }  // namespace
 
+Term NameToDefine(Term statement) {
+  if (!Is(statement, Kind::Table) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;
+  const Term name = BaseOf(DefinedName(statement));
+  return NameText(name).empty() ? nullptr : name;
+}
+
 void NoteValue(Term statement) {
+  NoteChangedValues(statement);
   const Term declaration = DeclarationOfDefined(statement);
   if (!declaration || DependentsOf(declaration).empty() || HasPlaceholder(statement)) return;
   if (!IsWorkingStatement(statement)) {
@@ -188,6 +193,7 @@ void NoteValue(Term statement) {
 
 void NoteDefinition(Term statement) {
   if (!Parent(statement)) return;
+  NoteChangedValues(statement);
   const NameSet names = NamesGivenMeaning(statement);
   if (names.empty()) {
     if (Is(statement, Kind::Assumption) || Is(statement, Kind::Table)) NoteValue(statement);

@@ -17,5 +17,7 @@ void NoteValue(Term statement);
 void NoteTypedDeclaration();
 void ForgetTypedDeclaration(Term declaration);
 
+// x of x = 3 and f of f(?a) = ?a + 1; else null.
+Term NameToDefine(Term statement);
 // The working statement of the container that the other one would displace there; null for none.
 Term FindRival(Term container, Term statement);

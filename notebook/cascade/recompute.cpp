@@ -17,6 +17,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/judging.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
 #include "notebook/notebook_calls.h"
@@ -310,6 +311,7 @@ class RecomputeQueue {
 
 void PassOn(Term conclusion) {
   if (IsWorkingStatement(conclusion)) MarkNamesDirty();
+  gCurrentNotebook->judgedValues.mayDiffer = true;  // one that has failed defines nothing
   NotifyDependents(gCurrentNotebookRoot, conclusion);
 }
 
@@ -320,6 +322,7 @@ bool StepRecompute(int milliseconds) {
   Notebook& notebook = *gCurrentNotebook;
   NoteTypedDeclaration();
   if (notebook.pendingRecompute.empty()) {
+    if (StepJudging(milliseconds)) return true;
     notebook.recomputedInWave.clear();
     return false;
   }
