@@ -110,6 +110,7 @@ bool Notebook::updatePendingGraphs() {
 void Notebook::dequeue(Term statement) {
   pendingRecompute.erase(statement);
   recomputedInWave.erase(statement);
+  judgedValues.unjudged.erase(statement);
   pendingGraphs.remove(statement);
   std::erase(runAtFirstDraw, statement);
 }

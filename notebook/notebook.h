@@ -68,6 +68,14 @@ struct DependentsIndex {
   std::unordered_map<Term, std::vector<Term>> bySource;
 };
 
+// Steps are tried in the values that names have, which are no sources of the conclusion.
+struct JudgedValues {
+  bool mayDiffer = true;
+  // By name, a hash of all that defines it; nothing before the first look.
+  std::optional<std::unordered_map<std::string, std::size_t>> definitions;
+  std::unordered_set<Term> unjudged;  // conclusions that hold a name whose value has changed since
+};
+
 class Notebook {
  public:
   // Takes the root over; without one it gets an empty root.
@@ -113,6 +121,7 @@ class Notebook {
   bool mayAwaitNames = false;  // it has changed since DeclareAwaitedNames looked
   std::unordered_set<Term> pendingRecompute;
   std::unordered_map<Term, int> recomputedInWave;
+  JudgedValues judgedValues;
   TermStack pendingGraphs;
   std::vector<Term> runAtFirstDraw;
   RuleCache ruleCache;

@@ -337,6 +337,30 @@ std::optional<Complex> ClaimedSolution(Term claim, Term x) {
   return std::nullopt;
 }
 
+// Whether a side comes to something that is no finite number.
+bool HasInfiniteSide(Term relation) {
+  return std::ranges::any_of(Children(relation), [](Term side) {
+    const auto value = ValueOf(side);
+    return value && !std::ranges::all_of(value->elements, IsFinite);
+  });
+}
+
+// With a = 0, x = 6/a names no solution, nor does x > a^(1/2) with a = -4, where any x solves
+// x^2 > a. What a new name does to the claim, such as the start of Newton's method, is its own
+// affair.
+bool HasLostMeaning(Term source, Term claim) {
+  if (Is(source, Kind::Equal) && Is(claim, Kind::Equal)) {
+    std::vector<Term> names;
+    CollectUnknowns(claim, names);
+    return std::ranges::all_of(names, [&](Term name) { return Occurs(name, source); }) &&
+           !Contains(claim, IsInfinityTerm) && HasInfiniteSide(claim) && !HasInfiniteSide(source);
+  }
+  const Term x = IsolatedName(claim);
+  if (!x || !Occurs(x, source)) return false;
+  const auto bound = NumberOf(Child(claim, TermsEqual(Child(claim, 0), x)));
+  return (!bound || bound->im != 0) && !PlacesOf(source, x).empty();
+}
+
 constexpr double kAnywhere[] = {-2.3, -0.6, 0.4, 1.7, 6.2};
 
 // With a = 0, a (x - 2) = 0 holds for any x, and x = 2 does not follow. What holds because y is
@@ -414,6 +438,7 @@ Verdict CompareSlopes(Term before, Term after, Term x) {
 }
 
 Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
+  if (HasLostMeaning(source, claim)) return Verdict::Differ;
   if (!HasOpenName(source) && HoldsNow(source) && HoldsNow(claim)) return Verdict::Agree;
   if (KindOf(source) == KindOf(claim)) {
     const Verdict left = CompareValues(Child(source, 0), Child(claim, 0));

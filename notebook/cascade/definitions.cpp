@@ -18,6 +18,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/declaring.h"
+#include "notebook/notebook.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
 
@@ -136,13 +137,6 @@ Term BaseOf(Term name) {
   return name;
 }
 
-// x of x = 3 and f of f(?a) = ?a + 1; else null.
-Term NameToDefine(Term statement) {
-  if (!Is(statement, Kind::Table) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;
-  const Term name = BaseOf(DefinedName(statement));
-  return NameText(name).empty() ? nullptr : name;
-}
-
 // Whether both say the same kind of thing of one name, which need not have been resolved.
 bool AreRivals(Term a, Term b) {
   return a != b && DefinedName(a) && DefinedName(b) &&
@@ -213,9 +207,20 @@ Term DeclarationOfDefined(Term statement) {
   return FindDeclaration(Parent(statement), NameText(name));
 }
 
+void NoteChangedValues(Term statement) {
+  if (Notebook* notebook = NotebookOfTerm(statement)) notebook->judgedValues.mayDiffer = true;
+}
+
 }  // namespace
 
+Term NameToDefine(Term statement) {
+  if (!Is(statement, Kind::Table) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;
+  const Term name = BaseOf(DefinedName(statement));
+  return NameText(name).empty() ? nullptr : name;
+}
+
 void NoteValue(Term statement) {
+  NoteChangedValues(statement);
   const Term declaration = DeclarationOfDefined(statement);
   if (!declaration || HasPlaceholder(statement)) return;
   if (!IsWorkingStatement(statement)) {
@@ -244,6 +249,7 @@ void NoteSolution(Term conclusion) {
 
 void NoteDefinition(Term statement) {
   if (!Parent(statement)) return;
+  NoteChangedValues(statement);
   const NameSet names = NamesGivenMeaning(statement);
   if (names.empty()) {
     if (Is(statement, Kind::Conclusion)) NoteSolution(statement);

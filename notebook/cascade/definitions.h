@@ -20,5 +20,7 @@ bool DeclareAwaitedNames();
 void NoteTypedDeclaration();
 void ForgetTypedDeclaration(Term declaration);
 
+// x of x = 3 and f of f(?a) = ?a + 1; else null.
+Term NameToDefine(Term statement);
 // The working statement of the container that defines the same as the other one; null for none.
 Term FindRival(Term container, Term statement);

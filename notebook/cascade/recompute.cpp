@@ -17,6 +17,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/judging.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
 #include "notebook/notebook_calls.h"
@@ -311,6 +312,7 @@ class RecomputeQueue {
 
 void PassOn(Term conclusion) {
   if (IsWorkingStatement(conclusion)) MarkNamesDirty();
+  gCurrentNotebook->judgedValues.mayDiffer = true;  // one that has failed defines nothing
   NotifyDependents(gCurrentNotebookRoot, conclusion);
 }
 
@@ -320,7 +322,10 @@ bool StepRecompute(int milliseconds) {
   if (!gCurrentNotebook) return false;
   Notebook& notebook = *gCurrentNotebook;
   NoteTypedDeclaration();
-  if (notebook.pendingRecompute.empty()) notebook.recomputedInWave.clear();
+  if (notebook.pendingRecompute.empty()) {
+    if (StepJudging(milliseconds)) return true;
+    notebook.recomputedInWave.clear();
+  }
   RecomputeQueue queue(notebook);
   Term next = queue.next();
   // By now it is known what the results read.

@@ -21,6 +21,7 @@
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/judging.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
 #include "portable/runtime/error.h"
@@ -295,7 +296,8 @@ void ReapplyConclusionSteps(Term conclusion) {
   SetNameContext(Parent(conclusion));
   // An integral without limits is a function of its variable, whatever that is elsewhere.
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
-  if (ReapplyInCase(conclusion, steps) && !HasValuesForAllNames(conclusion)) return;
+  const bool hasCase = ReapplyInCase(conclusion, steps);
+  if (hasCase && !HasValuesForAllNames(conclusion)) return;
 
   // A relation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is
   // given a value for something else, nor does that, or t > 1, take the cases of t x < 6 away.
@@ -312,6 +314,11 @@ void ReapplyConclusionSteps(Term conclusion) {
       forget(Withheld::ValueAndBounds);
       ReapplySteps(conclusion, steps);
     }
+    // What follows without the values must not contradict them: a = 0 leaves no solution x = 6/a of
+    // a x = 6, nor a = -4 the case x < -a^(1/2) of x^2 > a.
+    unknowns.clear();
+    if (ContradictsSource(conclusion))
+      oRaiseError(hasCase ? Message::RefutedByValues : Message::CaseGone);
   }
   if (IsRefutedByValues(conclusion, *gUsedSources)) oRaiseError(Message::RefutedByValues);
 }

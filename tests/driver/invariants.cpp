@@ -6,11 +6,9 @@
 #include <vector>
 
 #include "engine/names/names.h"
-#include "engine/steps/proof.h"
-#include "engine/terms/build.h"
-#include "engine/terms/error_term.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
+#include "notebook/cascade/judging.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/format/record_text.h"
@@ -81,40 +79,11 @@ bool LookAlike(const platform::Bitmap& a, const platform::Bitmap& b) {
   return a.size() == b.size();
 }
 
-// The steps of a conclusion taken together keep what the least careful of them keeps.
-DerivationCode LoosestStep(std::span<const DerivationStep> steps) {
-  return std::ranges::max(steps, {},
-                          [](const DerivationStep& step) {
-                            const Keeps keeps = WhatStepKeeps(step.code);
-                            return keeps == Keeps::Nothing ? 2 : keeps == Keeps::Truth;
-                          })
-      .code;
-}
-
 void CheckClaim(Term conclusion) {
-  const std::span<const DerivationStep> steps = DerivationSteps(conclusion);
-  const std::span<const Term> sources = Sources(conclusion);
-  const auto isRule = [](Term source) { return Is(source, Kind::Rule); };
-  if (steps.size() < 2 || sources.empty() || HasFailed(conclusion) ||
-      std::ranges::any_of(sources, isRule) || HasStatementBit(conclusion, StatementBit::Stale) ||
-      !IsAssumptionOrConclusion(sources.front()))
-    return;
-  const DerivationCode copy = steps.front().code;
-  if (copy != DerivationCode::CopyAsIs && copy != DerivationCode::CopyAsEquation) return;
-  const Term body = StatementBody(sources.front());
-  const bool isEquation = copy == DerivationCode::CopyAsEquation && !IsRelationTerm(body);
-  const OwnedTerm source(isEquation ? MakeEquation(CopyTerm(body), CopyTerm(body))
-                                    : CopyTerm(body));
-
-  const Term claim = StatementBody(conclusion);
-  const Message error = oCatchError([&] {
-    const StepProof proof(LoosestStep(steps.subspan(1)), source, {claim});
-    proof.require(claim);
-  });
-  ClearErrorTerm();
-  if (error == Message::StepDisproved)
+  if (HasFailed(conclusion) || HasStatementBit(conclusion, StatementBit::Stale)) return;
+  if (ContradictsSource(conclusion))
     throw std::runtime_error(StatementText(conclusion) + " does not follow from " +
-                             StatementText(sources.front()));
+                             StatementText(Sources(conclusion).front()));
 }
 
 }  // namespace

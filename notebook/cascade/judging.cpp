@@ -1,0 +1,156 @@
+#include "notebook/cascade/judging.h"
+
+#include <algorithm>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "engine/names/declarations.h"
+#include "engine/names/names.h"
+#include "engine/steps/proof.h"
+#include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
+#include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
+#include "notebook/notebook.h"
+#include "notebook/tree.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
+#include "portable/runtime/scoped.h"
+
+namespace {
+
+// Two conclusions that take each other's values away are made again no more often than this.
+constexpr int kMostRounds = 3;
+
+using NameSet = std::set<std::string, std::less<>>;
+
+bool Mentions(Term term, const NameSet& names) {
+  return term &&
+         (names.contains(NameText(term)) ||
+          std::ranges::any_of(Children(term), [&](Term part) { return Mentions(part, names); }));
+}
+
+std::vector<Term> DefinitionsIn(Term root) {
+  std::vector<Term> definitions;
+  ForEachStatement(root, [&](Term statement) {
+    const bool mayDefine = IsAssumptionOrConclusion(statement) || Is(statement, Kind::Table);
+    if (mayDefine && NameToDefine(statement) && !HasPlaceholder(statement))
+      definitions.push_back(statement);
+  });
+  return definitions;
+}
+
+// Of what decides whether the statement gives its name a value, and which.
+std::size_t HashOf(Term definition) {
+  const Term formula =
+      Is(definition, Kind::Table) ? TableLabel(definition) : StatementBody(definition);
+  return std::hash<std::string>()(TermText(formula)) + std::hash<Term>()(Parent(definition)) +
+         2 * IsWorkingStatement(definition) + HasFailed(definition);
+}
+
+// The names that may have another value than at the last look, also by way of other names.
+NameSet ChangedNames(JudgedValues& values, std::span<const Term> definitions) {
+  std::unordered_map<std::string, std::size_t> hashes;
+  for (Term definition : definitions) {
+    std::size_t& hash = hashes[std::string(NameText(NameToDefine(definition)))];
+    hash = 31 * hash + HashOf(definition);
+  }
+  const auto before = std::exchange(values.definitions, hashes);
+  NameSet changed;
+  if (!before) return changed;
+  const auto addMissing = [&](const auto& from, const auto& in) {
+    for (const auto& [name, hash] : from)
+      if (const auto same = in.find(name); same == in.end() || same->second != hash)
+        changed.insert(name);
+  };
+  addMissing(hashes, *before);
+  addMissing(*before, hashes);
+  for (std::size_t count = 0; count != changed.size();) {
+    count = changed.size();
+    for (Term definition : definitions)
+      if (Mentions(definition, changed)) changed.emplace(NameText(NameToDefine(definition)));
+  }
+  return changed;
+}
+
+// In a graph, an animation may have lent a name another value.
+bool CanBeJudged(Term conclusion) {
+  return DerivationSteps(conclusion).size() > 1 && !Sources(conclusion).empty() &&
+         !HasStatementBit(conclusion, StatementBit::Stale) && !IsGraphTerm(Parent(conclusion));
+}
+
+void ListHoldersOfChangedValues(Notebook& notebook) {
+  JudgedValues& values = notebook.judgedValues;
+  if (!std::exchange(values.mayDiffer, false)) return;
+  const NameSet changed = ChangedNames(values, DefinitionsIn(notebook.root));
+  if (changed.empty()) return;
+  ForEachStatement(notebook.root, [&](Term statement) {
+    if (CanBeJudged(statement) &&
+        (Mentions(statement, changed) || Mentions(Sources(statement).front(), changed)))
+      values.unjudged.insert(statement);
+  });
+}
+
+// The steps of a conclusion taken together keep what the least careful of them keeps.
+DerivationCode LoosestStep(std::span<const DerivationStep> steps) {
+  return std::ranges::max(steps, {},
+                          [](const DerivationStep& step) {
+                            const Keeps keeps = WhatStepKeeps(step.code);
+                            return keeps == Keeps::Nothing ? 2 : keeps == Keeps::Truth;
+                          })
+      .code;
+}
+
+}  // namespace
+
+bool ContradictsSource(Term conclusion) {
+  const std::span<const DerivationStep> steps = DerivationSteps(conclusion);
+  const std::span<const Term> sources = Sources(conclusion);
+  const auto isRule = [](Term source) { return Is(source, Kind::Rule); };
+  if (steps.size() < 2 || sources.empty() || !IsAssumptionOrConclusion(sources.front()) ||
+      std::ranges::any_of(sources, isRule))
+    return false;
+  const DerivationCode copy = steps.front().code;
+  if (copy != DerivationCode::CopyAsIs && copy != DerivationCode::CopyAsEquation) return false;
+  const Term body = StatementBody(sources.front());
+  const bool isEquation = copy == DerivationCode::CopyAsEquation && !IsRelationTerm(body);
+  const OwnedTerm source(isEquation ? MakeEquation(CopyTerm(body), CopyTerm(body))
+                                    : CopyTerm(body));
+
+  const Term claim = StatementBody(conclusion);
+  std::vector<Term> used;
+  const ScopedSet recorded(gUsedSources, &used);
+  const ScopedSet computing(gComputingStatement, conclusion);
+  const ScopedSet context(gNameContextTheory, Parent(conclusion));
+  const Message error = oCatchError([&] {
+    const StepProof proof(LoosestStep(steps.subspan(1)), source, {claim});
+    proof.require(claim);
+  });
+  ClearErrorTerm();
+  if (error == Message::UserBreak || error == Message::OutOfMemory) oRaiseError(error);
+  return error == Message::StepDisproved || error == Message::LimitNotReached ||
+         error == Message::RefutedByValues;
+}
+
+bool StepJudging(int milliseconds) {
+  Notebook& notebook = *gCurrentNotebook;
+  ListHoldersOfChangedValues(notebook);
+  std::unordered_set<Term>& unjudged = notebook.judgedValues.unjudged;
+  if (unjudged.empty()) return false;
+  MarkNamesDirty();  // a statement that has failed may still be known to define its name
+  std::vector<Term> refuted;
+  RunAsideFromTyping([&] {
+    const std::uint32_t start = oTickCount();
+    do {
+      const Term conclusion = unjudged.extract(unjudged.begin()).value();
+      if (HasFailed(conclusion) || ContradictsSource(conclusion)) refuted.push_back(conclusion);
+    } while (!unjudged.empty() && int(oTickCount() - start) < milliseconds);
+  });
+  for (Term conclusion : refuted)
+    if (notebook.recomputedInWave[conclusion] < kMostRounds) GoStale(conclusion);
+  return true;
+}
