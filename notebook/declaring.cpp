@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cctype>
+#include <set>
+#include <string>
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
@@ -15,6 +17,7 @@
 #include "notebook/cascade/cascade.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
@@ -283,6 +286,27 @@ bool IsFunctionToBe(Term function) {
     found = found || (isName && !Is(Parent(term), Kind::Declaration) &&
                       MisreadUseOf(term) != Use::Plain && TermText(WithSubscripts(term)) == text);
   });
+  return found;
+}
+
+std::vector<Term> AssumptionsInQuestion() {
+  std::vector<Term> assumptions, found;
+  ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
+    if (Is(statement, Kind::Assumption)) assumptions.push_back(statement);
+  });
+  std::set<std::string> names;
+  for (Term assumption : assumptions) {
+    const Term call =
+        Is(StatementBody(assumption), Kind::Equal) ? Child(StatementBody(assumption), 0) : nullptr;
+    if (!Is(call, Kind::Application) && !Is(call, Kind::Product)) continue;
+    const Term name = BaseName(Child(call, 0));
+    if (IsLetter(name) && MisreadUseOf(name) != Use::Plain) names.emplace(NameText(name));
+  }
+  for (Term assumption : assumptions)
+    if (std::ranges::any_of(names, [&](const std::string& name) {
+          return HoldsName(StatementBody(assumption), name);
+        }))
+      found.push_back(assumption);
   return found;
 }
 

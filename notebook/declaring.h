@@ -20,6 +20,8 @@ void DeclareAsProposed(Term name);
 // Whether the page has v(?t) = ... for a variable v, which the user will be asked to make a
 // function. Until then, what is typed as v(2)^2 stays together.
 bool IsFunctionToBe(Term function);
+// The assumptions that hold such a name. Nothing but a command, which asks, may resolve them.
+std::vector<Term> AssumptionsInQuestion();
 
 // Makes the selected statements working, or stops them being so.
 void SetSelectionWorking(bool on);

@@ -408,8 +408,9 @@ void CutLinksTo(Term statement) {
       if (!Encloses(statement, dependent)) links.emplace_back(dependent, inner);
   });
   for (const auto& [dependent, source] : links) {
-    // Without a declaration a name is still there, and can get another.
-    const bool declaresOnly = Is(source, Kind::Declaration);
+    // Without a declaration a name is still there, and can get another. But a conclusion may have
+    // been diverted to one.
+    const bool declaresOnly = Is(source, Kind::Declaration) && SourceIndex(dependent, source) != 0;
     if (Is(dependent, Kind::Conclusion) && (declaresOnly || CanBeMadeWithout(dependent, source))) {
       RecordUndoReplace(dependent);
       ForgetSource(dependent, source);

@@ -337,12 +337,10 @@ std::optional<Complex> ClaimedSolution(Term claim, Term x) {
   return std::nullopt;
 }
 
-// Whether a side comes to something that is no finite number.
-bool HasInfiniteSide(Term relation) {
-  return std::ranges::any_of(Children(relation), [](Term side) {
-    const auto value = ValueOf(side);
-    return value && !std::ranges::all_of(value->elements, IsFinite);
-  });
+bool IsDivisionByZero(Term term) {
+  if (Is(term, Kind::Quotient)) return NumberOf(Child(term, 1)) == Complex();
+  const auto exponent = Is(term, Kind::Power) ? NumberOf(Child(term, 1)) : std::nullopt;
+  return exponent && exponent->re < 0 && NumberOf(Child(term, 0)) == Complex();
 }
 
 // With a = 0, x = 6/a names no solution, nor does x > a^(1/2) with a = -4, where any x solves
@@ -353,11 +351,13 @@ bool HasLostMeaning(Term source, Term claim) {
     std::vector<Term> names;
     CollectUnknowns(claim, names);
     return std::ranges::all_of(names, [&](Term name) { return Occurs(name, source); }) &&
-           !Contains(claim, IsInfinityTerm) && HasInfiniteSide(claim) && !HasInfiniteSide(source);
+           Contains(claim, IsDivisionByZero) && !Contains(source, IsDivisionByZero);
   }
   const Term x = IsolatedName(claim);
   if (!x || !Occurs(x, source)) return false;
-  const auto bound = NumberOf(Child(claim, TermsEqual(Child(claim, 0), x)));
+  const Term end = Child(claim, TermsEqual(Child(claim, 0), x));
+  if (HasOpenName(end)) return false;  // other numbers may give it a value
+  const auto bound = NumberOf(end);
   return (!bound || bound->im != 0) && !PlacesOf(source, x).empty();
 }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 #include <string>
+#include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/names/declarations.h"
@@ -52,6 +54,23 @@ std::size_t HashOf(Term definition) {
          2 * IsWorkingStatement(definition) + HasFailed(definition);
 }
 
+void AddNamesDefinedBy(NameSet& names, std::span<const Term> definitions) {
+  std::unordered_map<std::string_view, std::vector<std::string_view>> defined;
+  for (Term definition : definitions) {
+    const std::string_view own = NameText(NameToDefine(definition));
+    WalkTermTree(definition, [&](Term part) {
+      if (const std::string_view name = NameText(part); !name.empty()) defined[name].push_back(own);
+    });
+  }
+  std::vector<std::string_view> open(names.begin(), names.end());
+  while (!open.empty()) {
+    const std::string_view next = open.back();
+    open.pop_back();
+    for (const std::string_view name : defined[next])
+      if (const auto [added, isNew] = names.emplace(name); isNew) open.push_back(*added);
+  }
+}
+
 // The names that may have another value than at the last look, also by way of other names.
 NameSet ChangedNames(JudgedValues& values, std::span<const Term> definitions) {
   std::unordered_map<std::string, std::size_t> hashes;
@@ -69,11 +88,7 @@ NameSet ChangedNames(JudgedValues& values, std::span<const Term> definitions) {
   };
   addMissing(hashes, *before);
   addMissing(*before, hashes);
-  for (std::size_t count = 0; count != changed.size();) {
-    count = changed.size();
-    for (Term definition : definitions)
-      if (Mentions(definition, changed)) changed.emplace(NameText(NameToDefine(definition)));
-  }
+  if (!changed.empty()) AddNamesDefinedBy(changed, definitions);
   return changed;
 }
 
@@ -142,15 +157,13 @@ bool StepJudging(int milliseconds) {
   std::unordered_set<Term>& unjudged = notebook.judgedValues.unjudged;
   if (unjudged.empty()) return false;
   MarkNamesDirty();  // a statement that has failed may still be known to define its name
-  std::vector<Term> refuted;
   RunAsideFromTyping([&] {
     const std::uint32_t start = oTickCount();
     do {
       const Term conclusion = unjudged.extract(unjudged.begin()).value();
-      if (HasFailed(conclusion) || ContradictsSource(conclusion)) refuted.push_back(conclusion);
+      const bool isOpen = notebook.recomputedInWave[conclusion] < kMostRounds;
+      if (isOpen && (HasFailed(conclusion) || ContradictsSource(conclusion))) GoStale(conclusion);
     } while (!unjudged.empty() && int(oTickCount() - start) < milliseconds);
   });
-  for (Term conclusion : refuted)
-    if (notebook.recomputedInWave[conclusion] < kMostRounds) GoStale(conclusion);
   return true;
 }

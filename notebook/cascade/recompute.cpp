@@ -86,12 +86,19 @@ std::vector<Term> StatementsBeingTyped() {
   return typed;
 }
 
+std::vector<Term> StatementsLeftAsTyped() {
+  std::vector<Term> statements = StatementsBeingTyped();
+  for (Term assumption : AssumptionsInQuestion())
+    if (!std::ranges::count(statements, assumption)) statements.push_back(assumption);
+  return statements;
+}
+
 // Resolving names makes numbers of numerals and drops parentheses, which would change what the next
-// key means. So copies stand in for the formulas that are being typed.
+// key means, or what the next command asks. So copies stand in for such formulas.
 class StandIns {
  public:
   StandIns() {
-    for (Term statement : StatementsBeingTyped()) {
+    for (Term statement : StatementsLeftAsTyped()) {
       const int first = FirstBodyChild(statement);
       for (int i = first; i < first + std::ssize(FormulasOf(statement)); ++i) {
         const Term formula = DetachChild(statement, i);
@@ -117,12 +124,12 @@ class StandIns {
   std::vector<Formula> typed_;
 };
 
-// Work aside from typing lays out what is being typed, but changes no mathematics. So the graphs
+// Work aside from typing lays out what is left as typed, but changes no mathematics. So the graphs
 // around it keep their pictures: two of them that each dropped the other's would be drawn for ever.
 class KeptPictures {
  public:
   KeptPictures() {
-    for (Term outer : StatementsBeingTyped())
+    for (Term outer : StatementsLeftAsTyped())
       for (; outer; outer = Parent(outer))
         if (auto picture = IsGraphTerm(outer) ? PixCacheTake(outer) : nullptr)
           pictures_.emplace_back(outer, std::move(picture));

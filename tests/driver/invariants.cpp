@@ -81,7 +81,9 @@ bool LookAlike(const platform::Bitmap& a, const platform::Bitmap& b) {
 
 void CheckClaim(Term conclusion) {
   if (HasFailed(conclusion) || HasStatementBit(conclusion, StatementBit::Stale)) return;
-  if (ContradictsSource(conclusion))
+  bool isFalse = false;
+  oCatchError([&] { isFalse = ContradictsSource(conclusion); });  // Esc leaves it unjudged
+  if (isFalse)
     throw std::runtime_error(StatementText(conclusion) + " does not follow from " +
                              StatementText(Sources(conclusion).front()));
 }

@@ -7,6 +7,7 @@
 #include "fixture.h"
 #include "notebook/declaring.h"
 #include "notebook/rules.h"
+#include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/poll.h"
 
@@ -166,6 +167,15 @@ TEST_F(Cascade, IsBrokenAndDiverted) {
     UndoLastChange();
     EXPECT_TRUE(HasSource(At(1), At(2)));
   }
+
+  // Also to a declaration, which may go again.
+  Open("~A : 2 + 3\n~V (2 0) : x\n");
+  Compute(At(0), Simplify);
+  Select(At(0));
+  AddToSelection(At(2));
+  DivertCascade();
+  DeleteStatement(At(2));
+  EXPECT_EQ(KindOf(At(1)), Kind::Assumption);
 }
 
 TEST_F(Cascade, StepsFromFilesAreChecked) {
