@@ -1,6 +1,7 @@
 #include "commands/solving/apply_mode.h"
 
 #include <algorithm>
+#include <cctype>
 #include <memory>
 
 #include "commands/driver.h"
@@ -328,11 +329,16 @@ std::shared_ptr<OpenStep> NewStep(std::int32_t mode, std::span<const SelectionEn
   return std::make_shared<OpenStep>(OpenStep{statement, std::move(body), TakePathWords()});
 }
 
+// Whether a command has come between, and nothing was typed since.
+bool IsResumed(const OpenStep& step) {
+  return step.keys.empty() && step.start.front() == kApplyOnTwoSelections;
+}
+
 void CloseStep() {
   const std::shared_ptr<OpenStep> step = gOpenStep;
   // The trial of the direction types too, and only an open step keeps a conclusion from breaking.
   const ScopeExit disarm([] { gOpenStep.reset(); });
-  if (step->keys.empty() && step->start.front() == kApplyOnTwoSelections) return;
+  if (IsResumed(*step)) return;
   const ScopedHiliteOff pause;
   const PathWords words = step->words();
   const bool canJudge = SettleDirection(step->statement, step->startBody, words);
@@ -341,6 +347,12 @@ void CloseStep() {
   if (canJudge && Is(step->statement, Kind::Conclusion))
     MarkIfOffBalance(step->statement, step->startBody);
   RelayoutAndRedrawTerm(step->statement);
+}
+
+// An operation goes on with the sides, but a letter or digit would take their place.
+bool BeginsAnew(const OpenStep& step, int code) {
+  return IsResumed(step) && code < 128 && std::isalnum(code) &&
+         IsRelationTerm(Parent(FirstSelectedTerm()));
 }
 
 bool OnlyMoves(const PathWords& key) { return key.empty() || IsSelectionCommand(key.front()); }
@@ -367,6 +379,15 @@ bool SelectPartsTypedInto() {
   return IsRelationTerm(Parent(FirstSelectedTerm()));
 }
 
+// What is typed after the end is no step, so it must not look like one.
+void TypeInOnePlace() {
+  if (SelectedEntries().size() < 2 || !std::ranges::all_of(SelectedEntries(), IsCaret)) return;
+  const SelectionEntry last = SelectedEntries().back();
+  const ScopedHiliteOff pause;
+  ClearSelection();
+  AddToSelection(last.term, last.code);
+}
+
 // Typing all again but the last key leaves just what a recompute will make.
 void TakeBackLastKey(OpenStep& step) {
   while (!step.keys.empty() && OnlyMoves(step.keys.back())) step.keys.pop_back();
@@ -383,7 +404,11 @@ void TakeBackLastKey(OpenStep& step) {
 bool IsApplyModeArmed() { return gOpenStep != nullptr; }
 
 void DoApplyCommand() {
-  if (gOpenStep) return EndApplyMode();
+  if (gOpenStep) {
+    if (IsResumed(*gOpenStep)) return;  // the next operation is what is asked for
+    EndApplyMode();
+    if (!IsRelationTerm(FirstSelectedTerm())) return;
+  }
   const CommandScope scope;
   if (SelectedEntries().size() != 1) oRaiseError(Message::BadApply);
   const SelectionEntry entry = SelectedEntries().front();
@@ -401,6 +426,7 @@ void DoApplyCommand() {
 void EndApplyMode() {
   if (!gOpenStep) return;
   CloseStep();
+  TypeInOnePlace();
   gNotebookCalls.beep();
 }
 
@@ -420,7 +446,10 @@ void RunBetweenKeys(const std::function<void()>& command) {
   const std::uint64_t undoList = UndoListNumber();
   command();
   const bool goesOn = !places.empty() && selected() == places && UndoListNumber() == undoList;
-  if (!goesOn) return gNotebookCalls.beep();
+  if (!goesOn) {
+    TypeInOnePlace();
+    return gNotebookCalls.beep();
+  }
 
   const ScopedHiliteOff pause;
   gOpenStep = step;
@@ -451,6 +480,12 @@ void ResumeApplyMode() {
 bool ApplyModeKeyHook(int code) {
   const std::shared_ptr<OpenStep> step = gOpenStep;
   if (!step || Command::FamilyOf(code) == Command::Compute) return false;
+  if (BeginsAnew(*step, code)) {
+    EndApplyMode();
+    ClearSelection();
+    AddToSelection(StatementBody(step->statement));
+    return false;
+  }
   if (code == Command::DeleteBack) {
     TakeBackLastKey(*step);
   } else if (IsRecordable(code)) {
