@@ -93,10 +93,11 @@ Term ConstantSummand(Term side) {
   return found == summands.end() ? nullptr : *found;
 }
 
+// The x of x_0 is none of x.
 std::vector<Term> Occurrences(Term variable, Term term) {
   std::vector<Term> found;
   WalkTermTree(term, [&](Term part) {
-    if (TermsEqual(part, variable)) found.push_back(part);
+    if (TermsEqual(part, variable) && !FindVarRecord(Parent(part))) found.push_back(part);
   });
   return found;
 }

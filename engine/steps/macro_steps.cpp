@@ -202,15 +202,31 @@ OwnedTerm OverCommonDenominator(OwnedTerm side, Term x) {
   return std::move(common) * Expanded(std::move(rest));
 }
 
+// Without those of the real part: x + 1 + 2 i has none.
+std::vector<double> RealSolutionsOf(Term factor, Term x) {
+  std::vector<double> roots = ZerosOf(factor, x);
+  std::erase_if(roots, [&](double root) { return !IsZeroAt(root, factor, x); });
+  return roots;
+}
+
+bool IsFactorOf(Term side, Term factor, Term x) {
+  const OwnedTerm factored(FactorTerm(WithVariableInFront(Copy(side), x).release()));
+  return std::ranges::any_of(FactorsOf(factored),
+                             [&](Term one) { return TermsEqual(one, factor); });
+}
+
 // Whether the side is 0 where the factor is: not g (h - v^2/g), where g is 0.
 bool VanishesWith(Term factor, Term side, Term x) {
   constexpr double kBeside = 1e-4, kFurther = 1e-2;
-  const std::vector<double> roots = ZerosOf(factor, x);
+  const std::vector<double> roots = RealSolutionsOf(factor, x);
+  const auto isDividedBy = [&](Term divisor) { return IsFactorOf(divisor, factor, x); };
+  if (roots.empty())
+    return FindVarRecord(factor) || std::ranges::none_of(DivisorsWith(x, side), isDividedBy);
   const SampledTerm curve(side, {x, OpenNames::Arbitrary});
   const auto staysAway = [&](double root) {
     return std::abs(curve(root + kBeside)) >= std::abs(curve(root + kFurther)) / 2;
   };
-  return roots.empty() || !std::ranges::all_of(roots, staysAway);
+  return !std::ranges::all_of(roots, staysAway);
 }
 
 // x^2 y (y - 1/x) -> x y (x y - 1), where x = 0 is a solution, too
@@ -294,6 +310,30 @@ FactorForm FormOf(Term factor, Term x) {
   return IsLinearFor(x, factor) ? FactorForm::Linear : FactorForm::Other;
 }
 
+// The names that have no value now will be open again: h = v^2/(2 g) and m = 0 stay when h = 5 is
+// said elsewhere. But with g = 0, the equation has other solutions.
+void RecordOpenNames(Term side, Term variable) {
+  std::vector<Term> names;
+  CollectNames(side, names);
+  for (Term name : names) {
+    const bool mayBeZero = TermsEqual(name, variable) || DivisorsWith(name, side).empty();
+    if (mayBeZero && FindVariableInTerm(name) && !DefinitionInSight(name))
+      RecordSourceIndex(gComputingStatement, DeclarationOf(BaseName(name)));
+  }
+}
+
+void OpenRecordedNames(Term side, StepWords words, BoundNames& open) {
+  const auto sources = Sources(gComputingStatement);
+  std::vector<Term> names;
+  CollectNames(side, names);
+  for (const std::size_t index : words) {
+    if (index >= sources.size()) continue;
+    RecordDependency(gComputingStatement, sources[index]);  // keeps its place
+    for (Term name : names)
+      if (DeclarationOf(BaseName(name)) == sources[index]) open.withhold(name);
+  }
+}
+
 // f g = 0 -> f = 0. The equation may have got more solutions since, or fewer.
 Term RepickFactor(OwnedTerm equation, StepWords words) {
   const int place = TakeWord(words), count = TakeWord(words);
@@ -305,6 +345,8 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
 
   const Unsolved unsolved(equation);
   Term left = Child(equation, 0);
+  BoundNames open;
+  OpenRecordedNames(left, words, open);
   Term known = declaration < sources.size() ? FindVariableOf(sources[declaration], left) : nullptr;
   const OwnedTerm variable(CopyTerm(known ? known : FindVariableInTerm(left)));
   if (!variable) RaiseErrorAtTerm(Message::CaseGone, equation);
@@ -332,7 +374,7 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
 bool IsPole(Term side, Term factor, Term x) {
   const std::vector<Term> divisors = DivisorsWith(x, side);
   if (divisors.empty()) return false;
-  const std::vector<double> roots = ZerosOf(factor, x);
+  const std::vector<double> roots = RealSolutionsOf(factor, x);
   return !roots.empty() && std::ranges::all_of(roots, [&](double root) {
     return std::ranges::any_of(divisors, [&](Term divisor) { return IsZeroAt(root, divisor, x); });
   });
@@ -621,11 +663,18 @@ OwnedTerm WithZerosGone(OwnedTerm term, Term x, bool mayVanish = true) {
 }
 
 // With k = x^2, k x - 8 x -> x (x^2 - 8)
-OwnedTerm FactoredForUnknown(OwnedTerm side) {
-  const Unsolved unsolved(side);
-  const OwnedTerm x = SolvingOf(side).variable;
+OwnedTerm FactoredFor(OwnedTerm side, Term x) {
   if (x) side = WithZerosGone(WrittenInUnknown(std::move(side), x), x);
   return FactoredThroughout(std::move(side), x);
+}
+
+// For the same variable as before, also when it has got a value since. Old records name none.
+OwnedTerm RefactoredForUnknown(OwnedTerm side, StepWords words) {
+  const Unsolved unsolved(side);
+  BoundNames open;
+  OpenRecordedNames(side, words.subspan(1), open);
+  const OwnedTerm x = SolvingOf(side).variable;
+  return FactoredFor(std::move(side), x);
 }
 
 }  // namespace
@@ -670,7 +719,12 @@ std::vector<int> FactorsToSolve(Term side, Term variable, Term source) {
 
 Term FactorSideStep(Term part) {
   AppendPathWord(kFactorsThroughout);
-  return FactoredForUnknown(Own(part)).release();
+  OwnedTerm side(part);
+  const Unsolved unsolved(side);
+  const OwnedTerm x = SolvingOf(side).variable;
+  OwnedTerm factored = FactoredFor(std::move(side), x);
+  if (x) RecordOpenNames(factored, x);
+  return factored.release();
 }
 
 Term PickFactorStep(Term part, int index, Term variable) {
@@ -688,6 +742,7 @@ Term PickFactorStep(Term part, int index, Term variable) {
                              static_cast<std::int32_t>(solutions.size()),
                              static_cast<std::int32_t>(form)});
   RecordSourceIndex(gComputingStatement, DeclarationOf(BaseName(variable)));
+  RecordOpenNames(Child(equation, 0), variable);
   Put(equation, 0, std::move(factor));
   return (isWhole ? SolvedFor(x, std::move(equation)) : std::move(equation)).release();
 }
@@ -722,7 +777,7 @@ Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32
                       Term shown) {
   using enum DerivationCode;
   switch (code) {
-    case Factor: return words.empty() ? nullptr : FactoredForUnknown(Own(part)).release();
+    case Factor: return words.empty() ? nullptr : RefactoredForUnknown(Own(part), words).release();
     case CompleteSquare: return CompleteSquareStep(part);
     case IsolateEachFactor:
       if (Is(part, Kind::Equal)) return RepickFactor(Own(part), words);
