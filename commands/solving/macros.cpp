@@ -26,6 +26,7 @@
 #include "portable/ui/application.h"
 #include "view/executor.h"
 #include "view/refresh.h"
+#include "view/typing/entries.h"
 
 namespace {
 
@@ -214,6 +215,7 @@ void DoSolveByFactoringCommand() {
   const MacroScope macro;
   const ScopedSet repeat(gRepeatSimplify, true);
   const ScopedSet casing(gAutoCasing, false);
+  if (std::ranges::any_of(SelectedEntries(), IsCaret)) oRaiseError(Message::OnlyCaretSelected);
   Term equation = SelectedFormula();
   if (!equation) oRaiseError(Message::SolveByFactoringNeedsZero);
   const OwnedTerm variable(AskAbout(equation, VariableOfZeroEquation));
