@@ -211,6 +211,16 @@ void NoteChangedValues(Term statement) {
   if (Notebook* notebook = NotebookOfTerm(statement)) notebook->judgedValues.mayDiffer = true;
 }
 
+// While x = y - 1 counts, y = x + 1 tells nothing of y. It does once x has another value or none.
+void NoteReadersOfFormulas(Term changed, Term declaration) {
+  for (Term formula : BodyStatements(Parent(changed))) {
+    if (formula == changed || IsWorkingStatement(formula) || !OwnName(formula)) continue;
+    const Term told = DeclarationOfDefined(formula);
+    if (told && NamesIn(Child(StatementBody(formula), 1)).contains(NameText(declaration)))
+      NotifyDependents(Parent(changed), told);
+  }
+}
+
 }  // namespace
 
 Term NameToDefine(Term statement) {
@@ -233,6 +243,7 @@ void NoteValue(Term statement) {
     }
   }
   NotifyDependents(Parent(statement), declaration);
+  if (!gReplayingDerivation) NoteReadersOfFormulas(statement, declaration);
 }
 
 namespace {
