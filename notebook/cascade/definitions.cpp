@@ -216,7 +216,8 @@ void NoteReadersOfFormulas(Term changed, Term declaration) {
   for (Term formula : BodyStatements(Parent(changed))) {
     if (formula == changed || IsWorkingStatement(formula) || !OwnName(formula)) continue;
     const Term told = DeclarationOfDefined(formula);
-    if (told && NamesIn(Child(StatementBody(formula), 1)).contains(NameText(declaration)))
+    if (told && !DependentsOf(told).empty() &&
+        NamesIn(Child(StatementBody(formula), 1)).contains(NameText(declaration)))
       NotifyDependents(Parent(changed), told);
   }
 }
