@@ -348,7 +348,8 @@ Term RepickFactor(OwnedTerm equation, StepWords words) {
   BoundNames open;
   OpenRecordedNames(left, words, open);
   Term known = declaration < sources.size() ? FindVariableOf(sources[declaration], left) : nullptr;
-  const OwnedTerm variable(CopyTerm(known ? known : FindVariableInTerm(left)));
+  const OwnedTerm variable(
+      CopyTerm(known ? known : FindVariableInTerm(left, {.withoutValue = true})));
   if (!variable) RaiseErrorAtTerm(Message::CaseGone, equation);
   const auto isLinear = [&](Term factor) { return IsLinearInUnknown(factor, variable); };
   // What needed no factoring once, as 7 x, may need it now.
