@@ -126,11 +126,7 @@ void RewriteConditions(Term conclusion, std::vector<OwnedTerm> conditions) {
 }
 
 bool FollowsPickedFactor(Term conclusion) {
-  const auto isPicked = [](const DerivationStep& step) {
-    return step.code == DerivationCode::IsolateEachFactor;
-  };
-  return std::ranges::any_of(DerivationSteps(conclusion), isPicked) ||
-         std::ranges::any_of(DerivationSteps(SourceStatementAt(conclusion, 0)), isPicked);
+  return PicksFactor(conclusion) || PicksFactor(SourceStatementAt(conclusion, 0));
 }
 
 bool EndsOnTheRight(StepWords words) {

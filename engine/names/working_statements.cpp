@@ -232,11 +232,8 @@ bool HaveSameValue(Term a, Term b) {
 
 // The conclusion f = 0 of f g = 0 from which the statement was made, or the statement; else null.
 Term PickedFactorOf(Term statement) {
-  const auto picks = [](const DerivationStep& step) {
-    return step.code == DerivationCode::IsolateEachFactor;
-  };
   while (Is(statement, Kind::Conclusion) && !Sources(statement).empty()) {
-    if (std::ranges::any_of(DerivationSteps(statement), picks)) return statement;
+    if (PicksFactor(statement)) return statement;
     statement = Sources(statement).front();
   }
   return nullptr;

@@ -172,6 +172,12 @@ std::span<DerivationStep> DerivationSteps(Term conclusion) {
   return DerivationChainOf(conclusion)->steps;
 }
 
+bool PicksFactor(Term statement) {
+  return std::ranges::any_of(DerivationSteps(statement), [](const DerivationStep& step) {
+    return step.code == DerivationCode::IsolateEachFactor;
+  });
+}
+
 void AppendDerivationStep(Term conclusion, DerivationStep step) {
   DerivationChain*& chain = DerivationChainOf(conclusion);
   if (!chain) chain = new DerivationChain;

@@ -109,6 +109,8 @@ struct DerivationChain {
 
 // In the order in which they were made; empty for every other statement.
 std::span<DerivationStep> DerivationSteps(Term conclusion);
+// Whether it says f = 0 because of f g = 0.
+bool PicksFactor(Term statement);
 void AppendDerivationStep(Term conclusion, DerivationStep step);
 // Forgets all after the first `count`.
 void KeepDerivationSteps(Term conclusion, std::size_t count);

@@ -140,12 +140,6 @@ bool IsRoundedTo(Term value, Term decimal) {
   return false;
 }
 
-bool PicksFactor(std::span<const DerivationStep> steps) {
-  return std::ranges::any_of(steps, [](const DerivationStep& step) {
-    return step.code == DerivationCode::IsolateEachFactor;
-  });
-}
-
 void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
   SetChild(conclusion, 0, BodyFromSource(conclusion, steps.front().code));
   for (const DerivationStep& step : steps) {
@@ -306,7 +300,7 @@ void ReapplyConclusionSteps(Term conclusion) {
   if (hasCase && !HasValuesForAllNames(conclusion)) return;
   // Solve by Factoring has noted itself what was unknown. With u = 0 and v = 5, u t - v = 0 has no
   // solution v = 0.
-  if (!hasCase && PicksFactor(steps)) return ReapplySteps(conclusion, steps);
+  if (!hasCase && PicksFactor(conclusion)) oRaiseError(Message::CaseGone);
 
   // A relation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is
   // given a value for something else, nor does that, or t > 1, take the cases of t x < 6 away.
