@@ -62,6 +62,12 @@ void NumericValue(benchmark::State& state, const char* text) {
 BENCHMARK_CAPTURE(NumericValue, ShiftedBellOverAllReals,
                   "j(*(^(e,-(^(+(x,-(3)),2))),d,x),-(inf),inf)")
     ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(NumericValue, SmoothIntegral, "j(*(^(e,^(x,2)),d,x),0,1)")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(NumericValue, WavyIntegral, "j(*(;(sin,^(x,2)),d,x),0,9)")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(NumericValue, DoubleIntegral, "j(*(j(*(^(e,-(*(x,y))),d,x),0,1),d,y),0,1)")
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(NumericValue, CompoundInterestLimit, "l(x,inf,^(+(1,/(1,x)),x))")
     ->Unit(benchmark::kMillisecond);
 

@@ -5,6 +5,7 @@
 #include <cfloat>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "engine/calculus/integrate.h"
 #include "engine/names/differential.h"
@@ -21,10 +22,15 @@ constexpr double kOuterWeight = 5.0 / 18;
 constexpr double kMiddleWeight = 4.0 / 9;
 constexpr double kSmallestTolerance = 1e-20;
 constexpr double kRoundingLevel = 1e-15;
+constexpr double kPolishedLevel = 1e-14;
+constexpr int kMostPolishedPanels = 1000;
 constexpr double kOffCentre = 0.512345;
 constexpr double kNearestTailStart = 3;
 constexpr double kNarrowestPanel = 16 * DBL_EPSILON;  // relative to its place
 constexpr int kMostPanels = 1'000'000;                // endless oscillation gets no further
+
+// Those within other integrals included.
+int integralsBegun = 0;
 
 double SizeOf(Complex z) { return std::abs(z.re) + std::abs(z.im); }
 
@@ -54,6 +60,13 @@ struct IntegrationPanel {
     return (b - a) * (kOuterWeight * (atLeft + atRight) + kMiddleWeight * atMiddle);
   }
 };
+
+// The error of a panel grows with the seventh power of its width. This share of it is left in the
+// thirds.
+constexpr double kErrorLeftInThirds = [] {
+  const auto seventhPower = [](double x) { return x * x * x * x * x * x * x; };
+  return 2 * seventhPower(1 - 2 * kNodeOffset) + seventhPower(4 * kNodeOffset - 1);
+}();
 
 using Thirds = std::array<IntegrationPanel, 3>;
 constexpr int kNodesOfThirds = 9;
@@ -104,22 +117,27 @@ class AdaptiveGauss {
 
   // NaN when it does not converge.
   Complex value() {
+    integralsBefore_ = integralsBegun;
     const double middle = (a_ + b_) / 2;
     const IntegrationPanel p = panelAround(a_, b_, middle, nodeAt(middle));
     const double typical = LowerMedianMagnitude(
         {p.atLeft.re, p.atLeft.im, p.atMiddle.re, p.atMiddle.im, p.atRight.re, p.atRight.im});
-    tolerance_ =
-        std::max(RelativeTolerance() * typical, noiseIn(p)) * std::min(1., std::abs(b_ - a_));
-    mass_ = largest_;
+    const double width = std::min(1., std::abs(b_ - a_));
+    noise_ = noiseIn(p) * width;
+    tolerance_ = std::max(RelativeTolerance() * typical * width, noise_);
+    tally_.mass = largest_;
     const Complex sum = refine(p, 0);
     // A node on a pole makes one panel so large that it excuses any error.
-    return excused_ > RelativeTolerance() * mass_ ? gQuietNaN : sum;
+    return tally_.excused > RelativeTolerance() * tally_.mass ? gQuietNaN : sum;
   }
 
   // The first node at which the function was not finite.
   std::optional<double> singularNode() const { return singularNode_; }
 
   bool ranOutOfPanels() const { return panels_ > kMostPanels; }
+
+  // What the panels may be wrong by that were too narrow to be polished, as beside a singular end.
+  double roughness() const { return tally_.rough; }
 
  private:
   // Where the function is nothing but rounding error, refining it is of no use.
@@ -151,13 +169,32 @@ class AdaptiveGauss {
     double error = SizeOf(fine - coarse);
     if (error <= allowed) error += doubtAt(End::Lower, thirds) + doubtAt(End::Upper, thirds);
     if (error <= allowed && (isFinest || depth >= gEngineOptions->minDepth)) {
-      mass_ += SizeOf(fine);
-      if (error > tolerance_) excused_ += error;
-      return (3 * fine - coarse) / 2;
+      const bool isRough = error > std::max(kPolishedLevel * largest_, noise_) && mayPolish();
+      if (isRough && !isFinest)
+        if (const auto sum = polished(thirds, depth)) return *sum;
+      tally_.mass += SizeOf(fine);
+      if (error > tolerance_) tally_.excused += error;
+      if (isRough) tally_.rough += error;
+      return fine + kErrorLeftInThirds / (1 - kErrorLeftInThirds) * (fine - coarse);
     }
     if (isFinest) return gQuietNaN;
 
     return refineEach(thirds, depth);
+  }
+
+  // What is good enough gets better while that is cheap.
+  bool mayPolish() const {
+    return gIntegrationLevel == 1 && integralsBegun == integralsBefore_ &&
+           polishedPanels_ < kMostPolishedPanels;
+  }
+
+  std::optional<Complex> polished(const Thirds& thirds, int depth) {
+    ++polishedPanels_;
+    const Tally before = tally_;
+    const Complex sum = refineEach(thirds, depth);
+    if (!HasNaN(sum)) return sum;
+    tally_ = before;
+    return std::nullopt;
   }
 
   // The highest first, which leads straight to a pole. The outer thirds are narrower, and count as
@@ -223,9 +260,15 @@ class AdaptiveGauss {
   Pace pace_;
   double& largest_;
   double tolerance_ = 0;
-  double mass_ = 0;     // the sizes of the finished panels, added up
-  double excused_ = 0;  // likewise their errors beyond the tolerance
+  double noise_ = 0;
+  struct Tally {
+    double mass = 0;     // the sizes of the finished panels, added up
+    double excused = 0;  // likewise their errors beyond the tolerance
+    double rough = 0;    // and those that polishing has left
+  } tally_;
   int panels_ = 0;
+  int polishedPanels_ = 0;
+  int integralsBefore_ = 0;
   std::optional<double> singularNode_;
 };
 
@@ -248,9 +291,14 @@ std::optional<double> FindNonZeroPoint(Function& function, double a, double b) {
 
 template <class Function>
 Complex IntegratePiece(Function function, double a, double b, double& largest) {
+  double roughness = 0;
   const auto splitAt = [&](double point, Pace pace) {
-    const Complex first = AdaptiveGauss(function, a, point, pace, largest).value();
-    return HasNaN(first) ? first : first + AdaptiveGauss(function, point, b, pace, largest).value();
+    AdaptiveGauss first(function, a, point, pace, largest);
+    AdaptiveGauss second(function, point, b, pace, largest);
+    Complex sum = first.value();
+    if (!HasNaN(sum)) sum = sum + second.value();
+    roughness = first.roughness() + second.roughness();
+    return sum;
   };
   const double largestBefore = largest;
   AdaptiveGauss attempt(function, a, b, Pace::Even, largest);
@@ -261,14 +309,19 @@ Complex IntegratePiece(Function function, double a, double b, double& largest) {
     const auto point = FindNonZeroPoint(function, a, b);
     return point ? splitAt(*point, Pace::Even) : whole;
   }
-  if (!HasNaN(whole) || attempt.ranOutOfPanels()) return whole;
+  const bool hasFailed = HasNaN(whole);
+  if (attempt.ranOutOfPanels() || (!hasFailed && attempt.roughness() == 0)) return whole;
 
-  // The failure may come from a singular end, or from a node that hit a singular point.
-  largest = largestBefore;  // the panels beside a pole would excuse any error
+  // That may come from a singular end, or from a node that hit a singular point.
+  const double largestOfWhole =
+      std::exchange(largest, largestBefore);  // the panels beside a pole would excuse any error
   const double node = attempt.singularNode().value_or(a);
   const bool isInside =
       std::min(std::abs(node - a), std::abs(node - b)) > FLT_EPSILON * std::abs(b - a);
-  return splitAt(isInside ? node : std::lerp(b, a, kOffCentre), Pace::Eased);
+  const Complex eased = splitAt(isInside ? node : std::lerp(b, a, kOffCentre), Pace::Eased);
+  if (hasFailed || (!HasNaN(eased) && roughness < attempt.roughness())) return eased;
+  largest = largestOfWhole;
+  return whole;
 }
 
 // ---- The whole integral
@@ -371,6 +424,7 @@ void IntegrateNumerically(Term integral) {
   const double lower = PopReal();
   if (std::isunordered(lower, upper)) return PushReal(gQuietNaN);
 
+  ++integralsBegun;
   const ScopedSet level(gIntegrationLevel, gIntegrationLevel + 1);
   const ScopedSet increments(gAllowDefaultIncrement, true);
   const ScopedSet smooth(gRoundingProbe, 0);
