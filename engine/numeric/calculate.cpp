@@ -93,7 +93,7 @@ void CalculateInLimit(Term limit) {
   OwnedTerm place(CopyTerm(Child(limit, 1)));
   CalculateChild(limit, 1);
   // Near pi, 1/(x - pi) is not 1/(x - 3.14).
-  if (IsInexactNumber(Child(limit, 1)))
+  if (IsRoundedNumber(Child(limit, 1)))
     SetChild(limit, 1, place.release());
   else
     CalculateBody(limit, 2);

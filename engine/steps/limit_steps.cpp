@@ -56,10 +56,10 @@ std::optional<Complex> NumberOf(Term term) {
   return Attempt([&] { return EvaluateToComplex(WithExactZeros(Copy(term))); });
 }
 
-// Calculate refuses a decimal as the place approached, since its last digits may matter. For a mere
-// comparison it will do, as the value of the variable itself.
+// Calculate refuses a long decimal as the place approached, since its last digits may matter. For a
+// mere comparison it will do, as the value of the variable itself.
 std::optional<Complex> NumberOfLimit(Term limit) {
-  if (!IsInexactNumber(Child(limit, 1))) return Attempt([&] { return EvaluateToComplex(limit); });
+  if (!IsRoundedNumber(Child(limit, 1))) return Attempt([&] { return EvaluateToComplex(limit); });
   const auto place = FiniteValueOf(Child(limit, 1));
   if (!place || !FindVarRecord(VariableOf(limit))) return std::nullopt;
   const OwnedTerm named(SetChild(CopyTerm(limit), 1, CopyTerm(VariableOf(limit))));

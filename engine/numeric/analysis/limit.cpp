@@ -267,7 +267,7 @@ void EvalLimit(Term limit) {
   Term variable = Child(limit, 0), expression = Child(limit, 2);
   EvaluateTerm(Child(limit, 1));
   const double target = PopReal();
-  if (std::isnan(target) || IsInexactNumber(Child(limit, 1)) || !IsVariableTerm(variable))
+  if (std::isnan(target) || IsRoundedNumber(Child(limit, 1)) || !IsVariableTerm(variable))
     return PushReal(gQuietNaN);
 
   const LimitDirection direction = DirectionOfLimit(limit);

@@ -23,6 +23,7 @@ constexpr double kVanishingRemainder = 20 * gNumericTolerance;
 constexpr int kLargestPart = 65535;
 constexpr int kLongestPeriod = 17;
 constexpr int kRepeatsNeeded = 8;
+constexpr size_t kLongestTypedDecimal = 12;
 constexpr double kSurdAgreement = 1e-11;
 
 using Quotients = std::span<const int32_t>;
@@ -228,21 +229,33 @@ bool IsTrace(Term term) {
   return IsDecimal(term) && std::abs(TermToDouble(term)) < gNumericTolerance;
 }
 
+bool IsReal(Term term) { return Is(term, Kind::Real); }
+
+bool HasManyDigits(Term term) {
+  return IsReal(term) &&
+         FormatRealText(RealValue(term), RealDigits::Rounded).size() >= kLongestTypedDecimal;
+}
+
 // False when the term is more than a number.
-bool ScanForDecimals(Term term, bool& found) {
-  if (Is(term, Kind::Real)) found = true;
+bool ScanForDecimals(Term term, bool (*isMeant)(Term), bool& found) {
+  if (isMeant(term)) found = true;
   if (Is(term, Kind::DeclaredName)) return IsImaginaryUnit(term);
   if (Is(term, Kind::Product) && ChildCount(term) != 2) return false;
   if (!IsNaryTerm(term) && !Is(term, Kind::Negation) && !Is(term, Kind::Quotient)) return true;
   return std::ranges::all_of(Children(term),
-                             [&](Term part) { return ScanForDecimals(part, found); });
+                             [&](Term part) { return ScanForDecimals(part, isMeant, found); });
 }
 
 }  // namespace
 
 bool IsInexactNumber(Term term) {
   bool found = false;
-  return ScanForDecimals(term, found) && found;
+  return ScanForDecimals(term, IsReal, found) && found;
+}
+
+bool IsRoundedNumber(Term term) {
+  bool found = false;
+  return ScanForDecimals(term, HasManyDigits, found) && found;
 }
 
 Term FractionTerm(int numerator, int denominator) {

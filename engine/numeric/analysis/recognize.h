@@ -21,6 +21,8 @@ Term FractionTerm(int numerator, int denominator);
 
 // Whether the term is a real or complex number that is written with a decimal.
 bool IsInexactNumber(Term term);
+// Likewise, but with so many digits that more may have been cut off, as those of pi; 1.5 is 3/2.
+bool IsRoundedNumber(Term term);
 
 // The step of the UnCalculate command: takes the term and returns it with every decimal number that
 // has an exact form replaced by that.
