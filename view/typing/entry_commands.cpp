@@ -69,15 +69,25 @@ bool BeginsOperand(int code) {
          std::string_view("'([{|\\?").find(key) != std::string_view::npos;
 }
 
-// "-2" over a selected 5: the minus has negated the 5, but means what is typed next in its place.
-bool ReplacesNegated(const TypingRun& run, int code) {
-  return BeginsOperand(code) && run.keyCount() > 0 && run.lastKey().code == '-' &&
+// "-2" or "(2+3)" over a selected 5: the key has gone around the 5, but means what is typed next in
+// its place.
+bool ReplacesEnclosed(const TypingRun& run, int code) {
+  constexpr std::string_view kEnclosing = "-([{|\\";
+  return (BeginsOperand(code) || code == '-') && run.keyCount() > 0 &&
+         kEnclosing.find(CharacterOfCode(run.lastKey().code)) != std::string_view::npos &&
          std::ranges::none_of(run.lastKey().entries, IsCaret);
 }
 
-SelectionEntry EmptiedNegation(Edit& edit, const SelectionEntry& entry) {
-  if (!Is(entry.term, Kind::Negation) || entry.code != kCaretAfter) return entry;
-  return {edit.replace(Child(entry.term, 0), NewPlaceholderTerm())};
+// Nobody wants (5) - 3, but (x + 1) - 3 may be meant.
+SelectionEntry EmptiedAround(Edit& edit, TypingRun& run, const SelectionEntry& entry, int code) {
+  constexpr KindSet kClosedByKey{Kind::AbsoluteValue, Kind::SquareRoot};
+  constexpr KindSet kFences = kClosedByKey | KindSet{Kind::Parentheses};
+  const bool isFence = kFences.contains(KindOf(entry.term));
+  if (entry.code != kCaretAfter || !(isFence || Is(entry.term, Kind::Negation))) return entry;
+  const Term enclosed = Child(entry.term, 0);
+  if (code == '-' && !(isFence && IsAtomTerm(enclosed))) return entry;
+  if (kClosedByKey.contains(KindOf(entry.term))) run.openFences.push_back(entry.term);
+  return {edit.replace(enclosed, NewPlaceholderTerm())};
 }
 
 // "x²³y": superscript characters in a row are one exponent, and whatever is typed next leaves it.
@@ -308,7 +318,7 @@ struct Outcome {
 Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isExponent = CompletesExponent(run, code);
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
-  const bool replacesNegated = ReplacesNegated(run, code);
+  const bool replacesEnclosed = ReplacesEnclosed(run, code);
   if (isExponent) entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();
@@ -317,7 +327,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
     for (; next != entries.end(); ++next) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
-      if (replacesNegated) *next = EmptiedNegation(edit, *next);
+      if (replacesEnclosed) *next = EmptiedAround(edit, run, *next, code);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
         *next = AfterSuperscripts(*next);
       if (run.endsInBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
