@@ -6,6 +6,7 @@
 #include "boxes/command_codes.h"
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
+#include "engine/terms/numbers.h"
 #include "notebook/declaring.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
@@ -90,7 +91,15 @@ bool RefusesPoint(const SelectionEntry& entry) {
   return kept.find('.') != kept.npos || kept.find(kExponentMark) < std::size_t(range.first);
 }
 
+// The R of U_R1, whose number belongs to the index.
+bool EndsIndexName(const SelectionEntry& entry) {
+  return gFortranish && IsAnyName(entry.term) && entry == CaretAfter(entry.term) &&
+         Is(Parent(entry.term), Kind::Subscript) && IndexInParent(entry.term) == 1;
+}
+
 SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char character) {
+  if (IsDigit(character) && EndsIndexName(entry))
+    return TypeCharacter(edit, PlaceOperator(edit, entry, {Kind::Subscript}), character);
   if (const Term number = NumberJustBefore(entry); number && IsNumberCharacter(character))
     return TypeCharacter(edit, CaretAfter(number), character);
   if (character == '.' && RefusesPoint(entry)) {
