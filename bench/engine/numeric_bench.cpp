@@ -68,6 +68,9 @@ BENCHMARK_CAPTURE(NumericValue, WavyIntegral, "j(*(;(sin,^(x,2)),d,x),0,9)")
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(NumericValue, DoubleIntegral, "j(*(j(*(^(e,-(*(x,y))),d,x),0,1),d,y),0,1)")
     ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(NumericValue, VolumeOfSphere,
+                  "j(*(j(*(%(+(1,-(*(x,x)),-(*(y,y)))),d,x),0,%(+(1,-(*(y,y))))),d,y),0,1)")
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(NumericValue, CompoundInterestLimit, "l(x,inf,^(+(1,/(1,x)),x))")
     ->Unit(benchmark::kMillisecond);
 

@@ -22,15 +22,22 @@ constexpr double kOuterWeight = 5.0 / 18;
 constexpr double kMiddleWeight = 4.0 / 9;
 constexpr double kSmallestTolerance = 1e-20;
 constexpr double kRoundingLevel = 1e-15;
-constexpr double kPolishedLevel = 1e-14;
-constexpr int kMostPolishedPanels = 1000;
 constexpr double kOffCentre = 0.512345;
 constexpr double kNearestTailStart = 3;
 constexpr double kNarrowestPanel = 16 * DBL_EPSILON;  // relative to its place
 constexpr int kMostPanels = 1'000'000;                // endless oscillation gets no further
 
-// Those within other integrals included.
-int integralsBegun = 0;
+// What is good enough is refined further while that is cheap: up to so many panels.
+struct Polish {
+  double level;  // of the error, relative to the largest panel
+  int mostPanels;
+};
+constexpr Polish kPolishOfSingle{1e-14, 1000};
+constexpr Polish kPolishOfInner{1e-13, 100};
+constexpr Polish kPolishOfOuter{1e-11, 100};
+
+// How many integrals lie in one another, where the outermost one is being evaluated.
+int integralsInEachOther = 0;
 
 double SizeOf(Complex z) { return std::abs(z.re) + std::abs(z.im); }
 
@@ -117,7 +124,6 @@ class AdaptiveGauss {
 
   // NaN when it does not converge.
   Complex value() {
-    integralsBefore_ = integralsBegun;
     const double middle = (a_ + b_) / 2;
     const IntegrationPanel p = panelAround(a_, b_, middle, nodeAt(middle));
     const double typical = LowerMedianMagnitude(
@@ -169,7 +175,9 @@ class AdaptiveGauss {
     double error = SizeOf(fine - coarse);
     if (error <= allowed) error += doubtAt(End::Lower, thirds) + doubtAt(End::Upper, thirds);
     if (error <= allowed && (isFinest || depth >= gEngineOptions->minDepth)) {
-      const bool isRough = error > std::max(kPolishedLevel * largest_, noise_) && mayPolish();
+      const Polish polish = polishHere();
+      const bool isRough =
+          error > std::max(polish.level * largest_, noise_) && polishedPanels_ < polish.mostPanels;
       if (isRough && !isFinest)
         if (const auto sum = polished(thirds, depth)) return *sum;
       tally_.mass += SizeOf(fine);
@@ -182,10 +190,10 @@ class AdaptiveGauss {
     return refineEach(thirds, depth);
   }
 
-  // What is good enough gets better while that is cheap.
-  bool mayPolish() const {
-    return gIntegrationLevel == 1 && integralsBegun == integralsBefore_ &&
-           polishedPanels_ < kMostPolishedPanels;
+  static Polish polishHere() {
+    if (integralsInEachOther == 1) return kPolishOfSingle;
+    if (integralsInEachOther > 2) return {};
+    return gIntegrationLevel == 1 ? kPolishOfOuter : kPolishOfInner;
   }
 
   std::optional<Complex> polished(const Thirds& thirds, int depth) {
@@ -268,7 +276,6 @@ class AdaptiveGauss {
   } tally_;
   int panels_ = 0;
   int polishedPanels_ = 0;
-  int integralsBefore_ = 0;
   std::optional<double> singularNode_;
 };
 
@@ -424,8 +431,9 @@ void IntegrateNumerically(Term integral) {
   const double lower = PopReal();
   if (std::isunordered(lower, upper)) return PushReal(gQuietNaN);
 
-  ++integralsBegun;
   const ScopedSet level(gIntegrationLevel, gIntegrationLevel + 1);
+  integralsInEachOther =
+      gIntegrationLevel == 1 ? 1 : std::max(integralsInEachOther, gIntegrationLevel);
   const ScopedSet increments(gAllowDefaultIncrement, true);
   const ScopedSet smooth(gRoundingProbe, 0);
   const double from = std::min(lower, upper), to = std::max(lower, upper);
