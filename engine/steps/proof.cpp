@@ -326,7 +326,8 @@ std::vector<OwnedTerm> NamesBoundAround(SelectedPart part) {
   return names;
 }
 
-// What has been concluded from a relation lends it no truth.
+// What has been concluded from a relation lends it no truth, unless the step has put it back: with
+// x + y = 6, y = 2 x leads to x = 2, and that to y = 4.
 void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
   if (!FindVarRecord(term)) {
     for (Term child : Children(term)) CollectNamesSolvedBy(child, names);
@@ -337,9 +338,9 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
     return DefinitionInSight(term);
   }();
   const std::span<const Term> sources = Sources(gComputingStatement);
-  const bool isConcluded = definition && (FollowsComputation(definition) ||
-                                          (!sources.empty() && IsMadeFrom(definition, sources[0])));
-  if (isConcluded) names.push_back(Copy(term));
+  if (!definition || std::ranges::count(sources, definition)) return;
+  if (FollowsComputation(definition) || (!sources.empty() && IsMadeFrom(definition, sources[0])))
+    names.push_back(Copy(term));
 }
 
 // ---- Solutions
@@ -398,7 +399,6 @@ StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
   source_ = Copy(source);
   isSolution_ = WhatStepKeeps(code) == Keeps::Value && IsSolution(EnclosingStatement(place.term));
   boundAround_ = NamesBoundAround(place);
-  if (IsRelationTerm(source)) CollectNamesSolvedBy(source, boundAround_);
 }
 
 void StepProof::require(Term result) const { require(result, AssumedIn(EnclosingTheory(result))); }
@@ -413,6 +413,9 @@ void StepProof::requireInCase(Term result, std::span<const Term> conditions) con
 void StepProof::require(Term result, Assumed assumed) const {
   if (!source_ || gRuleWasUsed) return;
   const ScopedSet context(gNameContextTheory, EnclosingTheory(result));
+  std::vector<OwnedTerm> unknowns;
+  if (IsRelationTerm(source_)) CollectNamesSolvedBy(source_, unknowns);
+  for (Term name : boundAround_) unknowns.push_back(Copy(name));
   const ScopedSet untraced(gComputingStatement, nullptr);
   EngineOptions options = *gEngineOptions;
   options.tolerance2 = options.tolerance3 = kNestedTolerance;
@@ -425,9 +428,8 @@ void StepProof::require(Term result, Assumed assumed) const {
   bool isLost = false, isRefuted = false;
   try {
     isLost = isSolution_ && HasLostSolution(source_, result);
-    isRefuted =
-        IsRefuted(WhatStepKeeps(code_), source_, result, {boundAround_, std::move(assumed)}) &&
-        !IsBeyondJudgement(source_, definitions) && !IsBeyondJudgement(result, definitions);
+    isRefuted = IsRefuted(WhatStepKeeps(code_), source_, result, {unknowns, std::move(assumed)}) &&
+                !IsBeyondJudgement(source_, definitions) && !IsBeyondJudgement(result, definitions);
   } catch (const oError& error) {
     if (error.id == Message::OutOfMemory ||
         (error.id == Message::UserBreak && !allowance.isUsedUp()))

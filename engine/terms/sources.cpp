@@ -59,9 +59,10 @@ bool RecordDependency(Term dependent, Term term) {
 }
 
 bool FollowsComputation(Term statement) {
+  if (IsMadeFrom(statement, gComputingStatement)) return true;
   const std::span<Term> sources = Sources(gComputingStatement);
-  return IsMadeFrom(statement, gComputingStatement) ||
-         (gUsedSources && !sources.empty() && IsMadeFrom(statement, sources.front()));
+  return gUsedSources && !sources.empty() && IsMadeFrom(statement, sources.front()) &&
+         FirstOrigin(statement) == FirstOrigin(gComputingStatement);
 }
 
 void ForgetSourcesExcept(Term dependent, std::span<const Term> kept) {

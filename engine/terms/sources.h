@@ -22,8 +22,8 @@ bool RecordDependency(Term dependent, Term term);
 bool IsMadeFrom(Term statement, Term source);
 // The statement from which the conclusion's steps have come.
 Term FirstOrigin(Term statement);
-// Whether the statement was made from the computing one, or from what that is being made again
-// from.
+// Whether the statement was made from the computing one, or solves what that is being made again
+// from. The solution of another equation, which only used that, does not.
 bool FollowsComputation(Term statement);
 // Both let the first source stay.
 void ForgetSourcesExcept(Term dependent, std::span<const Term> kept);
