@@ -262,17 +262,6 @@ OwnedTerm IntegrateProduct(Term x, OwnedTerm product) {
 
 // ---- Quotients
 
-// 1/u^n -> u^-n,  1/exp(u) -> exp(-u); null for other divisors. The table knows the roots of more
-// than a linear u as they are.
-OwnedTerm ReciprocalAsPower(Term x, Term b) {
-  const auto part = [&](int index) { return Copy(Child(b, index)); };
-  if (Is(b, Kind::Power)) return Pow(part(0), -part(1));
-  if (Is(b, Kind::Application) && Is(Child(b, 0), Predefined::Exp))
-    return Binary(Kind::Application, part(0), -part(1));
-  if (!IsRootKind(b) || !IsLinearIn(Child(b, 0), x)) return {};
-  return Pow(part(0), -(Int(1) / (Is(b, Kind::Root) ? part(1) : Int(2))));
-}
-
 // s of a = s b', when it is a constant; else null.
 OwnedTerm RatioToDerivative(Term x, Term a, Term b) {
   OwnedTerm derivative(DerivativeOrNull(b, x));
@@ -379,6 +368,15 @@ OwnedTerm SimplifiedIntegrand(OwnedTerm f) {
   return NodeOf(Kind::Product, std::move(factors));
 }
 
+OwnedTerm ReciprocalAsPower(Term x, Term b) {
+  const auto part = [&](int index) { return Copy(Child(b, index)); };
+  if (Is(b, Kind::Power)) return Pow(part(0), -part(1));
+  if (Is(b, Kind::Application) && Is(Child(b, 0), Predefined::Exp))
+    return Binary(Kind::Application, part(0), -part(1));
+  if (!IsRootKind(b) || !IsLinearIn(Child(b, 0), x)) return {};
+  return Pow(part(0), -(Int(1) / (Is(b, Kind::Root) ? part(1) : Int(2))));
+}
+
 OwnedTerm Integrated(Term x, OwnedTerm f) { return Own(Integrate(x, f.release())); }
 
 Term DerivativeOrNull(Term u, Term x) {
@@ -414,7 +412,9 @@ Term Integrate(Term x, Term integrand) {
   NormalizeNameOrNumeral(f);
   const auto rule = IsFreeOf(f, x) ? IntegrateConstant : kIntegrateKindTable[KindOf(f)];
   OwnedTerm result = rule(x, std::move(f));
-  OwnedTerm answer = Is(result, Kind::Integral) ? LookUpIntegralRule(result) : OwnedTerm{};
+  if (!Is(result, Kind::Integral)) return result.release();
+  OwnedTerm answer = LookUpIntegralRule(result);
+  if (!answer) answer = IntegrateTimesPolynomial(result);
   return answer ? answer.release() : result.release();
 }
 

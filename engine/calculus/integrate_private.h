@@ -10,6 +10,12 @@ OwnedTerm WithArbitraryConstant(OwnedTerm antiderivative);
 // The differential stays out of the reach of an operator in the integrand.
 OwnedTerm SimplifiedIntegrand(OwnedTerm f);
 OwnedTerm Integrated(Term x, OwnedTerm f);
+// 1/u^n -> u^-n,  1/exp(u) -> exp(-u); null for other divisors. The table knows the roots of more
+// than a linear u as they are.
+OwnedTerm ReciprocalAsPower(Term x, Term b);
+// The antiderivative of an open integral over a polynomial times sin(u), e^u or the like, with a
+// linear u; null for any other integral, which is only lent.
+OwnedTerm IntegrateTimesPolynomial(Term open);
 
 // F | x=a, x=b, at the one or two limits of the integral, which is only lent.
 OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x);

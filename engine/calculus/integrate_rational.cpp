@@ -1,4 +1,8 @@
-// The integral of a quotient of polynomials: division, then partial fractions.
+// Integrals with polynomials. A quotient of two: division, then partial fractions. A polynomial
+// times a wave or an exponential: by parts, until nothing is left of the polynomial.
+#include <algorithm>
+#include <array>
+
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
@@ -85,7 +89,46 @@ OwnedTerm IntegrateRationalFunction(Term x, Term quotient) {
   return rest.empty() ? std::move(result) : std::move(result) + IntegrateProperFraction(x, rest, m);
 }
 
+// sin(u), e^u, c^u and the like, with u linear: their antiderivatives are again such.
+bool IsWaveOrExponential(Term f, Term x) {
+  using enum Predefined;
+  if (Is(f, Kind::Power)) return IsFreeOf(Child(f, 0), x) && IsLinearIn(Child(f, 1), x);
+  return Is(f, Kind::Application) && IsLinearIn(Child(f, 1), x) &&
+         std::ranges::count(std::array{Sin, Cos, Sinh, Cosh, Exp},
+                            PredefinedNumberOfTerm(Child(f, 0))) > 0;
+}
+
 }  // namespace
+
+// p g -> p G - p' H + p'' I - ...    G, H, I: g integrated once, twice, three times
+OwnedTerm IntegrateTimesPolynomial(Term open) {
+  constexpr int kHighestDegree = 20;
+  OwnedTerm integrand = FactorsBeforeDifferential(Child(open, 0));
+  if (!integrand) return {};
+  Term x = LastChild(Child(open, 0));
+  // p/e^u -> p e^-u
+  if (Is(integrand, Kind::Quotient))
+    if (OwnedTerm power = ReciprocalAsPower(x, Child(integrand, 1)))
+      integrand = Take(integrand, 0) * std::move(power);
+  Terms factors = Operands(Kind::Product, std::move(integrand));
+  const auto found =
+      std::ranges::find_if(factors, [x](Term f) { return IsWaveOrExponential(f, x); });
+  if (found == factors.end()) return {};
+  OwnedTerm g = std::move(*found);
+  factors.erase(found);
+
+  const MainVariableScope scope;
+  if (!FindMainVariable(x)) return {};
+  Polynomial p = Polynomial::of(Joined(Kind::Product, std::move(factors)).release());
+  if (p.degree() < 1 || p.degree() > kHighestDegree || !HasConstantCoefficients(p, x)) return {};
+  Terms summands;
+  for (; !p.empty(); p = p.derivative()) {
+    g = Simplified(Integrated(x, std::move(g)));
+    if (Contains(g, [](Term part) { return Is(part, Kind::Integral); })) return {};
+    summands.push_back(NegatedIf(IsOdd(static_cast<int>(summands.size())), Written(p) * Copy(g)));
+  }
+  return Joined(Kind::Sum, std::move(summands));
+}
 
 Term IntegrateRationalIntegral(Term term) {
   OwnedTerm integral(term);

@@ -9,6 +9,7 @@
 #include "engine/algebra/simplify.h"
 #include "engine/calculus/slope.h"
 #include "engine/names/binding.h"
+#include "engine/names/declarations.h"
 #include "engine/numeric/analysis/newton.h"
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/handlers.h"
@@ -170,6 +171,14 @@ bool MayBeInfinite(Term term) {
 }
 
 bool IsSummation(Term term) { return Is(term, Kind::Summation); }
+bool IsIntegral(Term term) { return Is(term, Kind::Integral); }
+
+// F | x=0, x=2 has a value once the integral in F is found.
+OwnedTerm CalculatedOnceIntegrated(OwnedTerm term) {
+  OwnedTerm found(SimplifyUntilStable(formula::Copy(term).release()));
+  if (FindVariableInTerm(found, {.alsoClass = NameClass::Constant})) return term;
+  return OwnedTerm(CalculateTerm(found.release()));
+}
 
 // With v = d/dt t^3, v is to be evaluated as 3 t^2. All definitions that the term reads are listed.
 void FindSlopesBehind(Term term, BetterForms& forms) {
@@ -242,6 +251,7 @@ Term CalculateStep(Term term) {
       // The sum of a k has a value once a stands before it.
       if (formula::Contains(found, IsSummation))
         found.reset(CalculateTerm(SimplifyUntilStable(found.release())));
+      if (formula::Contains(found, IsIntegral)) found = CalculatedOnceIntegrated(std::move(found));
     }
     // Where 1/x has its pole, it has no slope either. Beyond 1, the rule for arcsin(x) is true of
     // the other branch.

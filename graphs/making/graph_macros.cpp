@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "commands/driver.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/steps/macro_steps.h"
@@ -78,6 +79,29 @@ OwnedTerm VariableNamed(std::string_view text, Term theory, NameClass as = NameC
   return Own(NewVariableReference(InsertNewDeclarationNamed(text, as, theory)));
 }
 
+// Distinct names that are defined by variables, as y_1 is by x.
+void CollectCurves(Term term, std::vector<Term>& found) {
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term)) CollectCurves(part, found);
+  } else if (FindVariableInTerm(ValueInSight(term)) &&
+             std::ranges::none_of(found, [&](Term known) { return TermsEqual(known, term); })) {
+    found.push_back(term);
+  }
+}
+
+// y_1 = y_2 -> x^2 = x + 2. But x^2 = 4 is about x, whatever x is elsewhere.
+OwnedTerm WithCurvesOpened(OwnedTerm relation, int definitionsLeft = 8) {
+  std::vector<Term> curves;
+  CollectCurves(relation, curves);
+  const bool comparesNames = std::ranges::all_of(Children(relation), FindVarRecord) &&
+                             !TermsEqual(Child(relation, 0), Child(relation, 1));
+  if (curves.empty() || definitionsLeft == 0 || !(curves.size() > 1 || comparesNames))
+    return relation;
+  OwnedTerm opened = Copy(relation);
+  for (Term curve : curves) opened = Substituted(opened, curve, ValueInSight(curve));
+  return WithCurvesOpened(std::move(opened), definitionsLeft - 1);
+}
+
 struct PlaneVariables {
   OwnedTerm across;
   OwnedTerm up;
@@ -87,7 +111,8 @@ struct PlaneVariables {
 PlaneVariables PlaneOfInequality(Term relation) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(relation));
   const auto simplified = [](OwnedTerm term) { return Own(SimplifyTermOnce(term.release())); };
-  const OwnedTerm difference = simplified(Copy(Child(relation, 0)) - Copy(Child(relation, 1)));
+  const OwnedTerm opened = WithCurvesOpened(Copy(relation));
+  const OwnedTerm difference = simplified(Copy(Child(opened, 0)) - Copy(Child(opened, 1)));
   const Term first = FindRunningVariable(difference);
   if (!first) oRaiseError(Message::MacroNeedsInequality);
   if (const Term second = FindRunningVariable(difference, {.excluded1 = first})) {
@@ -100,7 +125,8 @@ PlaneVariables PlaneOfInequality(Term relation) {
 
 OwnedTerm OnlyVariableOf(Term relation, Message otherwise) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(relation));
-  const Term variable = FindRunningVariable(relation);
+  const OwnedTerm opened = WithCurvesOpened(Copy(relation));
+  const Term variable = FindRunningVariable(opened);
   if (!variable) oRaiseError(otherwise);
   return Copy(variable);
 }
