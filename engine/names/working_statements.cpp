@@ -466,14 +466,15 @@ bool IsSolvedEquation(Term statement) {
   const ScopedSet context(gNameContextTheory, Parent(statement));
   std::vector<Term> read;
   AddNamesReadBy(statement, read);
-  const auto solvesIt = [&](Term other) {
+  // Each of several solutions stands in a case of its own.
+  const std::function<bool(Term)> solvesIt = [&](Term other) {
+    if (IsTheoryTerm(other)) return std::ranges::any_of(BodyStatements(other), solvesIt);
     return Is(other, Kind::Conclusion) && FirstOrigin(other) == statement &&
            Is(StatementBody(other), Kind::Equal) && std::ranges::any_of(read, [&](Term name) {
              return TermsEqual(name, Child(StatementBody(other), 0));
            });
   };
-  return !read.empty() && (Is(statement, Kind::Conclusion) ||
-                           std::ranges::any_of(BodyStatements(Parent(statement)), solvesIt));
+  return !read.empty() && (Is(statement, Kind::Conclusion) || solvesIt(Parent(statement)));
 }
 
 // With F = m a and a = F/m, the first that is asked for has a value.
