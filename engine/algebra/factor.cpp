@@ -9,6 +9,8 @@
 #include "engine/algebra/formula.h"
 #include "engine/algebra/polynomial.h"
 #include "engine/algebra/rule_conditions.h"
+#include "engine/calculus/variables.h"
+#include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/terms/error_term.h"
@@ -46,12 +48,53 @@ OwnedTerm PrimeFactors(std::int64_t n, std::int64_t divisorLimit) {
 
 // ---- Sums and products
 
+// Whether a name of that class stands in both.
+bool ShareName(Term a, Term b, NameClass ofClass) {
+  if (FindVarRecord(a)) return TermClass(a) == ofClass && Occurs(a, b);
+  return std::ranges::any_of(Children(a), [&](Term part) { return ShareName(part, b, ofClass); });
+}
+
+// False for x (x + 5) + 6, where an x counts as a coefficient.
+bool HasConstantCoefficients(const Polynomial& polynomial) {
+  Term x = MainVariable();
+  for (int k = 0; x && k <= polynomial.degree(); ++k)
+    if (ShareName(x, polynomial.coefficient(k), TermClass(x))) return false;
+  return true;
+}
+
+// x (x + 5) + 6 -> x^2 + 5 x + 6; null for x (x + 5) + sin x.
+OwnedTerm WithConstantCoefficients(Term sum) {
+  const MainVariableScope scope;
+  OwnedTerm expanded = FullySimplified(Expanded(Copy(sum)));
+  const bool isPolynomial = HasConstantCoefficients(Polynomial::of(CopyTerm(expanded)));
+  return isPolynomial ? std::move(expanded) : OwnedTerm();
+}
+
+bool IsQuotientByName(Term part) {
+  return Is(part, Kind::Quotient) &&
+         Contains(Child(part, 1), [](Term x) { return bool(FindVarRecord(x)); });
+}
+
+OwnedTerm FactorInMainVariable(OwnedTerm sum) {
+  Polynomial polynomial = Polynomial::of(CopyTerm(sum));
+  if (HasConstantCoefficients(polynomial)) return FactorPolynomial(std::move(polynomial));
+  if (OwnedTerm expanded = WithConstantCoefficients(sum)) {
+    OwnedTerm factored = Factored(std::move(expanded));
+    const bool isLonger = Is(factored, Kind::Sum) && NodeCount(factored) > NodeCount(sum);
+    return isLonger ? std::move(sum) : std::move(factored);
+  }
+  // x e^x + x + e^x + 1 -> (x + 1) (e^x + 1), but not x (x + 1) + sin x -> x (x + 1 + sin(x)/x)
+  OwnedTerm factored = FactorPolynomial(std::move(polynomial));
+  const bool isWhole = Contains(sum, IsQuotientByName) || !Contains(factored, IsQuotientByName);
+  return isWhole ? std::move(factored) : std::move(sum);
+}
+
 OwnedTerm FactorSum(OwnedTerm sum) {
   const MainVariableScope scope;
   // The root formulas hold only for coefficients that commute.
   const bool isPolynomial = FindMainVariable(sum) && TermClass(sum) <= NameClass::Variable;
   auto [common, rest] = ExtractCommonFactors(sum.release());
-  if (isPolynomial) rest = FactorPolynomial(std::move(rest));
+  if (isPolynomial) rest = FactorInMainVariable(std::move(rest));
   if (ChildCount(common) > 0) rest = std::move(common) * std::move(rest);
   return Stabilized(Unwrapped(std::move(rest)));
 }
@@ -116,6 +159,13 @@ OwnedTerm FactorNegation(OwnedTerm negation) {
 }
 
 // ---- Factor Nice and Factor Over Reals
+
+// The x of (x + 5)^2 + 4, whose factors are x + 5 + 2 i and x + 5 - 2 i.
+void FindVariableOfFactors(Term term) {
+  FindMainVariable(term);
+  while (Is(SkipParentheses(MainVariable()), Kind::Sum))
+    FindMainVariable(Copy(SkipParentheses(MainVariable())));
+}
 
 // A factor of a factored term as base^exponent; both stay in the factor.
 struct RaisedFactor {
@@ -251,7 +301,7 @@ Term FactorTerm(Term term) {
 Term FactorNiceTerm(Term term) {
   OwnedTerm owned(term);
   const MainVariableScope scope;
-  FindMainVariable(term);
+  FindVariableOfFactors(term);
   owned = Factored(std::move(owned));
   if (!Is(WithoutSign(owned), Kind::Product)) return owned.release();
   ChangeChildren(WithoutSign(owned), WithWholeCoefficients);
@@ -261,7 +311,7 @@ Term FactorNiceTerm(Term term) {
 Term FactorOverRealsTerm(Term term) {
   OwnedTerm owned(term);
   const MainVariableScope scope;
-  FindMainVariable(term);
+  FindVariableOfFactors(term);
   return SimplifiedTwice(JoinConjugateFactors(Simplified(Factored(std::move(owned))))).release();
 }
 

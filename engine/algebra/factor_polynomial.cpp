@@ -6,7 +6,6 @@
 #include <numeric>
 
 #include "engine/algebra/formula.h"
-#include "engine/algebra/polynomial.h"
 #include "engine/algebra/roots.h"
 #include "engine/terms/questions.h"
 
@@ -207,12 +206,30 @@ class FactorList {
   std::vector<Factor> factors_;
 };
 
+// (x^4 - 4 x^2) y - x^2 + 4 -> (x^2 - 4) (x^2 y - 1)
+OwnedTerm TakeSharedFactor(Polynomial& linear) {
+  const MainVariableScope scope;
+  if (!FindMainVariable(linear.leadingCoefficient())) return Int(1);
+  const auto coefficient = [&](int k) { return Polynomial::of(CopyTerm(linear.coefficient(k))); };
+  const std::optional<Polynomial> divisor = PolynomialGcd(coefficient(1), coefficient(0));
+  if (!divisor || divisor->degree() < 1) return Int(1);
+  const Polynomial shared = divisor->monic();
+  Polynomial rest;
+  for (const int k : {0, 1})
+    rest.addTerm(PolynomialDivide(coefficient(k), shared).quotient.descendingSum(), k);
+  linear = std::move(rest);
+  return Own(shared.descendingSum());
+}
+
 }  // namespace
 
-OwnedTerm FactorPolynomial(OwnedTerm sum) {
-  Polynomial polynomial = Polynomial::of(sum.release());
+OwnedTerm FactorPolynomial(Polynomial polynomial) {
   polynomial.trim();
   if (polynomial.empty()) return Int(0);
+  if (polynomial.degree() == 1 && Is(polynomial.leadingCoefficient(), Kind::Sum)) {
+    OwnedTerm shared = TakeSharedFactor(polynomial);
+    if (!IsOneTerm(shared)) return std::move(shared) * Own(polynomial.descendingSum());
+  }
 
   using enum FactorList::Reach;
   FactorList list(polynomial.monic());

@@ -1,7 +1,7 @@
 // Splitting a polynomial into linear factors. Private to the engine.
 #pragma once
 
-#include "engine/terms/owned.h"
+#include "engine/algebra/polynomial.h"
 
-// The product of the leading coefficient and the monic factors of a sum in the main variable.
-OwnedTerm FactorPolynomial(OwnedTerm sum);
+// The product of the leading coefficient and the monic factors.
+OwnedTerm FactorPolynomial(Polynomial polynomial);

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/calculate.h"
@@ -56,6 +57,21 @@ OwnedTerm AnyRoot(OwnedTerm term, int n) {
 OwnedTerm EitherSquareRoot(OwnedTerm term) {
   if (!Is(term, Kind::Negation)) return AnyRoot(std::move(term), 2);
   return Named(Predefined::ImaginaryUnit) * AnyRoot(Take(term, 0), 2);
+}
+
+bool HasSumAsFactor(Term term) {
+  const bool isOpen =
+      Is(term, Kind::Product) || Is(term, Kind::Quotient) || Is(term, Kind::Negation);
+  return Is(term, Kind::Sum) || (isOpen && std::ranges::any_of(Children(term), HasSumAsFactor));
+}
+
+// 4 y^2 + 8 y + 4 -> 4 (y + 1)^2, but not y^2 - 4 -> (y + 2) (y - 2)
+OwnedTerm WithSquareInSight(OwnedTerm term) {
+  const MainVariableScope scope;
+  if (!Is(term, Kind::Sum) || !FindMainVariable(term)) return term;
+  if (Polynomial::of(CopyTerm(term)).degree() != 2) return term;
+  OwnedTerm factored(FactorTerm(CopyTerm(term)));
+  return HasSumAsFactor(factored) ? std::move(term) : std::move(factored);
 }
 
 // Cardano's formula and its use for quartics, in exact or in decimal arithmetic.
@@ -196,7 +212,7 @@ RootTerms QuadraticRoots(const Polynomial& polynomial) {
     discriminant = Int(0);
   else if (IsInexact(discriminant))
     discriminant = Own(CalculateTerm(discriminant.release()));
-  discriminant = Shortened(std::move(discriminant));
+  discriminant = WithSquareInSight(Shortened(std::move(discriminant)));
   const OwnedTerm d = SimplifiedTwice(Expanded(EitherSquareRoot(std::move(discriminant))));
   RootTerms roots = ListOf(ExpandedAndSimplified((-c(1) + Copy(d)) / (Int(2) * c(2))),
                            ExpandedAndSimplified((-c(1) - Copy(d)) / (Int(2) * c(2))));

@@ -587,7 +587,7 @@ bool HasPolynomialFactors(Term side, Term x, Rewriting rewritten) {
   FindMainVariable(x);
   std::vector<Term> factors = FactorsOf(inUnknown, x);
   std::erase_if(factors, [&](Term factor) { return !Occurs(x, factor); });
-  return !factors.empty() && std::ranges::all_of(factors, IsPolynomialInMainVariable);
+  return std::ranges::all_of(factors, IsPolynomialInMainVariable);
 }
 
 // For which variable the factors may be solved, the best first.
