@@ -197,6 +197,12 @@ void PutSignForWord(const std::string& word, std::string_view sign) {
   });
 }
 
+// Null when there is none.
+Term DeclarationSeenBy(Term name) {
+  return Is(name, Kind::DeclaredName) ? DeclarationOf(name)
+                                      : FindDeclarationOfName(EnclosingTheory(name), name);
+}
+
 bool HoldsName(Term formula, std::string_view text) {
   bool holds = false;
   WalkTermTree(formula, [&](Term term) { holds |= !text.empty() && NameText(term) == text; });
@@ -206,9 +212,7 @@ bool HoldsName(Term formula, std::string_view text) {
 // v(?t) = ..., and v(t) = 3 t, where v is declared as something else than a function, so that it
 // has been typed as a product. Plain for all else.
 Use MisreadUseOf(Term name) {
-  const Term declaration = Is(name, Kind::DeclaredName)
-                               ? DeclarationOf(name)
-                               : FindDeclarationOfName(EnclosingTheory(name), name);
+  const Term declaration = DeclarationSeenBy(name);
   const Term whole = WithSubscripts(name);
   const Term call = Parent(whole);
   if (!declaration || ClassOfDeclaration(declaration) == NameClass::Function ||
@@ -287,6 +291,15 @@ bool IsFunctionToBe(Term function) {
                       MisreadUseOf(term) != Use::Plain && TermText(WithSubscripts(term)) == text);
   });
   return found;
+}
+
+bool IsMeantAsFunction(Term name) {
+  if (!IsLetter(name) || IsWildcard(name)) return false;
+  if (const Term declaration = DeclarationSeenBy(name))
+    return ClassOfDeclaration(declaration) == NameClass::Function;
+  const auto [number, ownClass] = ProposalFor(name);
+  const SpecialNameEntry* special = FindSpecialName(number);
+  return (special ? special->nameClass : ownClass) == NameClass::Function;
 }
 
 std::vector<Term> AssumptionsInQuestion() {

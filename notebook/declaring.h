@@ -20,6 +20,8 @@ void DeclareAsProposed(Term name);
 // Whether the page has v(?t) = ... for a variable v, which the user will be asked to make a
 // function. Until then, what is typed as v(2)^2 stays together.
 bool IsFunctionToBe(Term function);
+// Whether the name is declared as a function, or would be proposed as one.
+bool IsMeantAsFunction(Term name);
 // The assumptions that hold such a name. Nothing but a command, which asks, may resolve them.
 std::vector<Term> AssumptionsInQuestion();
 

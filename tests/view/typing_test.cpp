@@ -107,6 +107,13 @@ TEST_F(TypingTest, BracketsApplyFunctionsAndMultiplyAllElse) {
       {"P=(1,2)«Left»«Left»;", "P = Group[[1, 2; ?, ?]]", "?"},
       {"f(t,t^2)", "f(t, t^2)"},
       {"1,2=v", "[1, 2] = v"},
+      {"sin^2(x)/4", "sin^2(x)/4"},
+      {"3/f_1^-y(x)!", "3/((f_1^(-y))(x))!"},
+      {"x^2(x+1)/4", "x^2*Group[x + 1]/4"},
+      {"f (x)/4", "f(x)/4"},
+      {"f^2«4001»x«Right»^2", "(f^2(x))^2"},
+      {"1/sin x+e^f x", "1/(sin*x) + e^(f*x)"},
+      {"1/f_1 x", "1/f_1*x"},
   });
 }
 
@@ -242,8 +249,8 @@ TEST_F(TypingTest, Deleting) {
 // Any wrong key at any place, Backspace, and the rest of the keys give the formula that was meant.
 TEST_F(TypingTest, BackspaceTakesBackEverySlip) {
   constexpr std::string_view kFormulas[] = {
-      "y=2x^2-5x+6", "(a+b)/(c-1)<=3",    "sin(2x)+f(x,y)", "|x-1|=sqrt(y+2)",
-      "P=(1,2;3,4)", "x_1 = -1.5e3 * 'p", "\\(x+1)^n!",     "log_2(?x)>e^(i'p)"};
+      "y=2x^2-5x+6",       "(a+b)/(c-1)<=3", "sin(2x)+f(x,y)",    "|x-1|=sqrt(y+2)", "P=(1,2;3,4)",
+      "x_1 = -1.5e3 * 'p", "\\(x+1)^n!",     "log_2(?x)>e^(i'p)", "2/f^2(x)!"};
   const auto state = [] { return Formula(2) + " with " + Selection(); };
   Open("~V (2 0) : x\n~V (5 0) : f\n~A : ?\n");
   const auto begin = [](std::string_view keys) {

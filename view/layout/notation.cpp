@@ -19,9 +19,11 @@ bool IsOpenEnded(Term term) {
 // Without brackets, the square of a root would look almost like the root of a square.
 bool IsRadical(Term term) { return Is(term, Kind::SquareRoot) || Is(term, Kind::Root); }
 
-// sin^2, as in sin^2(x)
+// sin^2 and sin^-1, as in sin^2(x)
 bool IsPowerOfName(Term term) {
-  return Is(term, Kind::Power) && IsAnyName(Child(term, 0)) && IsIntegerTerm(Child(term, 1));
+  if (!Is(term, Kind::Power) || !IsAnyName(Child(term, 0))) return false;
+  const Term exponent = Child(term, 1);
+  return IsIntegerTerm(Is(exponent, Kind::Negation) ? Child(exponent, 0) : exponent);
 }
 
 // What the eye meets at one end of a factor. Wide things want some air beside them.

@@ -3,9 +3,12 @@
 #include <optional>
 #include <string>
 
+#include "engine/names/declarations.h"
 #include "engine/names/undeclared_functions.h"
 #include "engine/terms/build.h"
+#include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
+#include "notebook/declaring.h"
 #include "portable/runtime/error.h"
 #include "view/executor.h"
 #include "view/typing/entries.h"
@@ -128,9 +131,26 @@ bool HoldsSum(Term term, Term atCaret) {
   return operand && (!isClosed || CoveredChildren(*operand).size() > 1);
 }
 
+// The f of f(x), and that of v_f, which is only a label.
+bool IsCalledOrLabel(Term term) {
+  const int index = IndexInParent(term);
+  return Is(Parent(term), Kind::Application) ? index == 0
+                                             : Is(Parent(term), Kind::Subscript) && index == 1;
+}
+
+// The sin, log_2 or sin^2 of "1/sin x", to which the next factor belongs. But f_1 may be a value.
+bool LacksArgument(Term term) {
+  const Term bare = SkipParentheses(term);
+  const Term function = Is(bare, Kind::Power) ? Child(bare, 0) : bare;
+  const Term name = BaseName(function);
+  return !IsCalledOrLabel(term) && IsMeantAsFunction(name) &&
+         (name == function || !PredefinedNumbersOfText(NameText(name)).empty());
+}
+
 Term Climb(Term atCaret, Operator op) {
   Term term = atCaret;
-  while (!Holds(Parent(term), term, op) && !(op.kind == Kind::Sum && HoldsSum(term, atCaret)))
+  while (!Holds(Parent(term), term, op) && !(op.kind == Kind::Sum && HoldsSum(term, atCaret)) &&
+         !(op.kind == Kind::Product && LacksArgument(term)))
     term = Parent(term);
   return term;
 }
@@ -238,6 +258,19 @@ SelectionEntry PlaceBetweenFactors(Edit& edit, Term second, Operator op) {
   return FirstStop(copy);
 }
 
+// sin (x) -> sin(x)    so that an operator behind the brackets takes them with their function
+Term WithFunction(Edit& edit, Term brackets) {
+  if (!Is(brackets, Kind::Parentheses) || !IsLaterFactor(brackets) ||
+      !LacksArgument(PreviousSibling(brackets)))
+    return brackets;
+  const Term product = Parent(brackets);
+  const Term call = edit.wrap(PreviousSibling(brackets), [&](Term function) {
+    return MakeFunctionReference(function, CopyTerm(Child(brackets, 0)));
+  });
+  edit.remove(brackets);
+  return ChildCount(product) == 1 ? edit.keepOnly(product, 0) : call;
+}
+
 // What a + or - at the factor must stay in, made one term; null when there is no such bound.
 Term OperandAsTerm(Edit& edit, Term factor, Operator op) {
   const std::optional<SelectionEntry> operand = OperandAround(factor);
@@ -246,6 +279,7 @@ Term OperandAsTerm(Edit& edit, Term factor, Operator op) {
 }
 
 SelectionEntry PlaceAfterCaret(Edit& edit, Term atCaret, Operator op) {
+  atCaret = WithFunction(edit, atCaret);
   const Term term = Climb(atCaret, op);
   if (op.kind == Kind::Sum && Is(term, Kind::Sum) && term != atCaret)
     return PlaceWithBlank(edit, term, op, Side::After);
@@ -295,9 +329,10 @@ SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) 
 }
 
 SelectionEntry PlacePostfix(Edit& edit, const SelectionEntry& entry, Operator op) {
-  const Term operand = !IsCaret(entry)        ? FirstOperand(edit, entry, op)
-                       : IsCaretBefore(entry) ? OperandPlace(edit, entry)
-                                              : Climb(CutAtCaret(edit, entry).term, op);
+  const Term operand = !IsCaret(entry) ? FirstOperand(edit, entry, op)
+                       : IsCaretBefore(entry)
+                           ? OperandPlace(edit, entry)
+                           : Climb(WithFunction(edit, CutAtCaret(edit, entry).term), op);
   const Term made = edit.wrap(operand, [&](Term t) { return NewUnaryTerm(op.kind, t); });
   if (!IsCaret(entry)) KeepTogether(edit, operand);
   return EntryOfInserted(made);
@@ -333,6 +368,18 @@ SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry) {
   PlaceBinary(edit, OutOfBases(entry.term), Kind::Product, OwnedTerm(first), Side::Before);
   edit.replace(entry.term, SplitOff(edit, first, EntryRange(entry).first).release());
   return CaretAfter(first);
+}
+
+Term PowerOfFunction(Term atCaret) {
+  const auto isFunction = [](Term base) {
+    return IsMeantAsFunction(BaseName(base)) || IsFunctionToBe(base);
+  };
+  Term term = atCaret;
+  while (!Is(term, Kind::Power) || !isFunction(Child(term, 0))) {
+    if (Holds(Parent(term), term, {Kind::Product})) return nullptr;
+    term = Parent(term);
+  }
+  return IsCalledOrLabel(term) ? nullptr : term;
 }
 
 Term MultipliedTerm(Term atCaret) { return Climb(atCaret, {Kind::Product}); }

@@ -26,6 +26,8 @@ Term OperandPlace(Edit& edit, const SelectionEntry& entry);
 // A caret inside a text makes two factors of it; returns the caret after the first.
 SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry);
 
+// The sin^2 that ends at the caret; else null.
+Term PowerOfFunction(Term atCaret);
 // The term that a factor typed behind this one would multiply.
 Term MultipliedTerm(Term atCaret);
 // Puts brackets around an operand that was made one by other means than typing it in a row, if it

@@ -177,10 +177,18 @@ SelectionEntry Closed(Term fence) {
   return CaretAfter(fence);
 }
 
+SelectionEntry ApplyFunction(Edit& edit, Term function) {
+  const Term application =
+      edit.wrap(function, [](Term f) { return MakeFunctionReference(f, NewPlaceholderTerm()); });
+  KeepTogether(edit, MultipliedTerm(application));
+  return {LastChild(application)};
+}
+
 SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
   if (IsCaret(entry)) entry = CutAtCaret(edit, entry);
   if (entry != CaretAfter(entry.term)) return TypeCode(edit, entry, Command::Parentheses);
 
+  if (const Term power = PowerOfFunction(entry.term)) return ApplyFunction(edit, power);
   Term function = entry.term;
   while (gFortranish && Is(Parent(function), Kind::Subscript) && IndexInParent(function) == 1)
     function = Parent(function);
@@ -197,11 +205,7 @@ SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
   if (const std::optional<int> code = TemplateOfWord(name);
       code && !declaration && name == function)
     return Opened(TypeCode(edit, {edit.replace(name, NewPlaceholderTerm())}, *code));
-
-  const Term application =
-      edit.wrap(function, [](Term f) { return MakeFunctionReference(f, NewPlaceholderTerm()); });
-  KeepTogether(edit, MultipliedTerm(application));
-  return {LastChild(application)};
+  return ApplyFunction(edit, function);
 }
 
 // The nearest ancestor for which `closes` holds, given the child through which it is entered.
