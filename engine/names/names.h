@@ -3,6 +3,7 @@
 #pragma once
 
 #include <compare>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string_view>
@@ -16,8 +17,9 @@
 // The working statement that plays one role for a name.
 struct RoleBinding {
   Term statement = nullptr;
-  bool searched = false;   // no need to guess (again)
-  bool inclusive = false;  // of a bound
+  bool searched = false;     // no need to guess (again)
+  bool inclusive = false;    // of a bound
+  bool callsItself = false;  // f(?n) = ?n f(?n - 1)
 };
 
 // What a lookup would bind, for those who only ask.
@@ -94,6 +96,7 @@ struct NameValue {
   TemporaryValue temporary;  // comes before the others, which are then not looked for
   Term value = nullptr;      // the right side of the defining equation
   Term statement = nullptr;  // that equation's statement, or a table
+  bool callsItself = false;  // a function
 
   bool isTable() const { return Is(statement, Kind::Table); }
 };
@@ -154,6 +157,12 @@ bool IsSolvedEquation(Term statement);
 // With "Guess Working Stmts" on, makes the first statement working that can play one of the roles
 // for the name, searching from the theory outward.
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles);
+// Whether f(?n) = ... uses f.
+bool CallsItself(Term definition);
+// f(0) = 1, with which f(?n) = ?n f(?n - 1) begins.
+bool IsStartOfFunction(Term statement);
+// The nearest such statement that has a value for wanted arguments; null without one.
+Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)>& isWanted);
 
 // ---- Resolution
 

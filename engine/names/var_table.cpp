@@ -196,7 +196,10 @@ NameValue LookupNameValue(Term variable, bool guess) {
     return {};
   }
   if (!Is(equation, Kind::Equal)) RaiseErrorAtTerm(Message::NoLongerAnEquation, statement);
-  return {.value = Child(equation, 1), .statement = statement};
+  const bool isBound = statement == record.value.statement;
+  return {.value = Child(equation, 1),
+          .statement = statement,
+          .callsItself = isBound ? record.value.callsItself : CallsItself(statement)};
 }
 
 NameBounds LookupNameBounds(Term variable) {

@@ -5,6 +5,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integrate.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
@@ -371,8 +372,11 @@ bool TryDefinition(Term statement, Term name, Role role) {
   // What a mere trial looks at is no source of the computation.
   const ScopedSet noDependent(gComputingStatement, nullptr);
   // A function may call itself, as long as it ends.
-  const bool isSound = role == Role::Value ? !LeadsTo(statement, name, BoundDefinition)
-                                           : CanEvaluateInRole(name, static_cast<char>(role));
+  const bool isSound =
+      role == Role::Value
+          ? !LeadsTo(statement, name, BoundDefinition)
+          : CanEvaluateInRole(name, static_cast<char>(role)) ||
+                (role == Role::Function && FindStartOfFunction(name, [](Term) { return true; }));
   if (!isSound) return false;
   unbind.dismiss();
   return true;
@@ -433,7 +437,8 @@ Message BindStatementRole(Term statement, Term name, Role role) {
   Term rival = binding.statement;
   if (rival && rival != statement && Parent(rival) == Parent(statement))
     MakeWorkingStatement(rival, false, false);
-  binding = {statement, true, role == Role::LessOrEqual || role == Role::GreaterOrEqual};
+  binding = {statement, true, role == Role::LessOrEqual || role == Role::GreaterOrEqual,
+             role == Role::Function && CallsItself(statement)};
   return Message::None;
 }
 
@@ -505,6 +510,40 @@ void UseValuesIn(Term term, Term unknown) {
   } else if (ValueInSight(term)) {
     LookupNameValue(term);
   }
+}
+
+bool CallsItself(Term definition) {
+  Term call = SkipParentheses(Child(StatementBody(definition), 0));
+  return Is(call, Kind::Application) && Occurs(Child(call, 0), Child(StatementBody(definition), 1));
+}
+
+bool IsStartOfFunction(Term statement) {
+  const auto isOpen = [](Term part) {
+    constexpr KindSet kOpen{Kind::Name, Kind::DeclaredName, Kind::Wildcard, Kind::Placeholder};
+    return kOpen.contains(KindOf(part)) && PredefinedNumberOfTerm(part) == Predefined::None;
+  };
+  if (!Is(statement, Kind::Assumption) || !Is(StatementBody(statement), Kind::Equal)) return false;
+  Term left = SkipParentheses(Child(StatementBody(statement), 0));
+  return Is(left, Kind::Application) && !formula::Contains(Child(left, 1), isOpen);
+}
+
+Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)>& isWanted) {
+  const auto hasValue = [](Term name) {
+    return LookupVarRecord(name).temporary || DefinitionInSight(name);
+  };
+  const auto starts = [&](Term statement) {
+    if (!IsStartOfFunction(statement)) return false;
+    Term call = SkipParentheses(Child(StatementBody(statement), 0));
+    if (!TermsEqual(Child(call, 0), function) || !isWanted(Child(call, 1))) return false;
+    // f(5) = y asks for y.
+    std::vector<Term> read;
+    AddNamesReadBy(statement, read);
+    return std::ranges::all_of(read, hasValue) && !LeadsTo(statement, function, BoundDefinition);
+  };
+  for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
+    for (Term statement : BodyStatements(theory))
+      if (starts(statement)) return statement;
+  return nullptr;
 }
 
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles) {

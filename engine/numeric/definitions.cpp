@@ -65,8 +65,42 @@ bool PushNameValue(Term name) {
   return true;
 }
 
+std::span<const Term> ListedArguments(const Term& arguments) {
+  return Is(arguments, Kind::Matrix) ? Children(arguments) : std::span(&arguments, 1);
+}
+
+// Whether the top entries have the values of these arguments.
+bool AreOnTop(Term arguments, int count) {
+  arguments = SkipParentheses(arguments);
+  const auto wanted = ListedArguments(arguments);
+  if (std::ssize(wanted) != count) return false;
+  for (int i = 0; i < count; ++i) {
+    EvaluateTerm(wanted[i]);
+    const Complex x = PopComplex();
+    const StackValue entry = ValueAtDepth(count - 1 - i);
+    if (!entry.shape().isScalar() || !RealsNearlyEqual(entry.element(0).re, x.re) ||
+        !RealsNearlyEqual(entry.element(0).im, x.im))
+      return false;
+  }
+  return true;
+}
+
+// f(0) = 1 comes before f(?n) = ?n f(?n - 1), but f(5) = 121 is no reason for itself.
+Term FindStartAtTop(Term function, Term body, int count) {
+  const Term start =
+      FindStartOfFunction(function, [&](Term arguments) { return AreOnTop(arguments, count); });
+  if (!start || !RecordDependency(nullptr, start)) return nullptr;
+  const auto isKnownWithoutIt = [&] {
+    return TryEvaluation(EvalMode::Names, [&] { EvaluateTerm(body); }) !=
+           Message::CircularDefinition;
+  };
+  if (start == FirstOrigin(gComputingStatement) && isKnownWithoutIt()) return nullptr;
+  return Child(StatementBody(start), 1);
+}
+
 // The arguments are evaluated with the caller's bindings, and the value takes their place.
-void ApplyUserFunction(Term application, Term definition) {
+void ApplyUserFunction(Term application, const NameValue& found) {
+  Term definition = Parent(found.value);
   Term head = SkipParentheses(Child(definition, 0));
   if (!Is(head, Kind::Application)) RaiseErrorAtTerm(Message::UndefinedFunction, definition);
   Term parameter = SkipParentheses(Child(head, 1));
@@ -90,11 +124,14 @@ void ApplyUserFunction(Term application, Term definition) {
     locals[WildcardLetter(parameters[i]) - 'a'] = TopEntry();
     own |= Grounds::argument(WildcardLetter(parameters[i]));
   }
+  const int count = static_cast<int>(arguments.size());
   const ScopedSet bound(gEvalLocals, locals);
   const std::uint32_t readBefore = gGrounds ? gGrounds->unsteady : 0;
-  EvaluateTerm(BestFormOf(Child(definition, 1)));
+  Term body = BestFormOf(found.value);
+  Term start = found.callsItself ? FindStartAtTop(Child(application, 0), body, count) : nullptr;
+  EvaluateTerm(start ? start : body);
   if (gGrounds) gGrounds->unsteady &= ~own | readBefore;
-  DropValuesBelow(1, static_cast<int>(arguments.size()));
+  DropValuesBelow(1, count);
 }
 
 void EvalUserFunctionCall(Term function, Term application) {
@@ -102,7 +139,7 @@ void EvalUserFunctionCall(Term function, Term application) {
   if (found.isTable()) {
     EvaluateTableAt(Child(application, 1), found.statement);
   } else if (found.value) {
-    ApplyUserFunction(application, Parent(found.value));
+    ApplyUserFunction(application, found);
   } else {
     RaiseErrorAtTerm(Message::UndefinedFunction, application);
   }

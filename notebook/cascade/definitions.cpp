@@ -234,7 +234,7 @@ void NoteValue(Term statement) {
   NoteChangedValues(statement);
   const Term declaration = DeclarationOfDefined(statement);
   if (!declaration || HasPlaceholder(statement)) return;
-  if (!IsWorkingStatement(statement)) {
+  if (!IsWorkingStatement(statement) && !IsStartOfFunction(statement)) {
     if (!gEngineOptions->guessWorkingStatements) return;
     if (const Term other = DefinitionInstead(statement)) {
       if (!Is(statement, Kind::Assumption) || !IsSolvedEquation(other) || IsNeededAsFormula(other))
