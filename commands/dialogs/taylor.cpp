@@ -46,7 +46,7 @@ bool RunTaylorDialog(Term expression, TaylorDialogRecord& record) {
   oListBox* points = nullptr;
   const auto init = [&] {
     ShowFramedTerm(Expression, expression);
-    variables = ShowUserNameList(Variables, FindVariableInTerm(expression));
+    variables = ShowUserNameList(Variables, FindRunningVariable(expression, {}));
     points = ShowUserNameList(Points, nullptr);
     oSetDlgRadio(AtZero, AtName, 0);
     oEnableDlgItem(AtName, false);
