@@ -75,6 +75,15 @@ class AxisNumbers {
     return countClear(other) > countClear(wanted) ? other : wanted;
   }
 
+  bool haveRoom() const {
+    const Lettering lettering = chooseLettering();
+    bool areClear = true;
+    forEachLabel(lettering, [&](const Tick& tick, const NumberText&, const BoxRect& box) {
+      areClear &= IsClear(box, tick.point, lettering.side);
+    });
+    return areClear;
+  }
+
   // It takes two numbers to read a scale. Only for their sake is anything written over a plot.
   void draw(Lettering lettering) const {
     constexpr int kFewest = 2;
@@ -180,6 +189,14 @@ std::optional<AxisPoint> AxisPointAt(Term axis, TickStepper& ticks) {
 }
 
 double TickReach() { return PointsOnPort(3); }
+
+bool HaveAxisNumbersRoom(Term graph) {
+  bool haveRoom = true;
+  ForEachPlot(graph, [&](Term plot) {
+    if (Is(plot, Kind::AxisPlot)) haveRoom &= AxisNumbers(plot).haveRoom();
+  });
+  return haveRoom;
+}
 
 // No name takes the place of a number.
 void DrawAxisLabels(Term graph) {
