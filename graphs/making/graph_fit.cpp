@@ -474,17 +474,21 @@ std::optional<Extent> FittedExtent(Term graph) {
   return extent;
 }
 
-// Long numbers beside an axis take wider margins.
+// Long numbers beside an axis take wider margins, unless the user has chosen narrow ones.
 void MakeRoomForNumbers(Term graph) {
-  constexpr int kWidest = 7;
+  constexpr int kModerate = 4, kWidest = 7;
+  const int present = GraphButtonValue(graph, GraphButton::Cropping);
+  if (present < kModerate) return;
   const DrawScope scope(ScreenLayoutPort(), NotebookOfTerm(graph));
   const ScopedSet view(gGraphView);
-  const int present = GraphButtonValue(graph, GraphButton::Cropping);
   EnsureVarTable(graph);
+  const auto haveRoom = [&] {
+    SetUpGraphProjection(graph);
+    return HaveAxisNumbersRoom(graph);
+  };
   for (int wider = present; wider <= kWidest; ++wider) {
     SetGraphButtonValue(graph, GraphButton::Cropping, wider);
-    SetUpGraphProjection(graph);
-    if (HaveAxisNumbersRoom(graph)) return;
+    if (Attempt(haveRoom).value_or(false)) return;
   }
   SetGraphButtonValue(graph, GraphButton::Cropping, present);
 }
