@@ -41,12 +41,14 @@ void SyncTaylorTermCount() {
 }
 
 bool RunTaylorDialog(Term expression, TaylorDialogRecord& record) {
+  // Found first: a look at x_0 puts it among the names.
+  const Term variable = FindRunningVariable(expression, {});
   CollectUserDefinedNames({.subscripted = true, .constants = true});
   oListBox* variables = nullptr;
   oListBox* points = nullptr;
   const auto init = [&] {
     ShowFramedTerm(Expression, expression);
-    variables = ShowUserNameList(Variables, FindVariableInTerm(expression));
+    variables = ShowUserNameList(Variables, variable);
     points = ShowUserNameList(Points, nullptr);
     oSetDlgRadio(AtZero, AtName, 0);
     oEnableDlgItem(AtName, false);

@@ -344,15 +344,10 @@ bool IsDivisionByZero(Term term) {
 }
 
 // With a = 0, x = 6/a names no solution, nor does x > a^(1/2) with a = -4, where any x solves
-// x^2 > a. What a new name does to the claim, such as the start of Newton's method, is its own
-// affair.
+// x^2 > a.
 bool HasLostMeaning(Term source, Term claim) {
-  if (Is(source, Kind::Equal) && Is(claim, Kind::Equal)) {
-    std::vector<Term> names;
-    CollectUnknowns(claim, names);
-    return std::ranges::all_of(names, [&](Term name) { return Occurs(name, source); }) &&
-           Contains(claim, IsDivisionByZero) && !Contains(source, IsDivisionByZero);
-  }
+  if (Is(source, Kind::Equal) && Is(claim, Kind::Equal))
+    return Contains(claim, IsDivisionByZero) && !Contains(source, IsDivisionByZero);
   const Term x = IsolatedName(claim);
   if (!x || !Occurs(x, source)) return false;
   const Term end = Child(claim, TermsEqual(Child(claim, 0), x));

@@ -45,6 +45,34 @@ std::int32_t NextSmallDivisor(std::int32_t n, std::int32_t after) {
   return 0;
 }
 
+// n -> n 1, and a pair of factors -> the next one
+OwnedTerm NextPair(OwnedTerm part) {
+  if (!Is(part, Kind::Product) || ChildCount(part) != 2) return Int(PositiveInteger(part)) * Int(1);
+
+  const std::int32_t large = PositiveInteger(Child(part, 0));
+  const std::int32_t small = PositiveInteger(Child(part, 1));
+  const std::int64_t product = std::int64_t{large} * small;
+  if (!std::in_range<std::int32_t>(product))
+    RaiseErrorAtTerm(Message::FactorPairsNeedsInteger, part);
+  const auto n = static_cast<std::int32_t>(product);
+  const std::int32_t next = NextSmallDivisor(n, std::min(large, small));
+  if (!next) RaiseErrorAtTerm(Message::CaseGone, part);
+  return Int(n / next) * Int(next);
+}
+
+bool IsLastPair(Term pair) {
+  const std::int32_t large = TermToInteger(Child(pair, 0)), small = TermToInteger(Child(pair, 1));
+  return !NextSmallDivisor(large * small, small);
+}
+
+// The number may have got more pairs since.
+OwnedTerm NextPairAgain(OwnedTerm part, StepWords words) {
+  OwnedTerm pair = NextPair(std::move(part));
+  const bool wasLast = !words.empty() && words.front();
+  if (wasLast && !IsLastPair(pair)) RaiseErrorAtTerm(Message::CaseTheoryMissing, pair);
+  return pair;
+}
+
 template <class Test>
 bool IsRowOf(Term term, Test test) {
   return Is(term, Kind::Matrix) && GetMatrixDims(term).rows == 1 &&
@@ -477,18 +505,9 @@ int FactorPairCount(Term number) {
 }
 
 Term FactorPairStep(Term part) {
-  OwnedTerm owned(part);
-  if (!Is(part, Kind::Product) || ChildCount(part) != 2)
-    return (Int(PositiveInteger(part)) * Int(1)).release();
-
-  const std::int32_t large = PositiveInteger(Child(part, 0));
-  const std::int32_t small = PositiveInteger(Child(part, 1));
-  const std::int64_t product = std::int64_t{large} * small;
-  if (!std::in_range<std::int32_t>(product))
-    RaiseErrorAtTerm(Message::FactorPairsNeedsInteger, part);
-  const auto n = static_cast<std::int32_t>(product);
-  const std::int32_t next = NextSmallDivisor(n, std::min(large, small));
-  return (next ? Int(n / next) * Int(next) : std::move(owned)).release();
+  OwnedTerm pair = NextPair(Own(part));
+  AppendPathWord(IsLastPair(pair));
+  return pair.release();
 }
 
 Term UnionListStep(Term part) {
@@ -791,7 +810,7 @@ Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32
     case GrabExpression:
     case GrabNextExpression:
       return Grab(code, Own(part), words.empty() ? ShownSubscript(code, shown) : words.front());
-    case FactorPair: return FactorPairStep(part);
+    case FactorPair: return NextPairAgain(Own(part), words).release();
     case UnionList: return UnionListStep(part);
     case SortList: return SortListStep(part);
     case TableToList: return TableToListStatement(Own(part));

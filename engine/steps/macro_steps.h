@@ -15,7 +15,7 @@
 
 // How many steps give all pairs of factors. Raises unless the term is a positive integer.
 int FactorPairCount(Term number);
-// 12 -> 12 1 -> 6 2 -> 4 3; the last pair stays.
+// 12 -> 12 1 -> 6 2 -> 4 3
 Term FactorPairStep(Term part);
 
 // These give a placeholder for what is no suitable row.

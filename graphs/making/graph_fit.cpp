@@ -6,6 +6,7 @@
 #include <numbers>
 #include <vector>
 
+#include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
 #include "engine/terms/memo.h"
@@ -14,8 +15,12 @@
 #include "graphs/making/graph_bounds.h"
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
+#include "graphs/plots/axis_labels.h"
+#include "notebook/notebook.h"
+#include "notebook/plot_settings.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/message_box.h"
+#include "view/layout/metrics.h"
 
 using namespace formula;
 
@@ -469,12 +474,33 @@ std::optional<Extent> FittedExtent(Term graph) {
   return extent;
 }
 
+// Long numbers beside an axis take wider margins, unless the user has chosen narrow ones.
+void MakeRoomForNumbers(Term graph) {
+  constexpr int kModerate = 4, kWidest = 7;
+  const int present = GraphButtonValue(graph, GraphButton::Cropping);
+  if (present < kModerate) return;
+  const DrawScope scope(ScreenLayoutPort(), NotebookOfTerm(graph));
+  const ScopedSet view(gGraphView);
+  EnsureVarTable(graph);
+  const auto haveRoom = [&] {
+    SetUpGraphProjection(graph);
+    return HaveAxisNumbersRoom(graph);
+  };
+  for (int wider = present; wider <= kWidest; ++wider) {
+    SetGraphButtonValue(graph, GraphButton::Cropping, wider);
+    if (Attempt(haveRoom).value_or(false)) return;
+  }
+  SetGraphButtonValue(graph, GraphButton::Cropping, present);
+}
+
 void Fit(Term graph) {
   const std::optional<Extent> extent = FittedExtent(graph);
   if (!extent) return;
   const auto& [x, y, z] = *extent;
-  if (Is(graph, Kind::Graph2D))
-    return SetGraphBounds(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high));
+  if (Is(graph, Kind::Graph2D)) {
+    SetGraphBounds(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high));
+    return MakeRoomForNumbers(graph);
+  }
   SetGraphBounds3D(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high), Real(z.low),
                    Real(z.high));
 }

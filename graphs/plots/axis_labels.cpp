@@ -66,14 +66,13 @@ class AxisNumbers {
     }
   }
 
-  // The axis has its way, unless more numbers find room in smaller type or, in space, where the
-  // axes are foreshortened and the type is small anyway, on the other side.
+  // Tiny type is for margins that the user has chosen.
   Lettering chooseLettering() const {
-    const int side = PlotButtonValue(axis_, kSideButton) == kOtherSide ? -1 : 1;
-    const bool is3D = gGraphView.is3D;
-    const Lettering wanted{side, is3D ? 1 : 0}, other{is3D ? -side : side, 1};
-    return countClear(other) > countClear(wanted) ? other : wanted;
+    const Lettering usual = usualLettering(), tiny{usual.side, kSmallestLevel};
+    return !gGraphView.is3D && countBesideAxis(tiny) > countBesideAxis(usual) ? tiny : usual;
   }
+
+  bool haveRoom() const { return countBesideAxis(usualLettering()) == std::ssize(ticks_); }
 
   // It takes two numbers to read a scale. Only for their sake is anything written over a plot.
   void draw(Lettering lettering) const {
@@ -100,6 +99,23 @@ class AxisNumbers {
       const NumberText text(tick.value, digits_, lettering.level);
       visit(tick, text, BoxBeside(tick.point, text.size(), lettering.side));
     }
+  }
+
+  // The axis has its way, unless more numbers find room in smaller type or, in space, where the
+  // axes are foreshortened and the type is small anyway, on the other side.
+  Lettering usualLettering() const {
+    const int side = PlotButtonValue(axis_, kSideButton) == kOtherSide ? -1 : 1;
+    const bool is3D = gGraphView.is3D;
+    const Lettering wanted{side, is3D ? 1 : 0}, other{is3D ? -side : side, 1};
+    return countClear(other) > countClear(wanted) ? other : wanted;
+  }
+
+  int countBesideAxis(Lettering lettering) const {
+    int count = 0;
+    forEachLabel(lettering, [&](const Tick& tick, const NumberText&, const BoxRect& box) {
+      count += IsClear(box, tick.point, lettering.side);
+    });
+    return count;
   }
 
   int countClear(Lettering lettering) const {
@@ -180,6 +196,14 @@ std::optional<AxisPoint> AxisPointAt(Term axis, TickStepper& ticks) {
 }
 
 double TickReach() { return PointsOnPort(3); }
+
+bool HaveAxisNumbersRoom(Term graph) {
+  bool haveRoom = true;
+  ForEachPlot(graph, [&](Term plot) {
+    if (Is(plot, Kind::AxisPlot)) haveRoom &= AxisNumbers(plot).haveRoom();
+  });
+  return haveRoom;
+}
 
 // No name takes the place of a number.
 void DrawAxisLabels(Term graph) {

@@ -19,5 +19,7 @@ std::optional<AxisPoint> AxisPointAt(Term axis, TickStepper& ticks);
 // How far a tick reaches to each side of its axis.
 double TickReach();
 
+// Whether the frame of the 2-D graph in view leaves every number beside its axis.
+bool HaveAxisNumbersRoom(Term graph);
 // Of all the graph's axes. In a 3-D graph they come last, and keep clear of what has been drawn.
 void DrawAxisLabels(Term graph);
