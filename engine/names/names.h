@@ -59,6 +59,8 @@ struct VarRecord {
   Term independence = nullptr;
   TemporaryValue temporary;
   InSight inSight;
+  Term classed = nullptr;  // the definition for which the next line tells
+  bool holdsMatrix = false;
   std::map<SubscriptKey, VarRecord> subscripts;
 };
 
@@ -107,6 +109,9 @@ NameValue LookupNameValue(Term variable, bool guess = true);
 Term DefinitionInSight(Term variable);
 // The right side of that equation; null also for a table.
 Term ValueInSight(Term variable);
+// Whether a matrix is the value in sight of a name, whatever that is declared as. Then the
+// computation follows any definition of the name.
+bool HoldsMatrix(Term name);
 // Looks up the values in sight of a term's names, for a step that asks for signs: that of k decides
 // how k x < 6 turns, also where nothing has used it yet.
 void UseValuesIn(Term term, Term unknown = nullptr);

@@ -44,9 +44,14 @@ NameClass OfScalarResult(Term term) {
   return operands == kMatrix ? kVariable : operands;
 }
 
+// Whatever the value of a name is.
+NameClass DeclaredClass(Term term) {
+  return Is(term, Kind::DeclaredName) ? ClassOfDeclaration(DeclarationOf(term)) : TermClass(term);
+}
+
 // The B of k_B is a label, whatever else B may be, and an element of a list is as good as a number.
 NameClass OfSubscript(Term term) {
-  const NameClass ofBase = IsConstantByIndex(term) ? kConstant : TermClass(Child(term, 0));
+  const NameClass ofBase = IsConstantByIndex(term) ? kConstant : DeclaredClass(Child(term, 0));
   return std::max(ofBase, std::min(OfList(Child(term, 1)), kVariable));
 }
 
@@ -116,7 +121,10 @@ NameClass OfLimit(Term term) {
   return OfBoundTerm(Child(term, 2), Child(term, 0), Child(term, 1), nullptr);
 }
 
-NameClass OfDeclaredName(Term term) { return ClassOfDeclaration(DeclarationOf(term)); }
+NameClass OfDeclaredName(Term term) {
+  const NameClass declared = DeclaredClass(term);
+  return declared < kMatrix && HoldsMatrix(term) ? kMatrix : declared;
+}
 
 // Nothing may be assumed to commute with an unknown name.
 NameClass OfName(Term term) {
@@ -194,7 +202,7 @@ NameClass TermClass(Term term) {
                     [&] { return kClassKindTable[KindOf(term)](term); });
 }
 
-bool NamesFunction(Term name) { return TermClass(BaseName(name)) == NameClass::Function; }
+bool NamesFunction(Term name) { return DeclaredClass(BaseName(name)) == NameClass::Function; }
 
 bool IsConstantByIndex(Term name) {
   return Is(name, Kind::Subscript) && Is(BaseName(name), Kind::DeclaredName) &&

@@ -87,7 +87,7 @@ Definition DefinedOrder(Term left, Term right) {
 Definition DefinedValueOrBound(Term left, Term right) {
   if (!IsVariableTerm(left))
     return Is(left, Kind::Name) ? Message::NameNeedsDeclaration : Message::BadDefinitionLeftSide;
-  if (TermClass(left) > NameClass::Operator) return Message::BadDefinitionArguments;
+  if (NamesFunction(left) && !IsConstantByIndex(left)) return Message::BadDefinitionArguments;
   if (TermsEqual(left, right)) return Message::DefinedAsItself;
   return left;
 }
@@ -414,6 +414,15 @@ Term UnusedDefinition(VarRecord& record, Term name) {
   return IsMadeFrom(known.statement, reader) ? FindUnusedDefinition(name, reader) : known.statement;
 }
 
+// What the search for a definition asks about classes, hangs on no value.
+bool& gIsAskingForMatrix = Transient(false);
+
+Term CountingDefinition(VarRecord& record, Term name) {
+  if (record.value.statement) return record.value.statement;
+  const Term unused = UnusedDefinition(record, name);
+  return unused && !LeadsTo(unused, name, BoundDefinition) ? unused : nullptr;
+}
+
 // Also one that leads back to the name. But a conclusion that does only rewrites another
 // definition. A value that is withheld for a while still tells what the name hangs on.
 Term AnyDefinition(Term name) {
@@ -487,9 +496,25 @@ Term DefinitionInSight(Term variable) {
   VarRecord& record = LookupVarRecord(variable);
   if (record.temporary) return nullptr;
   RecordDependency(nullptr, DeclarationOfVariable(variable));
-  if (record.value.statement) return record.value.statement;
-  const Term unused = UnusedDefinition(record, variable);
-  return unused && !LeadsTo(unused, variable, BoundDefinition) ? unused : nullptr;
+  return CountingDefinition(record, variable);
+}
+
+bool HoldsMatrix(Term name) {
+  if (gIsAskingForMatrix || !gNameContextTheory) return false;
+  VarRecord* record = FindVarRecord(name);
+  if (!record || record->temporary) return false;
+  const Term statement = [&] {
+    const ScopedSet asking(gIsAskingForMatrix, true);
+    return CountingDefinition(*record, name);
+  }();
+  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
+    return false;
+  if (std::exchange(record->classed, statement) != statement) {
+    record->holdsMatrix = false;  // for what its own value asks
+    record->holdsMatrix = TermClass(Child(StatementBody(statement), 1)) == NameClass::Matrix;
+  }
+  if (record->holdsMatrix) RecordDependency(nullptr, DeclarationOfVariable(name));
+  return record->holdsMatrix;
 }
 
 bool IsDefinedThrough(Term variable, Term other) {

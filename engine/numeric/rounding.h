@@ -3,7 +3,8 @@
 
 #include "engine/terms/term.h"
 
-// The largest change of the value; 0 for a term that has no finite scalar value.
+// The largest change of the value, or of an element of a matrix; 0 for a term without a finite
+// value.
 double RoundingNoiseOf(Term term);
 // Whether the term has a value, and that is 0 for all that its digits tell.
 bool VanishesWithinRounding(Term term);

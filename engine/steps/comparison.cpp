@@ -50,10 +50,11 @@ std::optional<Value> ValueOf(Term term) {
   });
 }
 
-// How far the evaluator's values of a term may lie from the truth, beyond mere rounding.
+// How far the evaluator's values of a term may lie from the truth.
 struct Tolerance {
   double share = 1e-6;
   double least = 0;
+  double rounding = 0;
 };
 
 Tolerance ToleranceFor(Term term) {
@@ -82,7 +83,7 @@ Verdict Compare(Complex before, Complex after, Tolerance tolerance) {
   if (!IsFinite(after)) return Verdict::Differ;
   const double size = std::max(ComplexMagnitude(before), ComplexMagnitude(after));
   const double gap = ComplexMagnitude(before - after);
-  if (gap <= tolerance.share * size) return Verdict::Agree;
+  if (gap <= std::max(tolerance.share * size, tolerance.rounding)) return Verdict::Agree;
   return gap <= tolerance.least ? Verdict::Silent : Verdict::Differ;
 }
 
@@ -102,14 +103,6 @@ Verdict Compare(const Value& before, const Value& after, Tolerance tolerance) {
     }
   }
   return verdict;
-}
-
-// Rounding counts by the largest value on the way: 20! + 1 - 20!
-bool LiesWithinRounding(Term before, Term after, const Value& a, const Value& b) {
-  constexpr double kMargin = 1000;
-  if (!a.isScalar() || !b.isScalar()) return false;
-  const double gap = ComplexMagnitude(a.elements[0] - b.elements[0]);
-  return gap <= kMargin * (RoundingNoiseOf(before) + RoundingNoiseOf(after));
 }
 
 // ---- Slopes
@@ -257,15 +250,6 @@ std::vector<double> PlacesOf(Term relation, Term x) {
   return places;
 }
 
-// The name that stands alone on a side; null when there is none.
-Term IsolatedName(Term relation) {
-  for (const int side : {0, 1})
-    if (Term name = Child(relation, side);
-        FindVarRecord(name) && !Occurs(name, Child(relation, 1 - side)))
-      return name;
-  return nullptr;
-}
-
 void CollectUnknowns(Term term, std::vector<Term>& found) {
   if (!FindVarRecord(term)) {
     for (Term child : Children(term)) CollectUnknowns(child, found);
@@ -411,6 +395,14 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
 
 }  // namespace
 
+Term IsolatedName(Term relation) {
+  for (const int side : {0, 1})
+    if (Term name = Child(relation, side);
+        FindVarRecord(name) && !Occurs(name, Child(relation, 1 - side)))
+      return name;
+  return nullptr;
+}
+
 Verdict CompareValues(Term before, Term after) {
   const auto a = ValueOf(before);
   if (!a || std::ranges::all_of(a->elements, [](Complex z) { return HasNaN(z); }))
@@ -418,10 +410,14 @@ Verdict CompareValues(Term before, Term after) {
   const auto b = ValueOf(after);
   if (!b) return Verdict::Differ;
   const Tolerance ofBefore = ToleranceFor(before), ofAfter = ToleranceFor(after);
-  const Verdict verdict = Compare(
-      *a, *b, {std::max(ofBefore.share, ofAfter.share), std::max(ofBefore.least, ofAfter.least)});
-  const bool isRounding = verdict == Verdict::Differ && LiesWithinRounding(before, after, *a, *b);
-  return isRounding ? Verdict::Agree : verdict;
+  Tolerance tolerance{std::max(ofBefore.share, ofAfter.share),
+                      std::max(ofBefore.least, ofAfter.least)};
+  if (const Verdict verdict = Compare(*a, *b, tolerance); verdict != Verdict::Differ)
+    return verdict;
+  // Rounding counts by the largest value on the way: 20! + 1 - 20!, or A A^-1
+  constexpr double kMargin = 1000;
+  tolerance.rounding = kMargin * (RoundingNoiseOf(before) + RoundingNoiseOf(after));
+  return Compare(*a, *b, tolerance);
 }
 
 Verdict CompareSlopes(Term before, Term after, Term x) {

@@ -13,6 +13,9 @@ Verdict CompareValues(Term source, Term result);
 // The slopes by the variable of an integral without limits, which tell nothing of a constant.
 Verdict CompareSlopes(Term source, Term result, Term x);
 
+// The name that stands alone on a side of a relation; null when there is none.
+Term IsolatedName(Term relation);
+
 struct Assumed {
   std::vector<Term> conditions;
   bool isOneOfSeveral = false;  // the other cases may have what this one lacks

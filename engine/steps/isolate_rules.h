@@ -44,6 +44,18 @@ inline bool IsNumberButZero(Term term) {
 
 inline bool IsMatrixValued(Term term) { return TermClass(term) == NameClass::Matrix; }
 
+inline OwnedTerm InverseFactor(OwnedTerm factor) {
+  using namespace formula;
+  return TermClass(factor) > NameClass::Variable ? Pow(std::move(factor), -1)
+                                                 : Int(1) / std::move(factor);
+}
+
+// a/c, or a c^-1 for a matrix, since A/C is C^-1 A
+inline OwnedTerm DividedFromRight(OwnedTerm a, Term c) {
+  using namespace formula;
+  return IsMatrixValued(c) ? std::move(a) * InverseFactor(Copy(c)) : std::move(a) / Copy(c);
+}
+
 inline IsolateCase AsItStands(const RelationSides& sides) {
   return {
       sides.between(formula::Copy(sides.side), formula::Copy(sides.other)), {}, /*isFinal=*/true};

@@ -7,7 +7,9 @@
 #include "engine/algebra/like_terms.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/names.h"
+#include "engine/numeric/evaluator.h"
 #include "engine/numeric/rounding.h"
+#include "engine/numeric/value_stack.h"
 #include "engine/steps/isolate_rules.h"
 #include "engine/terms/options.h"
 
@@ -85,11 +87,6 @@ bool HasOperatorUpTo(Term side, int index) {
   });
 }
 
-OwnedTerm InverseFactor(OwnedTerm factor) {
-  if (TermClass(factor) > NameClass::Variable) return Pow(std::move(factor), -1);
-  return Int(1) / std::move(factor);
-}
-
 // l u r = c -> u = l^-1 c r^-1
 OwnedTerm DividedByOtherFactors(const RelationSides& s, int index) {
   OwnedTerm left(CopyChildRange(s.side, 0, index));
@@ -101,7 +98,12 @@ OwnedTerm DividedByOtherFactors(const RelationSides& s, int index) {
 
 // Such as a vector, which has no inverse.
 bool IsOblongMatrix(Term term) {
-  return Is(term, Kind::Matrix) && GetMatrixDims(term).rows != GetMatrixDims(term).columns;
+  if (!IsMatrixValued(term)) return false;
+  const auto shape = Attempt([&] {
+    const EvalScope scope;
+    return GetTermShape(term);
+  });
+  return shape && shape->rows != shape->columns;
 }
 
 bool StandsBesideOblongMatrix(Term side, int index) {
@@ -160,9 +162,12 @@ IsolateCases IsolateProductStep(const RelationSides& s, int index) {
 }
 
 // u/b < c -> u < c b, reversed where b < 0
+// But the matrix U/B is B^-1 U.
 IsolateCases IsolateNumerator(const RelationSides& s) {
   const auto multiplied = [&](bool negative) {
-    return s.between(s.operand(0), Copy(s.other) * s.operand(1), negative);
+    OwnedTerm product = IsMatrixValued(Child(s.side, 1)) ? s.operand(1) * Copy(s.other)
+                                                         : Copy(s.other) * s.operand(1);
+    return s.between(s.operand(0), std::move(product), negative);
   };
   return s.isEquation() ? OneCase(multiplied(false)) : CasesBySign(s, Child(s.side, 1), multiplied);
 }
@@ -172,7 +177,7 @@ IsolateCases IsolateDenominatorOfEquation(const RelationSides& s) {
   const int sign = SignClass(s.other);
   IsolateCases cases;
   if (sign != Sign::Zero)
-    cases.push_back({s.between(s.operand(1), s.operand(0) / Copy(s.other)),
+    cases.push_back({s.between(s.operand(1), DividedFromRight(s.operand(0), s.other)),
                      Binary(Kind::NotEqual, Copy(s.other), Int(0))});
   if (cases.empty() || (gAutoCasing && (sign & Sign::Zero)))
     cases.push_back({s.between(s.operand(1), Named(Predefined::Infinity)),
@@ -207,7 +212,7 @@ IsolateCases SignOfDenominatorCases(const RelationSides& s) {
 
 // a/u < c -> u > a/c where u and c are of one sign, else u < a/c
 OwnedTerm SolvedForDenominator(const RelationSides& s, bool alike) {
-  return s.between(s.operand(1), s.operand(0) / Copy(s.other), /*reversed=*/alike);
+  return s.between(s.operand(1), DividedFromRight(s.operand(0), s.other), /*reversed=*/alike);
 }
 
 // a/u < c, where c may have any sign
@@ -271,8 +276,6 @@ IsolateCases IsolateQuotientStep(const RelationSides& s, int index) {
   if (!s.isEquation() && HasOperatorUpTo(s.side, index)) return {};
   if (SignClass(Child(s.side, 1 - index)) == Sign::Zero) return {};
   if (index == 0) return IsolateNumerator(s);
-  // A/C would stand for the product in the wrong order.
-  if (IsMatrixValued(Child(s.side, 0)) && IsMatrixValued(s.other)) return {};
   return s.isEquation() ? IsolateDenominatorOfEquation(s) : IsolateDenominatorOfInequality(s);
 }
 

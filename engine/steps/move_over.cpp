@@ -88,7 +88,7 @@ IsolateCases MoveNumerator(const RelationSides& s) {
   IsolateCases cases =
       IsolateStep(s.between((Int(1) / s.operand(1)) * s.operand(0), Copy(s.other)), 0);
   if (s.isEquation() && !cases.empty() && !IsZeroTerm(Child(cases.front().relation, 0)))
-    Put(cases.front().relation, 1, Copy(s.other) / s.operand(0));
+    Put(cases.front().relation, 1, DividedFromRight(Copy(s.other), Child(s.side, 0)));
   return cases;
 }
 

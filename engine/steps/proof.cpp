@@ -88,9 +88,13 @@ OwnedTerm WithOperatorsWrittenOut(OwnedTerm product) {
   return Joined(Kind::Product, std::move(factors));
 }
 
+bool IsOpenName(Term term) {
+  return FindVarRecord(term) && !LookupNameValue(term, /*guess=*/false).statement &&
+         !IsElement(term);
+}
+
 bool IsOpenMatrix(Term term) {
-  return FindVarRecord(term) && TermClass(term) == NameClass::Matrix &&
-         !LookupNameValue(term, /*guess=*/false).statement && !IsElement(term);
+  return FindVarRecord(term) && TermClass(term) == NameClass::Matrix && IsOpenName(term);
 }
 
 // A -> [[n, 1], [2, 3]]      another one for each name
@@ -293,6 +297,30 @@ bool HoldsAlong(Term x, Term equation, const Assumed& assumed) {
              Verdict::Differ;
 }
 
+bool StandsInMatrix(Term name, Term term) {
+  return Is(term, Kind::Matrix) ? Occurs(name, term)
+                                : std::ranges::any_of(Children(term), [&](Term part) {
+                                    return StandsInMatrix(name, part);
+                                  });
+}
+
+// No name runs through the matrices. But x = A^-1 b, which one equation says, must fit into the
+// other, A x = b. Only an element tells too little: (1, x) = b.
+Verdict JudgeMatrixEquations(Term before, Term after, const Surroundings& around) {
+  for (const auto& [solved, other] : {std::pair(after, before), std::pair(before, after)}) {
+    const Term x = Is(solved, Kind::Equal) ? IsolatedName(solved) : nullptr;
+    if (!x || !Is(other, Kind::Equal) || !Occurs(x, other) || StandsInMatrix(x, other)) continue;
+    const Term value = Child(solved, TermsEqual(Child(solved, 0), x));
+    const OwnedTerm left = Substituted(Child(other, 0), x, value);
+    const OwnedTerm right = Substituted(Child(other, 1), x, value);
+    if (!Contains(left, IsOpenName) && !Contains(right, IsOpenName))
+      return JudgeFormulas(right, left, around);
+    // What stands open may be of another size than its trial value. Then the sum has no value.
+    return JudgeFormulas(Copy(left) + Copy(right), Copy(right) + Copy(right), around);
+  }
+  return Verdict::Silent;
+}
+
 bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around) {
   if (TermsEqual(before, after)) return false;
   if (Contains(after, IsPlaceholderTerm)) return false;  // "?" makes no claim
@@ -300,6 +328,11 @@ bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around)
   if (IsRelationTerm(before) != IsRelationTerm(after)) return false;
   if (!IsRelationTerm(before)) return JudgeFormulas(before, after, around) == Verdict::Differ;
   if (Term x = DerivedBy(before, after)) return !HoldsAlong(x, before, around.assumed);
+
+  if (TermClass(before) == NameClass::Matrix)
+    if (const Verdict verdict = JudgeMatrixEquations(before, after, around);
+        verdict != Verdict::Silent)
+      return verdict == Verdict::Differ;
 
   const auto side = keeps == Keeps::Value ? ChangedSide(before, after) : std::nullopt;
   if (side && JudgeFormulas(Child(before, *side), Child(after, *side), around) != Verdict::Differ)

@@ -227,6 +227,19 @@ class LimitSampler {
   bool counts_;  // up to the variable, which goes to infinity
 };
 
+// Of a matrix, or a number alone; none where the term has no value.
+std::vector<Complex> ElementsOf(Term term) {
+  const auto elements = formula::Attempt([&] {
+    const EvalScope scope;
+    EvaluateTerm(term);
+    const StackValue value = TopEntry();
+    std::vector<Complex> found;
+    for (int i = 0; i < value.shape().elementCount(); ++i) found.push_back(value.element(i));
+    return found;
+  });
+  return elements.value_or(std::vector<Complex>());
+}
+
 }  // namespace
 
 void ShakeTopValue() {
@@ -238,14 +251,17 @@ void ShakeTopValue() {
 }
 
 double RoundingNoiseOf(Term term) {
-  const auto value = formula::FiniteValueOf(term);
-  if (!value) return 0;
+  const std::vector<Complex> elements = ElementsOf(term);
+  if (elements.empty()) return 0;
   const ScopedSet steady(gRoundingProbe);
   const ScopedSet repeatable(gShaker, std::minstd_rand());
   double largest = 0;
-  for (gRoundingProbe = 1; gRoundingProbe <= 2 * kShakes; ++gRoundingProbe)
-    if (const auto shaken = formula::FiniteValueOf(term))
-      largest = std::max(largest, ComplexMagnitude(*shaken - *value));
+  for (gRoundingProbe = 1; gRoundingProbe <= 2 * kShakes; ++gRoundingProbe) {
+    const std::vector<Complex> shaken = ElementsOf(term);
+    for (std::size_t i = 0; i < std::min(shaken.size(), elements.size()); ++i)
+      if (const double change = ComplexMagnitude(shaken[i] - elements[i]); std::isfinite(change))
+        largest = std::max(largest, change);
+  }
   return largest;
 }
 
