@@ -16,6 +16,7 @@
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
 #include "graphs/plots/axis_labels.h"
+#include "graphs/plots/plot_cover.h"
 #include "notebook/notebook.h"
 #include "notebook/plot_settings.h"
 #include "portable/runtime/scoped.h"
@@ -481,6 +482,7 @@ void MakeRoomForNumbers(Term graph) {
   if (present < kModerate) return;
   const DrawScope scope(ScreenLayoutPort(), NotebookOfTerm(graph));
   const ScopedSet view(gGraphView);
+  ClearCover();  // of whatever was drawn last
   EnsureVarTable(graph);
   const auto haveRoom = [&] {
     SetUpGraphProjection(graph);
