@@ -170,14 +170,16 @@ TEST_F(TypingTest, AMinusOverASelectionNegatesItOrWhatReplacesIt) {
 TEST_F(TypingTest, ABracketOverASelectionEnclosesItOrWhatReplacesIt) {
   Check({
       {"x+1«All»(^2", "Group[x + 1]^2"},
-      {"x+1«All»(-2", "Group[x + 1] - 2"},
-      {"5«All»(-3)^2", "Group[-3]^2"},
+      {"x+1«All»()-2", "Group[x + 1] - 2"},
+      {"x+1«All»(-3)^2", "Group[-3]^2"},
       {"5«All»(2+3)*2", "Group[2 + 3]*2"},
       {"5«All»((1+2)x)^2", "Group[Group[1 + 2]*x]^2"},
       {"5«All»(2«Back»«Back»+1", "5 + 1"},
       {"x^2-4=0«All»(x+1)(x-3)=0", "Group[x + 1]*Group[x - 3] = 0"},
       {"5«All»|x-1|+2", "Abs[x - 1] + 2"},
-      {"5«All»\\x-1", "Sqrt[x - 1]"},
+      {"2x+5=9«All»\\(x+1)=3", "Sqrt[Group[x + 1]] = 3"},
+      {"9«All»\\2+1", "Sqrt[2] + 1"},
+      {"x=9«All»|-x|=1", "Abs[-x] = 1"},
   });
 }
 

@@ -72,22 +72,19 @@ bool BeginsOperand(int code) {
 // "-2" or "(2+3)" over a selected 5: the key has gone around the 5, but means what is typed next in
 // its place.
 bool ReplacesEnclosed(const TypingRun& run, int code) {
-  constexpr std::string_view kEnclosing = "-([{|\\";
-  return (BeginsOperand(code) || code == '-') && run.keyCount() > 0 &&
-         kEnclosing.find(CharacterOfCode(run.lastKey().code)) != std::string_view::npos &&
-         std::ranges::none_of(run.lastKey().entries, IsCaret);
+  if (run.keyCount() == 0 || std::ranges::any_of(run.lastKey().entries, IsCaret)) return false;
+  const int last = run.lastKey().code;
+  const bool isFence =
+      std::string_view("([{|\\").find(CharacterOfCode(last)) != std::string_view::npos;
+  return (isFence && code == '-') || ((isFence || last == '-') && BeginsOperand(code));
 }
 
-// Nobody wants (5) - 3, but (x + 1) - 3 may be meant.
-SelectionEntry EmptiedAround(Edit& edit, TypingRun& run, const SelectionEntry& entry, int code) {
-  constexpr KindSet kClosedByKey{Kind::AbsoluteValue, Kind::SquareRoot};
-  constexpr KindSet kFences = kClosedByKey | KindSet{Kind::Parentheses};
-  const bool isFence = kFences.contains(KindOf(entry.term));
-  if (entry.code != kCaretAfter || !(isFence || Is(entry.term, Kind::Negation))) return entry;
-  const Term enclosed = Child(entry.term, 0);
-  if (code == '-' && !(isFence && IsAtomTerm(enclosed))) return entry;
-  if (kClosedByKey.contains(KindOf(entry.term))) run.openFences.push_back(entry.term);
-  return {edit.replace(enclosed, NewPlaceholderTerm())};
+SelectionEntry EmptiedAround(Edit& edit, TypingRun& run, const SelectionEntry& entry) {
+  constexpr KindSet kEnclosing{Kind::Negation, Kind::Parentheses, Kind::AbsoluteValue,
+                               Kind::SquareRoot};
+  if (!kEnclosing.contains(KindOf(entry.term)) || entry.code != kCaretAfter) return entry;
+  if (Is(entry.term, Kind::AbsoluteValue)) run.openFences.push_back(entry.term);
+  return {edit.replace(Child(entry.term, 0), NewPlaceholderTerm())};
 }
 
 // "x²³y": superscript characters in a row are one exponent, and whatever is typed next leaves it.
@@ -327,7 +324,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
     for (; next != entries.end(); ++next) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
-      if (replacesEnclosed) *next = EmptiedAround(edit, run, *next, code);
+      if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
         *next = AfterSuperscripts(*next);
       if (run.endsInBlank && TakesBlankBack(code) && IsBlankFactor(next->term))

@@ -222,6 +222,12 @@ SelectionEntry CloseBracket(const SelectionEntry& entry) {
            (Is(parent, Kind::Application) && IndexInParent(child) == 1);
   });
   if (fence) return Closed(fence);
+  // "()" over a selection: there is a bracket, which has only closed already.
+  TypingRun& run = TypingRun::current();
+  if (run.keyCount() > 0 && CharacterOfCode(run.lastKey().code) == '(') {
+    run.forgetKeys();
+    return entry;
+  }
   Refuse(Refusal::NoOpenBracket);
   return entry;
 }
