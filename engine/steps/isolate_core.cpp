@@ -72,11 +72,15 @@ int DegreeIn(Term x, Term term) {
   }
 }
 
-// 2 x + 5 = 4 x - 1, x^2 = 3 (x + 1): what is a quadratic, or linear, once all is on one side.
+// 2 x + 5 = 4 x - 1, x^2 = 3 (x + 1), y = (x + 3)/x: what is a quadratic, or linear, once all is on
+// one side.
 std::optional<IsolateSelection> AnalyseBothSides(Term x, Term sameX) {
   Term relation = FindRelationAbove(x);
-  if (!relation || !TermsEqual(x, sameX) || FindRelationAbove(sameX) != relation ||
-      std::ranges::any_of(Children(relation), [&](Term side) { return DegreeIn(x, side) > 2; }))
+  if (!relation || !TermsEqual(x, sameX) || FindRelationAbove(sameX) != relation)
+    return std::nullopt;
+  const OwnedTerm whole = Copy(relation);
+  MultiplyByDivisors(whole, x);
+  if (std::ranges::any_of(Children(whole), [&](Term side) { return DegreeIn(x, side) > 2; }))
     return std::nullopt;
   return IsolateSelection{IsolateForm::Quadratic, {Child(relation, 0)}, x, /*takesBothSides=*/true};
 }
@@ -96,6 +100,14 @@ std::optional<IsolateSelection> AnalyseQuadratic(Term squared, Term linear) {
   Term sum = Parent(SummandAround(power));
   if (!IsTwoTerm(Child(power, 1)) || !Is(sum, Kind::Sum) || Parent(SummandAround(linear)) != sum)
     return AnalyseBothSides(linear, squared);
+  // Of (x^2 + x)/(x + 1) = 2, the sum alone tells too little.
+  Term relation = FindRelationAbove(sum);
+  if (relation && Occurs(linear, Substituted(relation, sum, Int(0)))) {
+    if (auto selection = AnalyseBothSides(linear, squared)) {
+      selection->anchor = {Child(relation, PathTo(relation, sum).front())};
+      return selection;
+    }
+  }
   return IsolateSelection{IsolateForm::Quadratic, {sum}, linear};
 }
 
@@ -176,7 +188,11 @@ IsolateRun::IsolateRun(const IsolateSelection& selection, IsolateGoal goal)
   if (!relation_ || !statement_) RaiseErrorAtTerm(Message::IsolateNeedsEquation, anchor);
   const TermPath path = PathTo(relation_, anchor);
   start_ = Copy(relation_);
-  if (selection.takesBothSides) ChangeChildren(start_, Expanded);
+  if (selection.takesBothSides) {
+    const ScopedSet context(gNameContextTheory, EnclosingTheory(relation_));
+    MultiplyByDivisors(start_, selection.variable);
+    ChangeChildren(start_, Expanded);
+  }
   const std::vector<Term> selected = SelectedTerms({PartAt(start_, path), code});
   if (selected.empty()) RaiseErrorAtTerm(Message::OnlyCaretSelected, anchor);
   target_ = GroupTerms(selected);
@@ -299,7 +315,9 @@ void IsolateRun::isolate() {
   if (selection_.form != IsolateForm::Quadratic) return;
   stepAllBranches([&](Term relation) {
     if (!TermsEqualNumerically(Child(relation, 0), target_)) return IsolateCases{};
-    return IsolateQuadraticStep(relation, selection_.variable);
+    IsolateCases cases = IsolateQuadraticStep(relation, selection_.variable);
+    if (Is(relation_, Kind::Equal)) WithdrawPoles(cases, selection_.variable, relation_);
+    return cases;
   });
 }
 

@@ -316,6 +316,26 @@ IsolateCases IsolateLinear(const RelationSides& s, Term x, Term b, Term rest) {
   return s.isEquation() ? OneCase(solved(false)) : CasesBySign(s, b, solved);
 }
 
+// A x + B x = c -> x = (A + B)^-1 c,  x A + x B = c -> x = c (A + B)^-1
+IsolateCases IsolateBesideMatrices(const RelationSides& s, Term x) {
+  if (!s.isEquation()) return {};
+  OwnedTerm whole = Copy(s.side) - Copy(s.other);
+  const auto wholeAt = [&](int n) { return Expanded(Substituted(whole, x, Int(n))); };
+  const auto factorOfX = [&] { return FullySimplified(wholeAt(1) - wholeAt(0)); };
+  OwnedTerm factor = factorOfX();
+  if (Is(Is(factor, Kind::Sum) ? Child(factor, 0) : factor, Kind::Negation)) {
+    whole = -std::move(whole);
+    factor = factorOfX();
+  }
+  if (IsZeroForGood(factor) || IsOblongMatrix(factor)) return {};
+  const OwnedTerm moved = -wholeAt(0);
+  if (ExpandsToZero(Copy(factor) * Copy(x) - Copy(moved) - Copy(whole)))
+    return OneCase(s.between(Copy(x), InverseFactor(Copy(factor)) * Copy(moved)));
+  if (ExpandsToZero(Copy(x) * Copy(factor) - Copy(moved) - Copy(whole)))
+    return OneCase(s.between(Copy(x), Copy(moved) * InverseFactor(Copy(factor))));
+  return {};
+}
+
 constexpr auto kIsolateKindTable = KindTable<Step>(IsolateNoStep)
                                        .with(Kind::Sum, IsolateSumStep)
                                        .with(Kind::Negation, IsolateNegationStep)
@@ -358,8 +378,9 @@ IsolateCases IsolateStep(Term relation, int index) {
 // An inequality holds between these two places, or outside them.
 IsolateCases IsolateQuadraticStep(Term relation, Term x) {
   const RelationSides s(relation);
-  if (IsMatrixValued(s.side)) return {};
+  if (IsMatrixValued(s.side)) return IsolateBesideMatrices(s, x);
   const auto [rest, b, a] = CoefficientsOf(s, x);
+  if (Occurs(x, FullySimplified(Copy(rest)))) return IsolateBesideMatrices(s, x);
   if (IsZeroForGood(a)) return IsolateLinear(s, x, b, rest);
   const auto discriminant = [&](Rule tidied) {
     return Pow(tidied(Copy(b)), 2) - Int(4) * tidied(Copy(a)) * Copy(rest);

@@ -33,3 +33,11 @@ IsolateCases IsolateStep(Term relation, int index);
 IsolateCases IsolateQuadraticStep(Term relation, Term x);
 // The left side is |u|.
 IsolateCases IsolateAbsoluteStep(Term relation);
+
+// What the term, or a part of it, is divided by, if x is in it.
+std::vector<Term> DivisorsWith(Term x, Term term);
+// Multiplies both sides of an equation by these, as far as they can be seen to be factors.
+void MultiplyByDivisors(Term equation, Term x);
+// Takes out the solutions for x at which the equation divides by 0. Where the values of other names
+// decide which ones these are, none stays.
+void WithdrawPoles(IsolateCases& cases, Term x, Term equation);

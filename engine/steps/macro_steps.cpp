@@ -211,17 +211,6 @@ OwnedTerm WithVariableInFront(OwnedTerm sum, Term x) {
   return sum;
 }
 
-std::vector<Term> DivisorsWith(Term x, Term side) {
-  std::vector<Term> divisors;
-  WalkTermTree(side, [&](Term part) {
-    if (Is(part, Kind::Quotient)) divisors.push_back(Child(part, 1));
-    if (Is(part, Kind::Power) && IsNegationOf(Child(part, 1), Kind::Integer))
-      divisors.push_back(Child(part, 0));
-  });
-  std::erase_if(divisors, [&](Term divisor) { return !Occurs(x, divisor); });
-  return divisors;
-}
-
 // 2/(x - 1) - x -> (-x^2 + x + 2)/(x - 1). Unless it is multiplied out, Simplify divides a part of
 // the numerator again.
 OwnedTerm OverCommonDenominator(OwnedTerm side, Term x) {
