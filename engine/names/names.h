@@ -17,9 +17,8 @@
 // The working statement that plays one role for a name.
 struct RoleBinding {
   Term statement = nullptr;
-  bool searched = false;     // no need to guess (again)
-  bool inclusive = false;    // of a bound
-  bool callsItself = false;  // f(?n) = ?n f(?n - 1)
+  bool searched = false;   // no need to guess (again)
+  bool inclusive = false;  // of a bound
 };
 
 // What a lookup would bind, for those who only ask.
@@ -61,6 +60,8 @@ struct VarRecord {
   InSight inSight;
   Term classed = nullptr;  // the definition for which the next line tells
   bool holdsMatrix = false;
+  Term traced = nullptr;  // likewise
+  bool callsItself = false;
   std::map<SubscriptKey, VarRecord> subscripts;
 };
 
@@ -98,7 +99,6 @@ struct NameValue {
   TemporaryValue temporary;  // comes before the others, which are then not looked for
   Term value = nullptr;      // the right side of the defining equation
   Term statement = nullptr;  // that equation's statement, or a table
-  bool callsItself = false;  // a function
 
   bool isTable() const { return Is(statement, Kind::Table); }
 };
@@ -162,8 +162,8 @@ bool IsSolvedEquation(Term statement);
 // With "Guess Working Stmts" on, makes the first statement working that can play one of the roles
 // for the name, searching from the theory outward.
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles);
-// Whether f(?n) = ... uses f.
-bool CallsItself(Term definition);
+// Whether f(?n) = ... uses f, also by way of other functions.
+bool CallsItself(Term function, Term definition);
 // f(0) = 1, with which f(?n) = ?n f(?n - 1) begins.
 bool IsStartOfFunction(Term statement);
 // The nearest such statement that has a value for wanted arguments; null without one.

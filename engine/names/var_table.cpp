@@ -31,6 +31,7 @@ void Inherit(VarRecord& record) {
     role->searched = role->statement != nullptr;
   record.temporary = {};
   record.inSight = {};
+  record.traced = nullptr;
   for (auto& [index, subscripted] : record.subscripts) Inherit(subscripted);
 }
 
@@ -196,10 +197,7 @@ NameValue LookupNameValue(Term variable, bool guess) {
     return {};
   }
   if (!Is(equation, Kind::Equal)) RaiseErrorAtTerm(Message::NoLongerAnEquation, statement);
-  const bool isBound = statement == record.value.statement;
-  return {.value = Child(equation, 1),
-          .statement = statement,
-          .callsItself = isBound ? record.value.callsItself : CallsItself(statement)};
+  return {.value = Child(equation, 1), .statement = statement};
 }
 
 NameBounds LookupNameBounds(Term variable) {

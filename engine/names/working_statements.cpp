@@ -435,6 +435,11 @@ Term AnyDefinition(Term name) {
   return Is(unused, Kind::Conclusion) ? nullptr : unused;
 }
 
+Term AnyFunction(Term name) {
+  const Term definition = AnyDefinition(name);
+  return definition && DefinedBy(definition, Role::Function).variable ? definition : nullptr;
+}
+
 }  // namespace
 
 Message BindStatementRole(Term statement, Term name, Role role) {
@@ -446,8 +451,7 @@ Message BindStatementRole(Term statement, Term name, Role role) {
   Term rival = binding.statement;
   if (rival && rival != statement && Parent(rival) == Parent(statement))
     MakeWorkingStatement(rival, false, false);
-  binding = {statement, true, role == Role::LessOrEqual || role == Role::GreaterOrEqual,
-             role == Role::Function && CallsItself(statement)};
+  binding = {statement, true, role == Role::LessOrEqual || role == Role::GreaterOrEqual};
   return Message::None;
 }
 
@@ -537,9 +541,13 @@ void UseValuesIn(Term term, Term unknown) {
   }
 }
 
-bool CallsItself(Term definition) {
-  Term call = SkipParentheses(Child(StatementBody(definition), 0));
-  return Is(call, Kind::Application) && Occurs(Child(call, 0), Child(StatementBody(definition), 1));
+bool CallsItself(Term function, Term definition) {
+  VarRecord& record = LookupVarRecord(function);
+  if (std::exchange(record.traced, definition) != definition) {
+    const ScopedSet noDependent(gComputingStatement, nullptr);
+    record.callsItself = LeadsTo(definition, function, AnyFunction);
+  }
+  return record.callsItself;
 }
 
 bool IsStartOfFunction(Term statement) {

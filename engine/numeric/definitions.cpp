@@ -1,5 +1,6 @@
 // The values of names, of subscripted names and of applied functions.
 #include <array>
+#include <cmath>
 #include <optional>
 #include <span>
 
@@ -69,37 +70,51 @@ std::span<const Term> ListedArguments(const Term& arguments) {
   return Is(arguments, Kind::Matrix) ? Children(arguments) : std::span(&arguments, 1);
 }
 
-// Whether the top entries have the values of these arguments.
-bool AreOnTop(Term arguments, int count) {
+bool HaveValues(std::span<const Term> parameters, Term arguments) {
   arguments = SkipParentheses(arguments);
   const auto wanted = ListedArguments(arguments);
-  if (std::ssize(wanted) != count) return false;
-  for (int i = 0; i < count; ++i) {
+  if (wanted.size() != parameters.size()) return false;
+  for (size_t i = 0; i < wanted.size(); ++i) {
     EvaluateTerm(wanted[i]);
     const Complex x = PopComplex();
-    const StackValue entry = ValueAtDepth(count - 1 - i);
-    if (!entry.shape().isScalar() || !RealsNearlyEqual(entry.element(0).re, x.re) ||
-        !RealsNearlyEqual(entry.element(0).im, x.im))
+    const StackValue given = gEvalLocals[WildcardLetter(parameters[i]) - 'a'];
+    if (!given.shape().isScalar() || !RealsNearlyEqual(given.element(0).re, x.re) ||
+        !RealsNearlyEqual(given.element(0).im, x.im))
       return false;
   }
   return true;
 }
 
+Term FindStart(Term function, std::span<const Term> parameters) {
+  const Term start = FindStartOfFunction(
+      function, [&](Term arguments) { return HaveValues(parameters, arguments); });
+  return start && RecordDependency(nullptr, start) ? start : nullptr;
+}
+
 // f(0) = 1 comes before f(?n) = ?n f(?n - 1), but f(5) = 121 is no reason for itself.
-Term FindStartAtTop(Term function, Term body, int count) {
-  const Term start =
-      FindStartOfFunction(function, [&](Term arguments) { return AreOnTop(arguments, count); });
-  if (!start || !RecordDependency(nullptr, start)) return nullptr;
+Term StartOrBody(Term function, std::span<const Term> parameters, Term body) {
+  const Term start = FindStart(function, parameters);
   const auto isKnownWithoutIt = [&] {
     return TryEvaluation(EvalMode::Names, [&] { EvaluateTerm(body); }) !=
            Message::CircularDefinition;
   };
-  if (start == FirstOrigin(gComputingStatement) && isKnownWithoutIt()) return nullptr;
+  if (!start || (start == FirstOrigin(gComputingStatement) && isKnownWithoutIt())) return body;
   return Child(StatementBody(start), 1);
 }
 
+// f(0) = 1 fills the gap of f(?x) = sin(?x)/?x. Where there is none, it may ask for an a in f.
+void EvaluateWithGaps(Term function, std::span<const Term> parameters, Term body) {
+  EvaluateTerm(body);
+  if (!IsTopScalar() || std::isfinite(ComplexMagnitude(TopEntry().element(0)))) [[likely]]
+    return;
+  if (const Term start = FindStart(function, parameters)) {
+    PopRawValue();
+    EvaluateTerm(Child(StatementBody(start), 1));
+  }
+}
+
 // The arguments are evaluated with the caller's bindings, and the value takes their place.
-void ApplyUserFunction(Term application, const NameValue& found) {
+void ApplyUserFunction(Term function, Term application, const NameValue& found) {
   Term definition = Parent(found.value);
   Term head = SkipParentheses(Child(definition, 0));
   if (!Is(head, Kind::Application)) RaiseErrorAtTerm(Message::UndefinedFunction, definition);
@@ -116,20 +131,22 @@ void ApplyUserFunction(Term application, const NameValue& found) {
       RaiseErrorAtTerm(Message::WrongArgumentCount, application);
   }
 
-  EvalLocals locals = gEvalLocals;
+  for (Term each : arguments) EvaluateTerm(each);
+  const ScopedSet bound(gEvalLocals);
+  const int count = static_cast<int>(arguments.size());
   std::uint32_t own = 0;
-  for (size_t i = 0; i < arguments.size(); ++i) {
-    EvaluateTerm(arguments[i]);
+  for (int i = 0; i < count; ++i) {
     if (!IsParameter(parameters[i])) RaiseErrorAtTerm(Message::ArgumentsNotWildcards, head);
-    locals[WildcardLetter(parameters[i]) - 'a'] = TopEntry();
+    gEvalLocals[WildcardLetter(parameters[i]) - 'a'] = ValueAtDepth(count - 1 - i);
     own |= Grounds::argument(WildcardLetter(parameters[i]));
   }
-  const int count = static_cast<int>(arguments.size());
-  const ScopedSet bound(gEvalLocals, locals);
   const std::uint32_t readBefore = gGrounds ? gGrounds->unsteady : 0;
   Term body = BestFormOf(found.value);
-  Term start = found.callsItself ? FindStartAtTop(Child(application, 0), body, count) : nullptr;
-  EvaluateTerm(start ? start : body);
+  if (CallsItself(function, found.statement))
+    PushCallOnce(LookupVarRecord(function), count, own,
+                 [&] { return StartOrBody(function, parameters, body); });
+  else
+    EvaluateWithGaps(function, parameters, body);
   if (gGrounds) gGrounds->unsteady &= ~own | readBefore;
   DropValuesBelow(1, count);
 }
@@ -139,7 +156,7 @@ void EvalUserFunctionCall(Term function, Term application) {
   if (found.isTable()) {
     EvaluateTableAt(Child(application, 1), found.statement);
   } else if (found.value) {
-    ApplyUserFunction(application, found);
+    ApplyUserFunction(function, application, found);
   } else {
     RaiseErrorAtTerm(Message::UndefinedFunction, application);
   }

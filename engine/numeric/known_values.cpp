@@ -1,6 +1,7 @@
 #include "engine/numeric/known_values.h"
 
 #include <algorithm>
+#include <string>
 #include <unordered_map>
 
 #include "engine/numeric/handlers.h"
@@ -70,6 +71,25 @@ class KnownValue {
 
 PerComputation<std::unordered_map<const VarRecord*, KnownValue>> gKnownValues;
 
+constexpr std::size_t kMostCalls = 1 << 16;
+PerComputation<std::unordered_map<std::string, KnownValue>> gKnownCalls;
+
+// Of the function, the shake and the arguments, which are shaken, too.
+std::string KeyOfCall(const VarRecord& function, int arguments) {
+  std::string key;
+  const auto add = [&](const auto& part) {
+    key.append(reinterpret_cast<const char*>(&part), sizeof part);
+  };
+  add(&function);
+  add(gRoundingProbe);
+  for (int i = 0; i < arguments; ++i) {
+    const StackValue argument = ValueAtDepth(i);
+    add(argument.shape());
+    for (int cell = 1; cell < argument.cellCount(); ++cell) add(argument.cells[cell].number);
+  }
+  return key;
+}
+
 }  // namespace
 
 bool Grounds::has(const TemporaryValue& place) const {
@@ -112,6 +132,30 @@ void PushValueOnce(const VarRecord& name, Term definition) {
   known.keep(TopEntry());
 }
 
+void PushCallOnce(const VarRecord& function, int arguments, std::uint32_t own,
+                  const std::function<Term()>& findFormula) {
+  const MemoSession session;
+  std::string key = KeyOfCall(function, arguments);
+  if (const auto at = (*gKnownCalls).find(key); at != (*gKnownCalls).end() && at->second.holds()) {
+    if (gGrounds) gGrounds->add(at->second.grounds());
+    return PushCopy(at->second.value());
+  }
+  Grounds grounds;
+  {
+    const ScopeExit handOn([&, outer = gGrounds] {
+      grounds.unsteady &= ~own;
+      if (outer) outer->add(grounds);
+    });
+    const ScopedSet inner(gGrounds, &grounds);
+    EvaluateTerm(findFormula());
+  }
+  if ((*gKnownCalls).size() >= kMostCalls) (*gKnownCalls).clear();
+  KnownValue& known = (*gKnownCalls)[std::move(key)];
+  known.restOn(std::move(grounds));
+  known.keep(TopEntry());
+}
+
 void ForgetKnownValues() {
+  (*gKnownCalls).clear();
   for (auto& [name, known] : *gKnownValues) known.forget();
 }

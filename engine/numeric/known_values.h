@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <unordered_map>
 #include <vector>
 
@@ -45,6 +46,10 @@ inline void NoteUnsteady(std::uint32_t read) {
 // Pushes the value of a name, which has that definition. Raises when this leads back to the name
 // with nothing changed.
 void PushValueOnce(const VarRecord& name, Term definition);
+// The same for a call of a function that calls itself. Its arguments are the top values, which its
+// own letters read.
+void PushCallOnce(const VarRecord& function, int arguments, std::uint32_t own,
+                  const std::function<Term()>& findFormula);
 // After a statement has been working only for a trial.
 void ForgetKnownValues();
 
