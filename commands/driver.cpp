@@ -4,7 +4,6 @@
 #include <ranges>
 
 #include "commands/solving/apply_mode.h"
-#include "engine/algebra/known_places.h"
 #include "engine/calculus/integrate.h"
 #include "engine/names/names.h"
 #include "engine/steps/proof.h"
@@ -171,11 +170,8 @@ void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& 
 
   OwnedTerm part(CopySelectedPart(entry, true));
   if (!part) oRaiseError(Message::OnlyCaretSelected);
-  const KnownPlaces places(KnownPlaces::Around{entry.term});
-  const StepProof proof(code, part, {entry.term, entry.code});
   RecordSelectionPath(statement, entry.term, entry.code);
-  OwnedTerm result(step(part.release()));
-  proof.require(result);
+  OwnedTerm result = ProvenResult(code, std::move(part), {entry.term, entry.code}, step);
   entry = ReplaceByResult(entry, std::move(result));
   AttachDerivationStep(code, statement);
   if (Is(statement, Kind::Conclusion) && IsRefutedByValues(statement, Sources(statement)))

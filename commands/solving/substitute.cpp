@@ -14,6 +14,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
+#include "engine/terms/special_names.h"
 #include "notebook/cascade/cascade.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
@@ -127,6 +128,7 @@ void SubstituteInSelection(const Substitution& equations, const SelectionEntry& 
   const ScopedSet context(gNameContextTheory, EnclosingTheory(target.term));
   OwnedTerm part(CopySelectedPart(target, false));
   if (!part) oRaiseError(Message::SelectionGone);
+  WriteOutPowersOfFunctions(part);  // f^2(t) holds no f(t)
   const std::vector<Term> covered = CoveredChildren(target);
   const Replacer replacer(equations, covered.empty() ? target.term : covered.front());
   const Term result = replacer.replaced(std::move(part)).release();

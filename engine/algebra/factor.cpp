@@ -234,6 +234,15 @@ OwnedTerm RealCoefficient(OwnedTerm coefficient) {
   return usable ? std::move(coefficient) : ExactOrDecimal(value->re);
 }
 
+// x - sqrt(1 + i) - sqrt(1 - i) -> x - 2.1973682269356196
+OwnedTerm WithRealOffset(OwnedTerm factor) {
+  const auto [base, n] = AsRaised(factor);
+  if (!Is(base, Kind::Sum) || !Contains(base, IsImaginaryUnit)) return factor;
+  const Polynomial linear = Polynomial::of(CopyTerm(base));
+  if (linear.degree() != 1 || !FiniteValueOf(linear.coefficient(0))) return factor;
+  return Pow(Copy(MainVariable()) + RealCoefficient(Copy(linear.coefficient(0))), n);
+}
+
 // (x + c) (x + c*) -> x^2 + (c + c*) x + c c*
 OwnedTerm RealQuadratic(Term c, Term conjugate) {
   return Pow(Copy(MainVariable()), 2) +
@@ -246,7 +255,10 @@ OwnedTerm JoinConjugateFactors(OwnedTerm term) {
   if (!Is(term, Kind::Product) || !MainVariable()) return term;
   Terms factors = TakeChildren(term);
   Terms offsets;
-  for (Term factor : factors) offsets.push_back(NonRealOffset(AsRaised(factor).base));
+  for (OwnedTerm& factor : factors) {
+    offsets.push_back(NonRealOffset(AsRaised(factor).base));
+    if (!offsets.back()) factor = WithRealOffset(std::move(factor));
+  }
 
   for (std::size_t j = 0; j < factors.size(); ++j) {
     const int n = AsRaised(factors[j]).exponent;

@@ -172,22 +172,12 @@ OwnedTerm SimplifyAdjoint(OwnedTerm term) {
 
 // ---- Functions
 
-OwnedTerm SimplifyPowerOfFunction(OwnedTerm call) {
-  Term power = Child(call, 0);
-  const Predefined function = PredefinedNumberOfTerm(Child(power, 0));
-
-  // sin^-1(x) -> arcsin(x)    f^-1(x) is the inverse, too, and stays
-  if (IsMinusOneTerm(Child(power, 1))) {
-    OwnedTerm inverse(ApplyInverseFunction(function, Child(call, 1)));
-    return inverse ? std::move(inverse) : std::move(call);
-  }
-  // g^k(x) -> g(x)^k
-  return Pow(Binary(Kind::Application, Take(power, 0), Take(call, 1)), Take(power, 1));
-}
-
 OwnedTerm SimplifyFunctionReference(OwnedTerm call) {
   call = SimplifyChildren(std::move(call));
-  if (Is(Child(call, 0), Kind::Power)) return SimplifyPowerOfFunction(std::move(call));
+  if (Is(Child(call, 0), Kind::Power)) {
+    WriteOutPowerOfFunction(call);
+    return call;
+  }
   Fingerprint(call);
   if (IsFreeOfVariables(call)) return RecognizeConstantValue(std::move(call));
 

@@ -114,7 +114,44 @@ int OtherSolutions(Predefined function) {
   }
 }
 
+// sin^-1(x) -> arcsin(x), log^-1(x) -> 10^x
+void WriteOutInverse(Term call) {
+  const Predefined function = PredefinedNumberOfTerm(Child(Child(call, 0), 0));
+  const OwnedTerm inverse(ApplyInverseFunction(function, Child(call, 1)));
+  if (!inverse) return;
+  Put(call, 0, Take(inverse, 0));
+  SetKind(call, KindOf(inverse));
+}
+
+// g^k(x) -> g(x)^k
+void WriteOutPower(Term call) {
+  Term power = Child(call, 0);
+  OwnedTerm argument = Take(call, 1);
+  Put(call, 1, Take(power, 1));
+  Put(power, 1, std::move(argument));
+  SetKind(call, Kind::Power);
+  SetKind(power, Kind::Application);
+}
+
+bool IsCallOfPower(Term term) {
+  return Is(term, Kind::Application) && Is(Child(term, 0), Kind::Power);
+}
+
 }  // namespace
+
+bool IsPowerOfFunctionCall(Term term) {
+  return IsCallOfPower(term) && !IsMinusOneTerm(Child(Child(term, 0), 1));
+}
+
+void WriteOutPowerOfFunction(Term call) {
+  IsPowerOfFunctionCall(call) ? WriteOutPower(call) : WriteOutInverse(call);
+}
+
+void WriteOutPowersOfFunctions(Term term) {
+  WalkTermTree(term, [](Term part) {
+    if (IsCallOfPower(part)) WriteOutPowerOfFunction(part);
+  });
+}
 
 // The numbers of a function and of its inverse differ in one bit.
 Predefined InverseFunctionNumber(Predefined function) {

@@ -169,7 +169,12 @@ Term IntegrateByPartsStep(std::span<const SelectedPart> parts) {
 USubstitution PrepareUSubstitution(SelectedPart part) {
   Term integral = IntegralAbove(part.term);
   Term x = integral ? FindDifferentialVariable(Child(integral, 0)) : nullptr;
-  const OwnedTerm selected = x ? Copy(part.term) : OwnedTerm();
+  OwnedTerm selected = x ? Copy(part.term) : OwnedTerm();
+  // In sin^2(x) there is no sin(x) to select.
+  if (IsPowerOfFunctionCall(selected)) {
+    WriteOutPowerOfFunction(selected);
+    selected = Take(selected, 0);
+  }
   const std::vector<Term> run = x ? SelectedTerms({selected, part.code}) : std::vector<Term>();
   if (run.empty()) RaiseErrorAtTerm(Message::BadSubstitutionSelection, part.term);
 

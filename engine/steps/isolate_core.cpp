@@ -38,6 +38,13 @@ Term WithItsParentheses(Term term) {
 
 bool IsPartOfFormula(Term term) { return term && !IsStatementTerm(term); }
 
+// Such as the sin of sin^2(x), or the x of log_x(4).
+bool IsPartOfFunctionName(Term term) {
+  for (; Parent(term); term = Parent(term))
+    if (Is(Parent(term), Kind::Application) && IndexInParent(term) == 0) return true;
+  return false;
+}
+
 // Of x in -3 x/2 + 1, all of -3 x/2.
 Term SummandAround(Term term) {
   const auto isFactorIn = [](Term outer, int index) {
@@ -279,6 +286,7 @@ void IsolateRun::solve() {
   const ScopedSet casing(gAutoCasing, gAutoCasing || isSpecial);
   const ScopedSet context(gNameContextTheory, theoryOfSplits());
   const ScopedSet computing(gComputingStatement, statement_);
+  if (!IsPartOfFunctionName(target_)) WriteOutPowersOfFunctions(start_);
   const Unsolved unsolved(start_);
   std::vector<Term> shared;
   if (!Is(start_, Kind::Equal)) CollectSharedNames(Child(start_, 0), Child(start_, 1), shared);

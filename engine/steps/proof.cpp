@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 #include "engine/algebra/formula.h"
+#include "engine/algebra/known_places.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
@@ -412,6 +413,12 @@ bool HasLostSolution(Term before, Term after) {
                    MayBeInfinite);
 }
 
+// These leave what they don't change as it was typed.
+bool KeepsNotation(DerivationCode code) {
+  return code == DerivationCode::Commute || code == DerivationCode::UnCalculate ||
+         WhatStepKeeps(code) == Keeps::Nothing;
+}
+
 }  // namespace
 
 bool HasNoValue(Term term) {
@@ -474,4 +481,14 @@ void StepProof::require(Term result, Assumed assumed) const {
   const bool isOfLimits =
       code_ == DerivationCode::LimitViaSubstitution || code_ == DerivationCode::LimitViaLHopital;
   RaiseErrorAtTerm(isOfLimits ? Message::LimitNotReached : Message::StepDisproved, source_);
+}
+
+OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
+                       const std::function<Term(Term)>& step) {
+  const KnownPlaces places(KnownPlaces::Around{place.term});
+  const StepProof proof(code, part, place);
+  if (!KeepsNotation(code)) WriteOutPowersOfFunctions(part);
+  OwnedTerm result(step(part.release()));
+  proof.require(result);
+  return result;
 }

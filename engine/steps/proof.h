@@ -1,6 +1,7 @@
 // The last word on every step: what it makes of a formula is tried in numbers before it counts.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -45,3 +46,7 @@ class StepProof {
   bool isSolution_ = false;
   const ScopedSet<bool> rules_;
 };
+
+// What the step makes of a copy of the part at that place, which it takes over.
+OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
+                       const std::function<Term(Term)>& step);

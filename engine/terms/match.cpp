@@ -14,6 +14,7 @@
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/special_names.h"
 
 namespace {
 
@@ -173,6 +174,12 @@ bool Matcher::match(Term term, Term pattern) {
   pattern = Normalized(pattern);
   if (!term || !pattern) return term == pattern;
   if (isPattern() && Is(pattern, Kind::Wildcard)) return bindWildcard(term, pattern);
+  if (isPattern() && IsPowerOfFunctionCall(term) != IsPowerOfFunctionCall(pattern)) {
+    const bool isRaised = IsPowerOfFunctionCall(term);
+    const OwnedTerm plain(CopyTerm(isRaised ? term : pattern));
+    WriteOutPowerOfFunction(plain);
+    return isRaised ? match(plain, pattern) : match(term, plain);
+  }
   if (KindOf(term) != KindOf(pattern)) {
     return mode == Mode::Numeric &&
            (IsIntegerEqualToReal(term, pattern) || IsIntegerEqualToReal(pattern, term));

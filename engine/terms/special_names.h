@@ -79,6 +79,13 @@ Predefined InverseFunctionNumber(Predefined function);
 InverseInfo InverseFunctionInfo(Predefined function);
 // The inverse applied to a copy of the term; null when there is none or the user declines it.
 Term ApplyInverseFunction(Predefined function, Term term);
+// sin^2(x), but not sin^-1(x), which is the inverse.
+bool IsPowerOfFunctionCall(Term term);
+// sin^2(x) -> sin(x)^2, sin^-1(x) -> arcsin(x)    f^-1(x) is the inverse, too, and stays
+// The call and its argument stay the same terms.
+void WriteOutPowerOfFunction(Term call);
+// The same wherever such a call stands in the term.
+void WriteOutPowersOfFunctions(Term term);
 // f(g(x)) -> x when g is the inverse of f. Takes the application over.
 Term CancelInverseFunction(Term application, Predefined function);
 

@@ -7,7 +7,6 @@
 
 #include "boxes/command_codes.h"
 #include "engine/algebra/formula.h"
-#include "engine/algebra/known_places.h"
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/numeric/analysis/recognize.h"
@@ -105,13 +104,10 @@ Term BodyFromSource(Term conclusion, DerivationCode code) {
 void ReapplyToRecordedPart(Term conclusion, const DerivationStep& step) {
   SelectionEntry entry;
   const StepWords rest = FindRecordedSelection(conclusion, step.words, entry);
-  const Term part = CopySelectedPart(entry, true);
+  OwnedTerm part(CopySelectedPart(entry, true));
   if (!part) oRaiseError(Message::SelectionGone);
-  const KnownPlaces places(KnownPlaces::Around{entry.term});
-  const StepProof proof(step.code, part, {entry.term, entry.code});
-  OwnedTerm result(RunDerivationStep(step.code, part, rest, conclusion));
-  proof.require(result);
-  ReplaceByResult(entry, std::move(result));
+  const auto run = [&](Term copy) { return RunDerivationStep(step.code, copy, rest, conclusion); };
+  ReplaceByResult(entry, ProvenResult(step.code, std::move(part), {entry.term, entry.code}, run));
 }
 
 bool HasUserName(Term term) {
