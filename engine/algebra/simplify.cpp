@@ -28,6 +28,7 @@ using namespace formula;
 namespace {
 
 constexpr int kMaxPasses = 10;
+constexpr int kMaxExtraPasses = 20;
 
 OwnedTerm SimplifyLeaf(OwnedTerm leaf) {
   NormalizeNameOrNumeral(leaf);
@@ -323,10 +324,14 @@ OwnedTerm SimplifyEvaluateAt(OwnedTerm term) {
 
   // f | x=a -> f(a),  f | x=a, x=b -> f(b) - f(a)
   if (acceptsValues) {
+    const auto place = [&](int equation) { return Child(Child(term, equation), 1); };
     const auto at = [&](int equation) {
-      return Own(SubstituteSubterm(CopyTerm(f), variable, Child(Child(term, equation), 1)));
+      return Own(SubstituteSubterm(CopyTerm(f), variable, place(equation)));
     };
-    return ChildCount(term) == 2 ? at(1) : at(2) - at(1);
+    if (ChildCount(term) == 2) return at(1);
+    // x e^-x from 0 to infinity, and x ln(x) from 0 on
+    OwnedTerm limits = Own(DifferenceAtOpenEnds(f, variable, place(1), place(2)));
+    return limits ? std::move(limits) : at(2) - at(1);
   }
 
   // (f + g) | x=a -> f | x=a + g | x=a
@@ -438,10 +443,17 @@ Term SimplifyUntilStable(Term term) {
   if (!gRepeatSimplify) return term;
   OwnedTerm owned(term);
   const MemoSession session;
-  for (int pass = 0; pass < kMaxPasses; ++pass) {
+  // A pass lowers the power in an integral by one or two. Such passes are extra ones.
+  const auto isIntegral = [](Term part) { return Is(part, Kind::Integral); };
+  int extra = kMaxExtraPasses;
+  for (int pass = 0; pass < kMaxPasses;) {
     const auto before = IsLongAndNew(owned) ? 0 : Fingerprint(owned);
     owned = Simplified(std::move(owned));
     if (Fingerprint(owned) == before) break;
+    if (extra > 0 && Contains(owned, isIntegral))
+      --extra;
+    else
+      ++pass;
   }
   return owned.release();
 }

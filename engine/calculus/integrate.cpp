@@ -414,7 +414,9 @@ Term Integrate(Term x, Term integrand) {
   OwnedTerm result = rule(x, std::move(f));
   if (!Is(result, Kind::Integral)) return result.release();
   OwnedTerm answer = LookUpIntegralRule(result);
-  if (!answer) answer = IntegrateTimesPolynomial(result);
+  // Rather the whole answer than one that leads to the next lower power.
+  if (!answer || Contains(answer, IsDifferentialOperator))
+    if (OwnedTerm whole = IntegrateTimesPolynomial(result)) return whole.release();
   return answer ? answer.release() : result.release();
 }
 

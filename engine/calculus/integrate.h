@@ -14,6 +14,9 @@ Term IntegrateIntegral(Term integral);
 // Expand's rule: integrates (p/q) d x by partial fractions; any other integral is left as it is.
 Term IntegrateRationalIntegral(Term integral);
 
+// f(b) - f(a) as limits, when f is not simply defined at an end; else null. All stay the caller's.
+Term DifferenceAtOpenEnds(Term f, Term x, Term a, Term b);
+
 // The antiderivative by x, which stays the caller's. With null, the integrand holds its
 // differential.
 Term Integrate(Term x, Term integrand);

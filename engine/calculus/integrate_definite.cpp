@@ -451,6 +451,16 @@ OwnedTerm EvaluatedAtLimits(OwnedTerm antiderivative, Term integral, Term x) {
   return result;
 }
 
+Term DifferenceAtOpenEnds(Term f, Term x, Term from, Term to) {
+  const auto find = [&](SampledVariable sampled) {
+    const SingularPoints singular(f, sampled);
+    const End a(sampled, from, to), b(sampled, to, from);
+    const bool isOpen = a.isDelicate(singular) || b.isDelicate(singular);
+    return isOpen ? DifferenceOfLimits(f, a, b, singular) : OwnedTerm();
+  };
+  return ValueForAllNumbers(f, x, find).release();
+}
+
 bool MayEvaluateAtLimits(Term boundaryTerm, Term integral, Term x) {
   if (ChildCount(integral) == 1) return true;
   const ScopedSet noConstant(gAutoCasing, false);

@@ -127,7 +127,7 @@ OwnedTerm IntegrateTimesPolynomial(Term open) {
     if (Contains(g, [](Term part) { return Is(part, Kind::Integral); })) return {};
     summands.push_back(NegatedIf(IsOdd(static_cast<int>(summands.size())), Written(p) * Copy(g)));
   }
-  return Joined(Kind::Sum, std::move(summands));
+  return WithArbitraryConstant(Joined(Kind::Sum, std::move(summands)));
 }
 
 Term IntegrateRationalIntegral(Term term) {

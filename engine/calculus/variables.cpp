@@ -99,6 +99,33 @@ OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
       definitionsLeft - 1);
 }
 
+// Distinct names that are defined by variables, as y_1 is by x.
+void CollectCurves(Term term, std::vector<Term>& found) {
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term)) CollectCurves(part, found);
+  } else if (FindVariableInTerm(ValueInSight(term)) &&
+             std::ranges::none_of(found, [&](Term known) { return TermsEqual(known, term); })) {
+    found.push_back(term);
+  }
+}
+
+// y_1, and y_1 = y_2
+bool HasOnlyNames(Term term) {
+  if (!IsRelationTerm(term)) return FindVarRecord(term);
+  return std::ranges::all_of(Children(term), FindVarRecord) &&
+         !TermsEqual(Child(term, 0), Child(term, 1));
+}
+
+OwnedTerm WithCurvesOpened(OwnedTerm term, int definitionsLeft) {
+  std::vector<Term> curves;
+  CollectCurves(term, curves);
+  if (curves.empty() || definitionsLeft == 0 || !(curves.size() > 1 || HasOnlyNames(term)))
+    return term;
+  OwnedTerm opened = Copy(term);
+  for (Term curve : curves) opened = Substituted(opened, curve, ValueInSight(curve));
+  return WithCurvesOpened(std::move(opened), definitionsLeft - 1);
+}
+
 }  // namespace
 
 OwnedTerm VariableNamed(std::string_view text) {
@@ -144,6 +171,11 @@ OwnedTerm Substituted(Term term, Term old, Term replacement) {
 
 OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x) {
   return DefinitionOpener(x)(std::move(term));
+}
+
+OwnedTerm WithCurvesOpened(OwnedTerm term) {
+  constexpr int kMostDefinitionsInARow = 8;
+  return WithCurvesOpened(std::move(term), kMostDefinitionsInARow);
 }
 
 OwnedTerm WithCallsOpened(OwnedTerm term) {

@@ -27,6 +27,9 @@ OwnedTerm Substituted(Term term, Term old, Term replacement);
 // With the definitions that speak of x in place of the names and functions that they define, so
 // that a value can be put in for x: with y = x^2, x + y becomes x + x^2.
 OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x);
+// With those names opened that are defined by variables, where the term is about these: y_1 = y_2
+// is x^2 = x + 2 then, and y_1 is x^2. But x^2 = 4 is about x, whatever x is elsewhere.
+OwnedTerm WithCurvesOpened(OwnedTerm term);
 // With f(?a) = ?a^2, f(2 x) becomes (2 x)^2.
 OwnedTerm WithCallsOpened(OwnedTerm term);
 

@@ -175,9 +175,9 @@ bool IsIntegral(Term term) { return Is(term, Kind::Integral); }
 
 // F | x=0, x=2 has a value once the integral in F is found.
 OwnedTerm CalculatedOnceIntegrated(OwnedTerm term) {
-  OwnedTerm found(SimplifyUntilStable(formula::Copy(term).release()));
-  if (FindVariableInTerm(found, {.alsoClass = NameClass::Constant})) return term;
-  return OwnedTerm(CalculateTerm(found.release()));
+  OwnedTerm found(CalculateTerm(SimplifyUntilStable(formula::Copy(term).release())));
+  return FindVariableInTerm(found, {.alsoClass = NameClass::Constant}) ? std::move(term)
+                                                                       : std::move(found);
 }
 
 // With v = d/dt t^3, v is to be evaluated as 3 t^2. All definitions that the term reads are listed.

@@ -112,12 +112,16 @@ std::optional<Complex> NumberOf(Term term) {
   return value && IsFinite(*value) ? value : std::nullopt;
 }
 
+double StepBeside(Complex x) {
+  constexpr double kStep = 1e-3;
+  return kStep * std::max(std::abs(x.re), kStep);
+}
+
 // (8 (f(x + h) - f(x - h)) - (f(x + 2h) - f(x - 2h))) / 12h
 std::optional<Complex> NumericSlope(Term f, Term x) {
-  constexpr double kStep = 1e-3;
   const auto middle = NumberOf(x);
   if (!middle) return std::nullopt;
-  const double h = kStep * std::max(std::abs(middle->re), kStep);
+  const double h = StepBeside(*middle);
   NameValueScope moving(x);
   const auto at = [&](int steps) {
     moving.set(middle->re + steps * h);
@@ -421,11 +425,18 @@ Verdict CompareValues(Term before, Term after) {
 }
 
 Verdict CompareSlopes(Term before, Term after, Term x) {
-  constexpr Tolerance kOfSlopes{1e-4, 1e-6};
+  Tolerance tolerance{1e-4, 1e-6};
   const auto a = SlopeOf(before, x);
   if (!a) return Verdict::Silent;
   const auto b = SlopeOf(after, x);
-  return b ? Compare(*a, *b, kOfSlopes) : Verdict::Silent;
+  if (!b) return Verdict::Silent;
+  if (const Verdict verdict = Compare(*a, *b, tolerance); verdict != Verdict::Differ)
+    return verdict;
+  // Near 0, nothing but rounding is left of the slope of 20! e^x - 20! x e^x + ... + x^20 e^x.
+  constexpr double kMargin = 10;
+  const double noise = RoundingNoiseOf(before) + RoundingNoiseOf(after);
+  tolerance.least += kMargin * noise / StepBeside(NumberOf(x).value_or(Complex()));
+  return Compare(*a, *b, tolerance);
 }
 
 Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {

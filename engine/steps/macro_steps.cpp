@@ -473,7 +473,7 @@ Term RootByNewton(Term part, Term shown) {
   OwnedTerm equation(part);
   if (!Is(part, Kind::Equal) || !IsZeroTerm(Child(part, 1)))
     RaiseErrorAtTerm(Message::MacroNeedsZeroEquation, part);
-  Term x = FindRunningVariable(part, {});
+  const OwnedTerm x = NewtonUnknown(Child(part, 0));
   if (!x) return equation.release();
 
   OwnedTerm root = RootName(x, shown);

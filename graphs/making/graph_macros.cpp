@@ -79,29 +79,6 @@ OwnedTerm VariableNamed(std::string_view text, Term theory, NameClass as = NameC
   return Own(NewVariableReference(InsertNewDeclarationNamed(text, as, theory)));
 }
 
-// Distinct names that are defined by variables, as y_1 is by x.
-void CollectCurves(Term term, std::vector<Term>& found) {
-  if (!FindVarRecord(term)) {
-    for (Term part : Children(term)) CollectCurves(part, found);
-  } else if (FindVariableInTerm(ValueInSight(term)) &&
-             std::ranges::none_of(found, [&](Term known) { return TermsEqual(known, term); })) {
-    found.push_back(term);
-  }
-}
-
-// y_1 = y_2 -> x^2 = x + 2. But x^2 = 4 is about x, whatever x is elsewhere.
-OwnedTerm WithCurvesOpened(OwnedTerm relation, int definitionsLeft = 8) {
-  std::vector<Term> curves;
-  CollectCurves(relation, curves);
-  const bool comparesNames = std::ranges::all_of(Children(relation), FindVarRecord) &&
-                             !TermsEqual(Child(relation, 0), Child(relation, 1));
-  if (curves.empty() || definitionsLeft == 0 || !(curves.size() > 1 || comparesNames))
-    return relation;
-  OwnedTerm opened = Copy(relation);
-  for (Term curve : curves) opened = Substituted(opened, curve, ValueInSight(curve));
-  return WithCurvesOpened(std::move(opened), definitionsLeft - 1);
-}
-
 struct PlaneVariables {
   OwnedTerm across;
   OwnedTerm up;

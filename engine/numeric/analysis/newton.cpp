@@ -1,6 +1,6 @@
-// SolveNewton(f, start, steps): that many steps of x -> x - f(x) / f'(x), in the first variable of
-// f that has no value. When a solution is asked for, more steps follow until there is one; where
-// there is none to be found, the value is NaN.
+// SolveNewton(f, start, steps): that many steps of x -> x - f(x) / f'(x), in the unknown of f. When
+// a solution is asked for, more steps follow until there is one; where there is none to be found,
+// the value is NaN.
 #include "engine/numeric/analysis/newton.h"
 
 #include <cmath>
@@ -33,14 +33,14 @@ void DropInnerUnknowns(Term term) {
   CheckRecursionDepth(term);
   for (Term child : Children(term)) DropInnerUnknowns(child);
   Term arguments = NewtonArguments(term);
-  if (Term inner = arguments ? FindRunningVariable(Child(arguments, 0), {}) : nullptr)
-    Put(arguments, 0, Substituted(Child(arguments, 0), Copy(inner), Int(0)));
+  if (const OwnedTerm inner = arguments ? NewtonUnknown(Child(arguments, 0)) : OwnedTerm())
+    Put(arguments, 0, Substituted(Child(arguments, 0), inner, Int(0)));
 }
 
 OwnedTerm UnknownOf(Term expression) {
   const OwnedTerm open = Copy(expression);
   DropInnerUnknowns(open);
-  if (Term variable = FindRunningVariable(open, {})) return Copy(variable);
+  if (OwnedTerm variable = NewtonUnknown(open)) return variable;
   const OwnedTerm rest(CalculateTerm(CopyTerm(expression)));
   Term valueless = FindValuelessVariable(rest);
   if (!valueless) RaiseEvaluationError(Message::UndefinedFunction);
@@ -64,7 +64,7 @@ class NewtonIteration {
  public:
   NewtonIteration(Term f, Term unknown, double start) : x_(start), value_(unknown) {
     value_.withhold();
-    function_.reset(CalculateTerm(CopyTerm(f)));
+    function_.reset(CalculateTerm(WithDefinitionsOpened(Copy(f), unknown).release()));
     slope_ = SlopeOf(function_, unknown);
   }
 
@@ -141,6 +141,12 @@ bool AsksForSolution(Term term) {
   Term arguments = NewtonArguments(term);
   return arguments && IsIntegerTerm(Child(arguments, 2)) &&
          TermToInteger(Child(arguments, 2)) >= kNewtonStepsToSolve;
+}
+
+OwnedTerm NewtonUnknown(Term f) {
+  const OwnedTerm opened = WithCurvesOpened(Copy(f));
+  const Term variable = FindRunningVariable(opened, {});
+  return variable ? Copy(variable) : OwnedTerm();
 }
 
 void EvalSolveNewton(Term application) {

@@ -1,10 +1,14 @@
 // Newton's method, as SolveNewton(f, start, steps).
 #pragma once
 
-#include "engine/terms/term.h"
+#include "engine/terms/owned.h"
 
 // From this many steps on, a solution is asked for; with fewer, one watches the method.
 inline constexpr int kNewtonStepsToSolve = 20;
 
 // Whether the term is a SolveNewton that asks for a solution.
 bool AsksForSolution(Term term);
+
+// What f(x) = 0 is solved for: the first variable without a value, or what the curves in
+// y_1 - y_2 are defined by. Null for a term without variables.
+OwnedTerm NewtonUnknown(Term f);
