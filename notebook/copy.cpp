@@ -80,7 +80,10 @@ void LeaveDefinitionsBehind(Term conclusion, const Copies& copies) {
   for (Term source : sources) {
     if (copies.contains(source) || !CanBeMadeWithout(conclusion, source)) continue;
     ForgetSource(conclusion, source);
-    SetStatementBit(conclusion, StatementBit::Stale);
+    if (Is(source, Kind::Rule))
+      SetStatementBit(conclusion, StatementBit::Stale);
+    else
+      SetMadeElsewhere(conclusion, true);
   }
 }
 

@@ -7,7 +7,6 @@
 #include "boxes/code/code.h"
 #include "boxes/editor/editor.h"
 #include "boxes/style.h"
-#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/tables/decimal_signs.h"
@@ -253,31 +252,35 @@ void PutBackWhatWasCut() {
   for (Term statement : cut.statements) AddToSelection(statement);
 }
 
-bool NeedsValueFor(Term formula, Term result) {
+void AddUnboundNames(Term formula, std::vector<Term>& names) {
   if (!FindVarRecord(formula))
-    return std::ranges::any_of(Children(formula),
-                               [&](Term part) { return NeedsValueFor(part, result); });
-  return !Occurs(formula, result) && !DefinitionInSight(formula);
+    for (Term part : Children(formula)) AddUnboundNames(part, names);
+  else if (!IsBound(formula))
+    names.push_back(formula);
 }
 
-// Where a name has no value, a result that was made with one stays as it was, and follows nothing.
-void KeepResultWithoutValues(Term statement) {
-  const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
-  const Term source = StatementBody(Sources(statement).front());
-  const Term line = StatementBody(statement);
-  // a + 3 is told to be 5, but b = a + 3 becomes b = 5.
-  const bool tellsSource = IsRelationTerm(line) && !IsRelationTerm(source);
-  if (!NeedsValueFor(source, tellsSource ? Child(line, 1) : line)) return;
-  ClearDependencies(statement);
-  ConclusionToAssumption(statement);
+// A result that was made with values elsewhere is made again with those that its names have here.
+// While they have none, it stays as it was.
+void MakeWithValuesHere(Term conclusion) {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(conclusion));
+  std::vector<Term> names;
+  AddUnboundNames(StatementBody(Sources(conclusion).front()), names);
+  const auto hasValue = [origin = FirstOrigin(conclusion)](Term name) {
+    const Term definition = DefinitionInSight(name);
+    return definition && FirstOrigin(definition) != origin;
+  };
+  if (std::ranges::any_of(names, hasValue)) return GoStale(conclusion);
+  for (Term name : names) RecordDependency(conclusion, DeclarationOfVariable(name));
+  gCurrentNotebook->dequeue(conclusion);
+  SetStatementBit(conclusion, StatementBit::Stale, false);
+  SetMadeElsewhere(conclusion, true);
 }
 
 void PasteStatements(std::string_view text) {
   const OwnedTerm theory = ReadTheoryText(text);
-  std::vector<Term> madeWithValues;  // of statements that have not come along
+  std::vector<Term> madeElsewhere;
   ForEachStatement(theory, [&](Term statement) {
-    if (Is(statement, Kind::Conclusion) && HasStatementBit(statement, StatementBit::Stale))
-      madeWithValues.push_back(statement);
+    if (IsMadeElsewhere(statement)) madeElsewhere.push_back(statement);
   });
   StatementPlace place = PlaceForStatements();
   const Term begun = BegunStatement();
@@ -309,9 +312,9 @@ void PasteStatements(std::string_view text) {
         (selected.empty() || !IsInOutlineGroup(statement, selected.back().term)))
       AddToSelection(statement);
   }
-  std::ranges::for_each(madeWithValues, KeepResultWithoutValues);
   std::ranges::for_each(different, NoteDefinition);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
+  std::ranges::for_each(madeElsewhere, MakeWithValuesHere);
   if (statements.empty()) return;
   if (begun) DeleteStatement(begun);
   gNotebookCalls.relayoutBody(place.container, IndexInParent(statements.front()));

@@ -106,11 +106,9 @@ void CalculateInEvaluateAt(Term term) {
     if (Is(place, Kind::Equal)) CalculateChild(place, 1);
 }
 
-// x_0 is not 3_0, nor is the U_a of an armature U_3.
+// x_0 is not 3_0, nor is v_max (3, 4)_max, nor the U_a of an armature U_3.
 void CalculateInSubscript(Term subscripted) {
-  Term base = Child(subscripted, 0);
-  OwnedTerm value(ValueOrCalculateParts(base));
-  if (value && !IsPartOfName(base, value)) SetChild(subscripted, 0, value.release());
+  if (!IsVariableTerm(Child(subscripted, 0))) CalculateChild(subscripted, 0);
   for (int i = 1; i < ChildCount(subscripted); ++i)
     if (!Is(Child(subscripted, i), Kind::DeclaredName)) CalculateChild(subscripted, i);
 }

@@ -107,6 +107,7 @@ constexpr int kEndOfChain = -1;
 constexpr int kEndOfSteps = -2;
 constexpr int kStaleMark = 1;
 constexpr int kFailedMark = 2;
+constexpr int kElsewhereMark = 4;
 
 constexpr int kLastVersionWithoutAnswers = 160;
 constexpr int kLastVersionWithoutShapes = 161;
@@ -193,6 +194,14 @@ void FreeDerivationSteps(Term conclusion) noexcept {
   delete std::exchange(DerivationChainOf(conclusion), nullptr);
 }
 
+bool IsMadeElsewhere(Term conclusion) {
+  return !DerivationSteps(conclusion).empty() && DerivationChainOf(conclusion)->madeElsewhere;
+}
+
+void SetMadeElsewhere(Term conclusion, bool on) {
+  if (DerivationChain* chain = DerivationChainOf(conclusion)) chain->madeElsewhere = on;
+}
+
 std::string DerivationStepNames(Term conclusion) {
   std::string text;
   for (const DerivationStep& step : DerivationSteps(conclusion)) {
@@ -266,7 +275,8 @@ void WriteDerivationSteps(oOStream& stream, Term conclusion) {
     stream.writeCompactInt(step.flag).writeLine("}");
   }
   const int marks = (HasStatementBit(conclusion, StatementBit::Stale) ? kStaleMark : 0) |
-                    (HasFailed(conclusion) ? kFailedMark : 0);
+                    (HasFailed(conclusion) ? kFailedMark : 0) |
+                    (IsMadeElsewhere(conclusion) ? kElsewhereMark : 0);
   stream.writeCompactInt(kEndOfSteps).writeCompactInt(marks).writeCompactInt(kEndOfChain);
 }
 
@@ -278,5 +288,6 @@ void ReadDerivationSteps(Term conclusion, oIStream& stream, int fileVersion) {
   const int marks = stream.readCompactInt();
   if (marks & kStaleMark) SetStatementBit(conclusion, StatementBit::Stale);
   if (marks & kFailedMark) ConclusionError(conclusion) = Message::ErrorWhenSaved;
+  SetMadeElsewhere(conclusion, marks & kElsewhereMark);
   stream.readCompactInt();
 }

@@ -105,6 +105,7 @@ struct DerivationStep {
 
 struct DerivationChain {
   std::vector<DerivationStep> steps;
+  bool madeElsewhere = false;
 };
 
 // In the order in which they were made; empty for every other statement.
@@ -115,6 +116,9 @@ void AppendDerivationStep(Term conclusion, DerivationStep step);
 // Forgets all after the first `count`.
 void KeepDerivationSteps(Term conclusion, std::size_t count);
 void FreeDerivationSteps(Term conclusion) noexcept;
+// Whether it is a copied result, which was made with values that its names don't have here.
+bool IsMadeElsewhere(Term conclusion);
+void SetMadeElsewhere(Term conclusion, bool on);
 // Such as "Expand Simplify".
 std::string DerivationStepNames(Term conclusion);  // not called yet
 

@@ -36,6 +36,7 @@ const DependentsIndex& IndexOf(Notebook& notebook) {
 }
 
 void ShowStale(Term conclusion) {
+  SetMadeElsewhere(conclusion, false);
   if (HasStatementBit(conclusion, StatementBit::Stale)) return;
   SetStatementBit(conclusion, StatementBit::Stale);
   if (NotebookOfTerm(conclusion)) gEngineHost.invalidateTermDisplay(conclusion);

@@ -72,17 +72,6 @@ bool IsOfOtherName(Term name, Term definition) {
          IsPartOfName(name, Child(StatementBody(definition), 1));
 }
 
-// Whether an operator around the name has it for its variable, so that no value is looked up. But a
-// derivative may be asked for at the place where x is.
-bool IsBound(Term name) {
-  while (Is(Parent(name), Kind::Subscript) && IndexInParent(name) == 0) name = Parent(name);
-  return std::ranges::any_of(OperatorsOver(name), [&](Term op) {
-    const bool isDerivative = Is(op, Kind::Derivative) || Is(op, Kind::Power);
-    const Term variable = isDerivative ? nullptr : BoundVariableOf(op);
-    return variable && TermText(variable) == TermText(name);
-  });
-}
-
 // The names that a definition has changed, as far as formulas hold them.
 struct Mentions {
   void addFrom(Term statement, const NameSet& names, Term definition) {
@@ -223,6 +212,15 @@ void NoteReadersOfFormulas(Term changed, Term declaration) {
 }
 
 }  // namespace
+
+bool IsBound(Term name) {
+  while (Is(Parent(name), Kind::Subscript) && IndexInParent(name) == 0) name = Parent(name);
+  return std::ranges::any_of(OperatorsOver(name), [&](Term op) {
+    const bool isDerivative = Is(op, Kind::Derivative) || Is(op, Kind::Power);
+    const Term variable = isDerivative ? nullptr : BoundVariableOf(op);
+    return variable && TermText(variable) == TermText(name);
+  });
+}
 
 Term NameToDefine(Term statement) {
   if (!Is(statement, Kind::Table) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;

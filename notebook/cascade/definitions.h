@@ -22,5 +22,8 @@ void ForgetTypedDeclaration(Term declaration);
 
 // x of x = 3 and f of f(?a) = ?a + 1; else null.
 Term NameToDefine(Term statement);
+// Whether an operator around the name has it for its variable, so that no value is looked up. But a
+// derivative may be asked for at the place where x is.
+bool IsBound(Term name);
 // The working statement of the container that defines the same as the other one; null for none.
 Term FindRival(Term container, Term statement);

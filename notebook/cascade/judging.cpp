@@ -127,7 +127,7 @@ bool ContradictsSource(Term conclusion) {
   const std::span<const Term> sources = Sources(conclusion);
   const auto isRule = [](Term source) { return Is(source, Kind::Rule); };
   if (steps.size() < 2 || sources.empty() || !IsAssumptionOrConclusion(sources.front()) ||
-      std::ranges::any_of(sources, isRule))
+      IsMadeElsewhere(conclusion) || std::ranges::any_of(sources, isRule))
     return false;
   const DerivationCode copy = steps.front().code;
   if (copy != DerivationCode::CopyAsIs && copy != DerivationCode::CopyAsEquation) return false;
