@@ -16,8 +16,8 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/plot_settings.h"
 #include "notebook/undo.h"
-#include "portable/runtime/modifiers.h"
 #include "portable/runtime/streams.h"
+#include "portable/ui/application.h"
 #include "portable/ui/ports/pix_cache.h"
 #include "portable/ui/ports/sketch.h"
 #include "portable/ui/services.h"
@@ -191,7 +191,7 @@ bool GraphMouseDown(Term graph, BoxPoint point, bool isDoubleClick) {
       if (isChosen()) DetailsButtonAction(graph);
       return true;
     case Zoom:
-      if (isChosen()) ZoomButtonAction(graph, gOptionCommandDown);
+      if (isChosen()) ZoomButtonAction(graph, gControlDown);
       break;
     case Orientation:
       if (isChosen()) OrientationIconAction(graph);

@@ -1,6 +1,7 @@
 #include "graphs/making/graph_macros.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "commands/driver.h"
 #include "engine/calculus/variables.h"
@@ -120,46 +121,60 @@ OwnedTerm At(OwnedTerm expression, Term variable, OwnedTerm value) {
                 Equation(Copy(variable), std::move(value)));
 }
 
-// The point where one of the conditions holds, and none elsewhere.
-OwnedTerm PointWhere(Term point, Terms conditions) {
-  const int rows = static_cast<int>(conditions.size()) + 1;
-  conditions.push_back(Binary(Kind::Greater, Int(1), Int(0)));
-  OwnedTerm cases(NewMatrixTerm(rows, 2));
-  for (int row = 0; row < rows; ++row) {
-    Put(cases, 2 * row, row < rows - 1 ? Copy(point) : Vector(Blank(), Blank()));
-    Put(cases, 2 * row + 1, std::move(conditions[row]));
+struct Case {
+  OwnedTerm value;
+  OwnedTerm condition;
+};
+
+// The value of the first whose condition holds.
+OwnedTerm Either(Case first, Case second) {
+  OwnedTerm cases(NewMatrixTerm(2, 2));
+  for (int slot = 0; Case * one : {&first, &second}) {
+    Put(cases, slot++, std::move(one->value));
+    Put(cases, slot++, std::move(one->condition));
   }
   return Unary(Kind::Conditional, std::move(cases));
 }
 
-OwnedTerm PointWhere(Term point, OwnedTerm condition) {
-  Terms conditions;
-  conditions.push_back(std::move(condition));
-  return PointWhere(point, std::move(conditions));
+OwnedTerm PointWhere(OwnedTerm point, OwnedTerm condition) {
+  return Either({std::move(point), std::move(condition)},
+                {Vector(Blank(), Blank()), Binary(Kind::Greater, Int(1), Int(0))});
 }
+
+// name(?x) = value
+class Function {
+ public:
+  Function(Term graph, std::string_view name, const std::function<OwnedTerm(OwnedTerm)>& valueAt)
+      : name_(VariableNamed(name, graph, NameClass::Function)) {
+    const OwnedTerm wildcard(NewWildcardTerm('x'));
+    AppendToGraph(graph, NewDefinition(at(Copy(wildcard)), valueAt(Copy(wildcard))));
+  }
+
+  OwnedTerm at(OwnedTerm argument) const {
+    return Binary(Kind::Application, Copy(name_), std::move(argument));
+  }
+
+ private:
+  const OwnedTerm name_;
+};
 
 // Sample xN lies at xParse(xN), of which so many fill the graph's width.
 class Sampler {
  public:
   Sampler(Term graph, int samplesInWidth)
-      : function_(VariableNamed("xParse", graph, NameClass::Function)),
-        number_(VariableNamed("xN", graph)) {
-    const OwnedTerm wildcard(NewWildcardTerm('x'));
-    AppendToGraph(graph,
-                  NewDefinition(placeOf(Copy(wildcard)),
-                                Named(Left) + Width() / Int(samplesInWidth) * Copy(wildcard)));
-  }
+      : place_(graph, "xParse",
+               [&](OwnedTerm number) {
+                 return Named(Left) + Width() / Int(samplesInWidth) * std::move(number);
+               }),
+        number_(VariableNamed("xN", graph)) {}
 
-  OwnedTerm here() const { return placeOf(Copy(number_)); }
-  OwnedTerm next() const { return placeOf(Copy(number_) + Int(1)); }
-  OwnedTerm range() const { return Equation(Copy(number_), Span(Int(0), Int(kLastSample))); }
+  OwnedTerm number() const { return Copy(number_); }
+  OwnedTerm placeOf(OwnedTerm number) const { return place_.at(std::move(number)); }
+  OwnedTerm here() const { return placeOf(number()); }
+  OwnedTerm range() const { return Equation(number(), Span(Int(0), Int(kLastSample))); }
 
  private:
-  OwnedTerm placeOf(OwnedTerm number) const {
-    return Binary(Kind::Application, Copy(function_), std::move(number));
-  }
-
-  const OwnedTerm function_;
+  const Function place_;
   const OwnedTerm number_;
 };
 
@@ -177,29 +192,44 @@ void Finish(Term graph) {
 
 // ---- The solutions of an equation
 
+// Where the sides meet between a sample and the next: the gap between them changes its sign, and is
+// clearly smaller halfway. Halfway to a pole or a jump it isn't.
+OwnedTerm MeetingPlace(const Sampler& sampler, const Function& gap, OwnedTerm number) {
+  const OwnedTerm here = gap.at(Copy(number));
+  const OwnedTerm next = gap.at(Copy(number) + Int(1));
+  const OwnedTerm halfway = gap.at(Copy(number) + Int(1) / Int(2));
+  // The product of two imaginary numbers can be negative, too.
+  const auto isReal = [](Term a) { return Binary(Kind::Greater, Pow(Copy(a), 2), Int(0)); };
+  const auto areOpposite = [](OwnedTerm a, OwnedTerm b) {
+    return Binary(Kind::Less, std::move(a) * std::move(b), Int(0));
+  };
+  const auto halfwayBeyond = [&](Term end) { return Copy(halfway) - Int(9) / Int(10) * Copy(end); };
+  return Either({sampler.placeOf(Copy(number)), Equation(Copy(here), Int(0))},
+                {sampler.placeOf(Copy(number) + Copy(here) / (Copy(here) - Copy(next))),
+                 isReal(here) * areOpposite(Copy(here), Copy(next)) *
+                     areOpposite(halfwayBeyond(here), halfwayBeyond(next))});
+}
+
 void AppendCrossings(Term graph, Term x, Term leftSide, Term rightSide) {
   constexpr int kDotsInLine = 6;
   const Sampler sampler(graph, kLastSample);
-  const auto gap = [&](Kind relation, OwnedTerm place) {
-    return Binary(relation,
-                  At(Copy(leftSide), x, Copy(place)) - At(Copy(rightSide), x, Copy(place)), Int(0));
-  };
-  const auto atCrossings = [&](OwnedTerm height) {
-    Terms changes;
-    changes.push_back(gap(Kind::GreaterOrEqual, sampler.here()) *
-                      gap(Kind::LessOrEqual, sampler.next()));
-    changes.push_back(gap(Kind::LessOrEqual, sampler.here()) *
-                      gap(Kind::GreaterOrEqual, sampler.next()));
-    return PointWhere(Vector(sampler.here(), std::move(height)), std::move(changes));
-  };
-  const OwnedTerm curve = At(Copy(leftSide), x, sampler.here());
+  const Function gap(graph, "xGap", [&](OwnedTerm number) {
+    const OwnedTerm place = sampler.placeOf(std::move(number));
+    return At(Copy(leftSide), x, Copy(place)) - At(Copy(rightSide), x, Copy(place));
+  });
+  const Function meeting(graph, "xMeet", [&](OwnedTerm number) {
+    return MeetingPlace(sampler, gap, std::move(number));
+  });
+  const OwnedTerm place = meeting.at(sampler.number());
+  const OwnedTerm curve = At(Copy(leftSide), x, Copy(place));
   const OwnedTerm axis = ZeroWithin(kBottomTop);
-  AppendMarkers(graph, atCrossings(Copy(curve)), sampler.range(), 8, kOctagons);
-  AppendMarkers(graph, atCrossings(Copy(axis)), sampler.range(), 6, kOctagons);
+  AppendMarkers(graph, Vector(Copy(place), Copy(curve)), sampler.range(), 8, kOctagons);
+  AppendMarkers(graph, Vector(Copy(place), Copy(axis)), sampler.range(), 6, kOctagons);
 
   const OwnedTerm dot = VariableNamed("xK", graph);
   AppendMarkers(
-      graph, atCrossings(Copy(axis) + (Copy(curve) - Copy(axis)) / Int(kDotsInLine) * Copy(dot)),
+      graph,
+      Vector(Copy(place), Copy(axis) + (Copy(curve) - Copy(axis)) / Int(kDotsInLine) * Copy(dot)),
       sampler.range() * Equation(Copy(dot), Span(Int(0), Int(kDotsInLine))), 3, kSolidSquares);
 }
 

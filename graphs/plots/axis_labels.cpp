@@ -48,6 +48,13 @@ bool IsClear(const BoxRect& box, const AxisPoint& point, int side) {
   return !IsCovered(box) && !BoxRectContainsPoint(box, RoundToPixel({tip.x - 0.5, tip.y - 0.5}));
 }
 
+// The end of a grid line beside a number would look like its sign.
+void ClearBeside(const BoxRect& box) {
+  BoxRect wide = box;
+  InsetBoxRect(wide, -3 * gLineWeight, 0);
+  if (IsMarked(wide) && !IsCovered(wide)) gDrawPort->eraseRect(wide);
+}
+
 class AxisNumbers {
  public:
   explicit AxisNumbers(Term axis) : axis_(axis) {
@@ -82,6 +89,7 @@ class AxisNumbers {
     int count = 0;
     forEachLabel(lettering, [&](const Tick&, const NumberText& text, const BoxRect& box) {
       if (IsCovered(box) || !ClaimLabelBox(box)) return;
+      ClearBeside(box);
       text.draw(box, ColourOfPlot(axis_));
       ++count;
     });
@@ -102,7 +110,8 @@ class AxisNumbers {
   }
 
   // The axis has its way, unless more numbers find room in smaller type or, in space, where the
-  // axes are foreshortened and the type is small anyway, on the other side.
+  // axes are foreshortened and the type is small anyway, on the other side or clear of the grid
+  // there.
   Lettering usualLettering() const {
     const int side = PlotButtonValue(axis_, kSideButton) == kOtherSide ? -1 : 1;
     const bool is3D = gGraphView.is3D;
@@ -118,13 +127,16 @@ class AxisNumbers {
     return count;
   }
 
-  int countClear(Lettering lettering) const {
+  // And how many of these stand beside the grid.
+  std::pair<int, int> countClear(Lettering lettering) const {
     const ScopedSet trial(gGraphView.labels);
-    int count = 0;
+    std::pair<int, int> counts;
     forEachLabel(lettering, [&](const Tick& tick, const NumberText&, const BoxRect& box) {
-      count += IsClear(box, tick.point, lettering.side) && ClaimLabelBox(box);
+      if (!IsClear(box, tick.point, lettering.side) || !ClaimLabelBox(box)) return;
+      ++counts.first;
+      counts.second += !IsMarked(box);
     });
-    return count;
+    return counts;
   }
 
   Term axis_;

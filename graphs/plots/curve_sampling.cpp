@@ -270,7 +270,7 @@ void DrawSampleSegment(SampleBuffer buffer, int index, SmoothPen pen) {
   gDrawPort->strokeSmooth({{*start, *end}}, pen);
 }
 
-void CoverWithSegment(SampleBuffer buffer, int index) {
+void CoverWithSegment(SampleBuffer buffer, int index, LineCover cover) {
   const auto start = PlaceOf(buffer.point(index)), end = PlaceOf(buffer.point(index + 1));
-  if (start && end) CoverWithLine(*start, *end);
+  if (start && end) CoverWithLine(*start, *end, cover);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "graphs/graph_drawing.h"
+#include "graphs/plots/plot_cover.h"
 #include "graphs/plots/plot_pens.h"
 #include "graphs/plots/sample_buffer.h"
 
@@ -18,4 +19,4 @@ void DrawSampledCurve(SampleBuffer buffer, const SmoothPen& pen);
 void AddSegmentItems(Term plot, SampleBuffer buffer, PlotItemList& items, int firstCode = 0);
 void DrawSampleSegment(SampleBuffer buffer, int index, SmoothPen pen);
 // Keeps labels off that piece.
-void CoverWithSegment(SampleBuffer buffer, int index);
+void CoverWithSegment(SampleBuffer buffer, int index, LineCover cover = LineCover::Taken);

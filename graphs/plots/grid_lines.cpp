@@ -59,7 +59,9 @@ void AddGridItems(Term plot, PlotItemList& items) {
 
 void DrawGridItem(Term plot, int code) {
   const SampleBuffer line(GridLines(plot)[(code & ~kMajorItem) >> kLineShift]);
-  DrawSampleSegment(line, code % (1 << kLineShift), GridPen(plot, code & kMajorItem));
+  const int piece = code % (1 << kLineShift);
+  CoverWithSegment(line, piece, LineCover::Grid);
+  DrawSampleSegment(line, piece, GridPen(plot, code & kMajorItem));
 }
 
 void ResetGridLineBuffers(Term plot) {

@@ -10,7 +10,8 @@ namespace {
 
 constexpr int kSquaresAcross = 160;
 constexpr int kBare = std::numeric_limits<int>::max();
-constexpr int kLineDepth = kBare - 1;
+constexpr int kGridDepth = kBare - 1;
+constexpr int kLineDepth = kBare - 2;
 
 // The least depth in each square, row by row; empty for a 2-D graph.
 std::vector<int> gDepths;
@@ -53,12 +54,14 @@ void CoverWithCell(std::span<const FinePoint> corners, int depth) {
   ForEachSquare(least, most, [&](int& known) { known = std::min(known, depth); });
 }
 
-void CoverWithLine(FinePoint from, FinePoint to) {
+void CoverWithLine(FinePoint from, FinePoint to, LineCover cover) {
+  const int depth = cover == LineCover::Grid ? kGridDepth : kLineDepth;
   const double squares = Length(to - from) * kSquaresAcross / std::max(gGraphView.frame.width(), 1);
   const int pieces = 1 + static_cast<int>(std::min<double>(squares, kSquaresAcross));
   const auto at = [&](int i) { return from + (to - from) * (double(i) / pieces); };
-  for (int i = 0; i < pieces; ++i) CoverWithCell({{at(i), at(i + 1)}}, kLineDepth);
+  for (int i = 0; i < pieces; ++i) CoverWithCell({{at(i), at(i + 1)}}, depth);
 }
 
-bool IsCovered(const BoxRect& box) { return LeastDepthIn(box) != kBare; }
+bool IsCovered(const BoxRect& box) { return LeastDepthIn(box) < kGridDepth; }
+bool IsMarked(const BoxRect& box) { return LeastDepthIn(box) != kBare; }
 bool IsHidden(const BoxRect& box, int depth) { return LeastDepthIn(box) < depth; }

@@ -360,9 +360,10 @@ class Script {
 
   void press() {
     const bool both = std::erase(words_, "ctrl+alt") > 0, twice = std::erase(words_, "double") > 0;
-    Require(words_.size() > 1, "the line must read: press N PLACE... [ctrl+alt] [double]");
+    const bool control = std::erase(words_, "ctrl") > 0 || both;
+    Require(words_.size() > 1, "the line must read: press N PLACE... [ctrl] [ctrl+alt] [double]");
     PressInGraph(program_, Number(word(0)), std::span(words_).subspan(1),
-                 {.control = both, .alt = both}, twice);
+                 {.control = control, .alt = both}, twice);
   }
 
   void ink() {
