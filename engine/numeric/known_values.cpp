@@ -68,7 +68,8 @@ class KnownValue {
   bool undefinedNames_ = false;
 };
 
-PerComputation<std::unordered_map<const VarRecord*, KnownValue>> gKnownValues;
+using KnownValues = std::unordered_map<const VarRecord*, KnownValue>;
+PerComputation<KnownValues> gKnownValues;
 
 }  // namespace
 
@@ -110,6 +111,10 @@ void PushValueOnce(const VarRecord& name, Term definition) {
     EvaluateTerm(definition);
   }
   known.keep(TopEntry());
+}
+
+std::shared_ptr<void> SetKnownValuesAside() {
+  return std::make_shared<ScopedSet<KnownValues>>(*gKnownValues, KnownValues());
 }
 
 void ForgetKnownValues() {

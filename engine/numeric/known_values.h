@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -45,6 +46,8 @@ inline void NoteUnsteady(std::uint32_t read) {
 // Pushes the value of a name, which has that definition. Raises when this leads back to the name
 // with nothing changed.
 void PushValueOnce(const VarRecord& name, Term definition);
+// Until the result is destroyed, names are evaluated anew.
+std::shared_ptr<void> SetKnownValuesAside();
 // After a statement has been working only for a trial.
 void ForgetKnownValues();
 
