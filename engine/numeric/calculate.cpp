@@ -14,6 +14,7 @@
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/known_values.h"
+#include "engine/numeric/rounding.h"
 #include "engine/numeric/wide_values.h"
 #include "engine/steps/macro_steps.h"
 #include "engine/terms/build.h"
@@ -137,11 +138,26 @@ void NoteWildcards(Term whole) {
   });
 }
 
+// False when rounding has left no digit of it.
+bool PushShownValue(Term term) {
+  const auto evaluate = [&] { PushOperand(WithinRange(term, EvaluateOperand(term))); };
+  if (gSureDigits) return gSureDigits->push(evaluate);
+  evaluate();
+  return true;
+}
+
 Term ValueOf(Term term) {
   if (gValuelessParts.contains(term)) return nullptr;
   const EvalScope scope;
+  OwnedTerm simple;  // may round less; an error in it is looked at below
   try {
-    PushOperand(WithinRange(term, EvaluateOperand(term)));
+    if (!PushShownValue(term)) {
+      simple = formula::Stabilized(formula::Copy(term));
+      if (!TermsEqual(simple, term)) {
+        PopRawValue();
+        PushShownValue(simple);
+      }
+    }
     return TopValueToTerm();
   } catch (const oError& error) {
     if (std::ranges::count(kRetryErrors, error.id) == 0) throw;
@@ -171,9 +187,16 @@ bool MayBeInfinite(Term term) {
 bool IsSummation(Term term) { return Is(term, Kind::Summation); }
 bool IsIntegral(Term term) { return Is(term, Kind::Integral); }
 
+OwnedTerm CalculatedToBeShown(OwnedTerm term) {
+  SureDigits digits;
+  const ScopedSet shown(gSureDigits, &digits);
+  return OwnedTerm(CalculateTerm(term.release()));
+}
+
 // F | x=0, x=2 has a value once the integral in F is found.
 OwnedTerm CalculatedOnceIntegrated(OwnedTerm term) {
-  OwnedTerm found(CalculateTerm(SimplifyUntilStable(formula::Copy(term).release())));
+  OwnedTerm found =
+      CalculatedToBeShown(OwnedTerm(SimplifyUntilStable(formula::Copy(term).release())));
   return FindVariableInTerm(found, {.alsoClass = NameClass::Constant}) ? std::move(term)
                                                                        : std::move(found);
 }
@@ -245,10 +268,10 @@ Term CalculateStep(Term term) {
     {
       const SeparateMemory memory;
       const ScopedSet slopes(gBetterForms, &forms);
-      found.reset(CalculateTerm(WithExactZeros(std::move(found)).release()));
+      found = CalculatedToBeShown(WithExactZeros(std::move(found)));
       // The sum of a k has a value once a stands before it.
       if (formula::Contains(found, IsSummation))
-        found.reset(CalculateTerm(SimplifyUntilStable(found.release())));
+        found = CalculatedToBeShown(formula::Stabilized(std::move(found)));
       if (formula::Contains(found, IsIntegral)) found = CalculatedOnceIntegrated(std::move(found));
     }
     // Where 1/x has its pole, it has no slope either. Beyond 1, the rule for arcsin(x) is true of
@@ -256,7 +279,7 @@ Term CalculateStep(Term term) {
     const bool isAtPole = formula::Contains(found, IsInfinityTerm);
     if (!isOther || !(isAtPole || formula::Contains(found, IsImaginaryUnit)))
       return found.release();
-    OwnedTerm direct(CalculateTerm(CopyTerm(written)));
+    OwnedTerm direct = CalculatedToBeShown(formula::Copy(written));
     return isAtPole || DifferInValue(found, direct) ? direct.release() : found.release();
   };
   if (TellsWhatNameIs(term))

@@ -1,6 +1,7 @@
 #include "engine/numeric/evaluator.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <functional>
 
@@ -12,6 +13,7 @@
 #include "engine/numeric/known_values.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
+#include "engine/numeric/rounding.h"
 #include "engine/numeric/wide_values.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
@@ -73,8 +75,11 @@ Operand EvalBinary(Term term) {
   return value;
 }
 
+Operand ShakenSumOf(Operand a, Operand b) { return OnStack(ShakeTopValue, SumOf(a, b)); }
+
 Operand EvalSum(Term sum) {
-  return ChildCount(sum) == 0 ? Operand::result(true, 0) : EvalBinary<SumOf>(sum);
+  if (ChildCount(sum) == 0) return Operand::result(true, 0);
+  return gRoundingProbe ? EvalBinary<ShakenSumOf>(sum) : EvalBinary<SumOf>(sum);
 }
 
 inline bool MayBeOperator(Term factor) {
@@ -228,8 +233,8 @@ constexpr auto kEvalKindTable =
         .with(Kind::EvaluateAt, Lifted<EvalEvaluateAt>)
         .with(Kind::Conditional, Lifted<EvalConditional>)
         .with(Kind::IteratedProduct, Lifted<EvalIteratedProduct>)
-        .with(Kind::Integral, Lifted<IntegrateNumerically>)
-        .with(Kind::Limit, Lifted<EvalLimit>)
+        .with(Kind::Integral, Lifted<EvaluateDear<IntegrateNumerically>>)
+        .with(Kind::Limit, Lifted<EvaluateDear<EvalLimit>>)
         .with(Kind::Less, Lifted<EvalOrdering<std::less<>>>)
         .with(Kind::Greater, Lifted<EvalOrdering<std::greater<>>>)
         .with(Kind::LessOrEqual, Lifted<EvalOrdering<std::less_equal<>>>)
@@ -237,12 +242,22 @@ constexpr auto kEvalKindTable =
         .with({Kind::Equal, Kind::NotEqual}, Lifted<EvalEquality>)
         .with({Kind::Range, Kind::Derivative, Kind::Summation}, Lifted<EvalOperatorAlone>);
 
+// Whole numbers, halves and the like are not rounded, unless they are what a sum has left.
+bool IsExact(Term term, Operand value) {
+  constexpr double kFractions = 1024, kLargest = 1 / DBL_EPSILON;
+  constexpr KindSet kKinds{Kind::Real,    Kind::Numeral,  Kind::Parentheses, Kind::Negation,
+                           Kind::Product, Kind::Quotient, Kind::Power};
+  const double scaled = kFractions * value.number;
+  return !value.isStacked() && kKinds.contains(KindOf(term)) &&
+         std::abs(value.number) <= kLargest && scaled == std::floor(scaled);
+}
+
 inline Operand EvaluateNode(Term term) {
   const ScopedSet current(gTermInEvaluation, term);
   if (oStackExhausted()) [[unlikely]]
     RaiseEvaluationError(Message::CircularDefinition);
   const Operand value = kEvalKindTable[KindOf(term)](term);
-  if (gRoundingProbe) [[unlikely]]
+  if (gRoundingProbe && !IsExact(term, value)) [[unlikely]]
     return OnStack(ShakeTopValue, value);
   return value;
 }

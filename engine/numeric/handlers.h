@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <random>
 
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/operand.h"
@@ -58,9 +59,22 @@ void EvalSolveNewton(Term application);
 // How many integrals are under way: the deeper one is, the rougher.
 inline int gIntegrationLevel = 0;
 
+// What the integrals since the last look may be wrong by, and the area that this belongs to.
+struct IntegralError {
+  double error = 0;
+  double area = 0;
+
+  IntegralError operator+(IntegralError other) const {
+    return {error + other.error, area + other.area};
+  }
+};
+inline IntegralError& gIntegralError = Transient(IntegralError());
+
 // Unless 0, every intermediate value is shaken in its last bits, to see how far rounding carries.
 // Several shakes of the same term have different numbers.
 inline int gRoundingProbe = 0;
+inline constexpr double kShakeInRoundings = 16;
+inline std::minstd_rand gShaker;
 void ShakeTopValue();
 
 // Runs an evaluation of its own and answers the error that ended it, if any; the error term is

@@ -69,7 +69,8 @@ class KnownValue {
   bool undefinedNames_ = false;
 };
 
-PerComputation<std::unordered_map<const VarRecord*, KnownValue>> gKnownValues;
+using KnownValues = std::unordered_map<const VarRecord*, KnownValue>;
+PerComputation<KnownValues> gKnownValues;
 
 constexpr std::size_t kMostCalls = 1 << 16;
 PerComputation<std::unordered_map<std::string, KnownValue>> gKnownCalls;
@@ -153,6 +154,10 @@ void PushCallOnce(const VarRecord& function, int arguments, std::uint32_t own,
   KnownValue& known = (*gKnownCalls)[std::move(key)];
   known.restOn(std::move(grounds));
   known.keep(TopEntry());
+}
+
+std::shared_ptr<void> SetKnownValuesAside() {
+  return std::make_shared<ScopedSet<KnownValues>>(*gKnownValues, KnownValues());
 }
 
 void ForgetKnownValues() {

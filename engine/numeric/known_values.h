@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -50,6 +51,8 @@ void PushValueOnce(const VarRecord& name, Term definition);
 // own letters read.
 void PushCallOnce(const VarRecord& function, int arguments, std::uint32_t own,
                   const std::function<Term()>& findFormula);
+// Until the result is destroyed, names are evaluated anew.
+std::shared_ptr<void> SetKnownValuesAside();
 // After a statement has been working only for a trial.
 void ForgetKnownValues();
 

@@ -5,7 +5,6 @@
 // supported.
 #include <algorithm>
 #include <cfenv>
-#include <cfloat>
 #include <cmath>
 #include <optional>
 #include <random>
@@ -19,7 +18,6 @@
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/rounding.h"
-#include "engine/terms/numbers.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 
@@ -39,13 +37,9 @@ constexpr size_t kFewestFarSamples = 4;
 // A sum up to x takes longer with each sample.
 constexpr std::uint32_t kMostPolls = 1'000'000;
 
-constexpr double kShakeInRoundings = 16;
 constexpr int kShakes = 3;
 constexpr double kHarmlessNoise = 1e-13;  // relative to the value
 constexpr double kNoiseMargin = 1000;     // a step must be that much larger than its noise
-constexpr size_t kShortText = 10;
-
-std::minstd_rand gShaker;
 
 // The points origin + offset, origin + offset * factor, ...
 struct Path {
@@ -64,27 +58,6 @@ struct Approach {
 
 bool Agree(LimitEstimate a, LimitEstimate b) {
   return a.value == b.value || std::abs(a.value - b.value) <= 2 * (a.error + b.error);
-}
-
-// To a multiple of 10^place.
-double RoundedToPlace(double x, double place) {
-  const double power = std::pow(10, std::abs(place));
-  return place < 0 ? std::round(x * power) / power : std::round(x / power) * power;
-}
-
-// Drops the digits that the error covers; a precise value next to a short decimal becomes that.
-double SupportedDigits(LimitEstimate estimate) {
-  const auto [value, error] = estimate;
-  if (!std::isfinite(value) || error == 0) return value;
-  if (error <= gNumericTolerance * std::abs(value)) {
-    const std::string text = FormatRealText(value, RealDigits::Rounded, ExponentStyle::LetterE);
-    return text.size() < kShortText ? ParseNumeralText(text) : value;
-  }
-  if (std::abs(value) <= error) return 0;
-  // The error is itself an estimate, so a rounder number that it nearly reaches is preferred.
-  const double place = std::ceil(std::log10(error));
-  const double rounder = RoundedToPlace(value, place + 1);
-  return std::abs(rounder - value) <= 2 * error ? rounder : RoundedToPlace(value, place);
 }
 
 bool CountsUpTo(Term x, Term f) {
@@ -227,56 +200,7 @@ class LimitSampler {
   bool counts_;  // up to the variable, which goes to infinity
 };
 
-// Of a matrix, or a number alone; none where the term has no value.
-std::vector<Complex> ElementsOf(Term term) {
-  const auto elements = formula::Attempt([&] {
-    const EvalScope scope;
-    EvaluateTerm(term);
-    const StackValue value = TopEntry();
-    std::vector<Complex> found;
-    for (int i = 0; i < value.shape().elementCount(); ++i) found.push_back(value.element(i));
-    return found;
-  });
-  return elements.value_or(std::vector<Complex>());
-}
-
 }  // namespace
-
-void ShakeTopValue() {
-  const StackValue value = TopEntry();
-  if (value.shape().type == ValueType::Integer) return;
-  std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
-  for (int i = 0; i < value.shape().elementCount(); ++i)
-    value.setElement(i, (1 + share(gShaker) * DBL_EPSILON) * value.element(i));
-}
-
-double RoundingNoiseOf(Term term) {
-  const std::vector<Complex> elements = ElementsOf(term);
-  if (elements.empty()) return 0;
-  const ScopedSet steady(gRoundingProbe);
-  const ScopedSet repeatable(gShaker, std::minstd_rand());
-  double largest = 0;
-  for (gRoundingProbe = 1; gRoundingProbe <= 2 * kShakes; ++gRoundingProbe) {
-    const std::vector<Complex> shaken = ElementsOf(term);
-    for (std::size_t i = 0; i < std::min(shaken.size(), elements.size()); ++i)
-      if (const double change = ComplexMagnitude(shaken[i] - elements[i]); std::isfinite(change))
-        largest = std::max(largest, change);
-  }
-  return largest;
-}
-
-bool VanishesWithinRounding(Term term) {
-  const auto value = formula::FiniteValueOf(term);
-  return value && ComplexMagnitude(*value) <= RoundingNoiseOf(term);
-}
-
-bool IsInexact(Term term) {
-  const auto isDecimal = [](Term t) {
-    return Is(t, Kind::Real) && RealValue(t) != std::floor(RealValue(t));
-  };
-  const auto isUserName = [](Term t) { return FindVarRecord(t) != nullptr; };
-  return formula::Contains(term, isDecimal) && !formula::Contains(term, isUserName);
-}
 
 void EvalLimit(Term limit) {
   const ScopedSet steady(gRoundingProbe, 0);
@@ -292,9 +216,10 @@ void EvalLimit(Term limit) {
     const ScopedSet repeatable(gShaker, std::minstd_rand());
     LimitSampler sampler(variable, f, element, target);
     const bool isTwoSided = direction == LimitDirection::TwoSided && std::isfinite(target);
-    const double value = SupportedDigits(
+    const auto [found, error] =
         isTwoSided ? sampler.twoSided()
-                   : sampler.oneSided(direction == LimitDirection::FromAbove ? 1 : -1));
+                   : sampler.oneSided(direction == LimitDirection::FromAbove ? 1 : -1);
+    const double value = SupportedDigits(found, error);
     PushReal(std::isfinite(target) && std::abs(value) < gNumericTolerance ? 0 : value);
   };
   if (FindVarRecord(expression))

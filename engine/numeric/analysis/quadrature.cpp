@@ -11,6 +11,7 @@
 #include "engine/names/differential.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
+#include "engine/numeric/rounding.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/options.h"
 #include "portable/runtime/scoped.h"
@@ -85,16 +86,31 @@ constexpr double NodeOfThirds(int k) {
   return 0.5 + third * kNodeOffset + (k % 3 - 1) * width * kNodeOffset;
 }
 
-// Lagrange's weights for the value at 0 of the polynomial through those nodes.
-constexpr auto kEndWeights = [] {
+// What the value at one node counts for in the value at t of the polynomial through them all.
+constexpr double ShareOfNode(int k, double t) {
+  double share = 1;
+  for (int j = 0; j < kNodesOfThirds; ++j)
+    if (j != k) share *= (t - NodeOfThirds(j)) / (NodeOfThirds(k) - NodeOfThirds(j));
+  return share;
+}
+
+template <class Weight>
+constexpr auto WeightsOfNodes(Weight weight) {
   std::array<double, kNodesOfThirds> weights{};
-  for (int k = 0; k < kNodesOfThirds; ++k) {
-    weights[k] = 1;
-    for (int j = 0; j < kNodesOfThirds; ++j)
-      if (j != k) weights[k] *= NodeOfThirds(j) / (NodeOfThirds(j) - NodeOfThirds(k));
-  }
+  for (int k = 0; k < kNodesOfThirds; ++k) weights[k] = weight(k);
   return weights;
-}();
+}
+
+constexpr auto kEndWeights = WeightsOfNodes([](int k) { return ShareOfNode(k, 0); });
+
+// Of the polynomial's integral, by the five-point Gauss rule, which is exact for it.
+constexpr auto kIntegralWeights = WeightsOfNodes([](int k) {
+  constexpr double kNear = 0.2692346550528415, kFar = 0.4530899229693320;
+  constexpr double kMiddle = 64.0 / 225, kAtNear = 0.2393143352496832, kAtFar = 0.1184634425280945;
+  return kMiddle * ShareOfNode(k, 0.5) +
+         kAtNear * (ShareOfNode(k, 0.5 - kNear) + ShareOfNode(k, 0.5 + kNear)) +
+         kAtFar * (ShareOfNode(k, 0.5 - kFar) + ShareOfNode(k, 0.5 + kFar));
+});
 
 enum class End { Lower, Upper };
 
@@ -108,6 +124,15 @@ Complex ExtrapolatedTo(End end, const Thirds& thirds) {
     }
   }
   return sum;
+}
+
+Complex IntegralThroughNodes(const Thirds& thirds) {
+  Complex sum;
+  const double* weight = kIntegralWeights.data();
+  for (const IntegrationPanel& third : thirds)
+    for (const Complex value : {third.atLeft, third.atMiddle, third.atRight})
+      sum = sum + *weight++ * value;
+  return (thirds.back().b - thirds.front().a) * sum;
 }
 
 // ---- One finite range
@@ -144,6 +169,7 @@ class AdaptiveGauss {
 
   // What the panels may be wrong by that were too narrow to be polished, as beside a singular end.
   double roughness() const { return tally_.rough; }
+  IntegralError error() const { return {tally_.error + tally_.noise, tally_.mass}; }
 
  private:
   // Where the function is nothing but rounding error, refining it is of no use.
@@ -153,6 +179,13 @@ class AdaptiveGauss {
         std::min({SizeOf(valueAt(p.left) - p.atLeft), SizeOf(valueAt(p.middle) - p.atMiddle),
                   SizeOf(valueAt(p.right) - p.atRight)});
     return std::isfinite(noise) ? noise : 0;
+  }
+
+  // What rounding may add to the panel, or take from it.
+  double roundingIn(const IntegrationPanel& p) {
+    const ScopedSet probe(gRoundingProbe, 1);
+    const double change = (p.b - p.a) * SizeOf(valueAt(p.middle) - p.atMiddle);
+    return std::isfinite(change) ? 4 * change / kShakeInRoundings : 0;
   }
 
   Complex refine(const IntegrationPanel& p, int depth) {
@@ -172,18 +205,25 @@ class AdaptiveGauss {
     const bool isFinest = depth >= gEngineOptions->maxDepth || isTooNarrowToSplit(p);
     const double allowed =
         std::max(tolerance_, (isFinest ? RelativeTolerance() : kRoundingLevel) * largest_);
-    double error = SizeOf(fine - coarse);
-    if (error <= allowed) error += doubtAt(End::Lower, thirds) + doubtAt(End::Upper, thirds);
+    const double gap = SizeOf(fine - coarse);
+    const double doubt =
+        gap <= allowed ? doubtAt(End::Lower, thirds) + doubtAt(End::Upper, thirds) : 0;
+    const double error = gap + doubt;
     if (error <= allowed && (isFinest || depth >= gEngineOptions->minDepth)) {
+      const Complex answer = fine + kErrorLeftInThirds / (1 - kErrorLeftInThirds) * (fine - coarse);
+      const double errorLeft = SizeOf(answer - IntegralThroughNodes(thirds)) + doubt;
       const Polish polish = polishHere();
       const bool isRough =
           error > std::max(polish.level * largest_, noise_) && polishedPanels_ < polish.mostPanels;
       if (isRough && !isFinest)
-        if (const auto sum = polished(thirds, depth)) return *sum;
+        if (const auto sum = polished(p, thirds, depth, errorLeft)) return *sum;
       tally_.mass += SizeOf(fine);
+      tally_.error += errorLeft;
+      if (gSureDigits && integralsInEachOther == 1)
+        tally_.noise = std::hypot(tally_.noise, roundingIn(p));
       if (error > tolerance_) tally_.excused += error;
       if (isRough) tally_.rough += error;
-      return fine + kErrorLeftInThirds / (1 - kErrorLeftInThirds) * (fine - coarse);
+      return answer;
     }
     if (isFinest) return gQuietNaN;
 
@@ -196,11 +236,16 @@ class AdaptiveGauss {
     return gIntegrationLevel == 1 ? kPolishOfOuter : kPolishOfInner;
   }
 
-  std::optional<Complex> polished(const Thirds& thirds, int depth) {
+  // Nothing where that would only bring out rounding errors.
+  std::optional<Complex> polished(const IntegrationPanel& p, const Thirds& thirds, int depth,
+                                  double errorLeft) {
+    constexpr double kMostRoundings = 5;
     ++polishedPanels_;
     const Tally before = tally_;
     const Complex sum = refineEach(thirds, depth);
-    if (!HasNaN(sum)) return sum;
+    const bool isBetter =
+        tally_.error - before.error <= std::max(errorLeft, polishHere().level * largest_);
+    if (!HasNaN(sum) && (isBetter || errorLeft > kMostRoundings * roundingIn(p))) return sum;
     tally_ = before;
     return std::nullopt;
   }
@@ -273,6 +318,8 @@ class AdaptiveGauss {
     double mass = 0;     // the sizes of the finished panels, added up
     double excused = 0;  // likewise their errors beyond the tolerance
     double rough = 0;    // and those that polishing has left
+    double error = 0;    // and what is left of all errors in the answer
+    double noise = 0;    // what rounding adds to them
   } tally_;
   int panels_ = 0;
   int polishedPanels_ = 0;
@@ -297,14 +344,21 @@ std::optional<double> FindNonZeroPoint(Function& function, double a, double b) {
 }
 
 template <class Function>
-Complex IntegratePiece(Function function, double a, double b, double& largest) {
+Complex IntegratePiece(Function function, double a, double b, double& largest,
+                       IntegralError& error) {
+  const auto answer = [&](Complex sum, IntegralError itsError) {
+    error = error + itsError;
+    return sum;
+  };
   double roughness = 0;
+  IntegralError errorOfHalves;
   const auto splitAt = [&](double point, Pace pace) {
     AdaptiveGauss first(function, a, point, pace, largest);
     AdaptiveGauss second(function, point, b, pace, largest);
     Complex sum = first.value();
     if (!HasNaN(sum)) sum = sum + second.value();
     roughness = first.roughness() + second.roughness();
+    errorOfHalves = first.error() + second.error();
     return sum;
   };
   const double largestBefore = largest;
@@ -314,10 +368,13 @@ Complex IntegratePiece(Function function, double a, double b, double& largest) {
   // Where every sample was 0, a pulse may lie between them.
   if (whole == 0 && largest == 0) {
     const auto point = FindNonZeroPoint(function, a, b);
-    return point ? splitAt(*point, Pace::Even) : whole;
+    if (!point) return whole;
+    const Complex halves = splitAt(*point, Pace::Even);
+    return answer(halves, errorOfHalves);
   }
   const bool hasFailed = HasNaN(whole);
-  if (attempt.ranOutOfPanels() || (!hasFailed && attempt.roughness() == 0)) return whole;
+  if (attempt.ranOutOfPanels() || (!hasFailed && attempt.roughness() == 0))
+    return answer(whole, attempt.error());
 
   // That may come from a singular end, or from a node that hit a singular point.
   const double largestOfWhole =
@@ -326,9 +383,10 @@ Complex IntegratePiece(Function function, double a, double b, double& largest) {
   const bool isInside =
       std::min(std::abs(node - a), std::abs(node - b)) > FLT_EPSILON * std::abs(b - a);
   const Complex eased = splitAt(isInside ? node : std::lerp(b, a, kOffCentre), Pace::Eased);
-  if (hasFailed || (!HasNaN(eased) && roughness < attempt.roughness())) return eased;
+  if (hasFailed || (!HasNaN(eased) && roughness < attempt.roughness()))
+    return answer(eased, errorOfHalves);
   largest = largestOfWhole;
-  return whole;
+  return answer(whole, attempt.error());
 }
 
 // ---- The whole integral
@@ -350,8 +408,9 @@ class TailWatch {
     return value;
   }
 
-  bool hidesMoreThan(double allowed) const {
-    return std::isfinite(nearestGap_) && (nearestGap_ < farthest_ || leftOut_ > allowed);
+  double leftOut() const {
+    if (std::isinf(nearestGap_)) return 0;
+    return nearestGap_ < farthest_ ? gPosInfinity : leftOut_;
   }
 
  private:
@@ -368,6 +427,8 @@ class Integration {
     increment_ = PopReal();
   }
 
+  IntegralError error() const { return error_; }
+
   // a <= b
   Complex overRange(double a, double b) {
     if (a == gPosInfinity || b == gNegInfinity) return 0;
@@ -376,7 +437,8 @@ class Integration {
     };
     const double first = std::isinf(a) ? -tailStart(b) : a;
     const double last = std::isinf(b) ? tailStart(a) : b;
-    Complex sum = IntegratePiece([&](double x) { return integrandAt(x); }, first, last, largest_);
+    Complex sum =
+        IntegratePiece([&](double x) { return integrandAt(x); }, first, last, largest_, error_);
     if (std::isinf(a) && !HasNaN(sum)) sum = sum - tail(first);
     if (std::isinf(b) && !HasNaN(sum)) sum = sum + tail(last);
     return {withoutRounding(sum.re), withoutRounding(sum.im)};
@@ -394,8 +456,9 @@ class Integration {
     const auto substituted = [&](double t) -> Complex {
       return t == 0 ? gQuietNaN : watch.note(1 / t, integrandAt(1 / t)) / (t * t);
     };
-    const Complex sum = IntegratePiece(substituted, 0, 1 / start, largest_);
-    return watch.hidesMoreThan(RelativeTolerance() * largest_) ? gQuietNaN : sum;
+    const Complex sum = IntegratePiece(substituted, 0, 1 / start, largest_, error_);
+    error_.error += watch.leftOut();
+    return watch.leftOut() > RelativeTolerance() * largest_ ? gQuietNaN : sum;
   }
 
   // The integrand ends in d x, whose value is divided out again.
@@ -411,6 +474,7 @@ class Integration {
   int element_;
   double increment_;
   double largest_ = 0;
+  IntegralError error_;
 };
 
 // The x of x + x^2 d x does.
@@ -436,12 +500,20 @@ void IntegrateNumerically(Term integral) {
       gIntegrationLevel == 1 ? 1 : std::max(integralsInEachOther, gIntegrationLevel);
   const ScopedSet increments(gAllowDefaultIncrement, true);
   const ScopedSet smooth(gRoundingProbe, 0);
+  const ScopedSet repeatable(gShaker, std::minstd_rand());
   const double from = std::min(lower, upper), to = std::max(lower, upper);
   const double inside = std::isfinite(from) ? from + std::min((to - from) / 2, 1.0)
                         : std::isfinite(to) ? to - 1
                                             : 0;
+  IntegralError total = std::exchange(gIntegralError, {});
   PushElements(Child(integral, 0), variable, inside, [&](int element) {
-    const Complex value = Integration(Child(integral, 0), variable, element).overRange(from, to);
+    Integration integration(Child(integral, 0), variable, element);
+    const Complex value = integration.overRange(from, to);
     PushComplex(upper < lower ? -value : value);
+    const auto [error, area] = integration.error();
+    // Those within it are wrong by much the same share everywhere.
+    const double share = gIntegralError.area > 0 ? gIntegralError.error / gIntegralError.area : 0;
+    total = total + IntegralError{error + share * area, area};
   });
+  gIntegralError = total;
 }

@@ -13,6 +13,7 @@
 #include "engine/numeric/known_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/range.h"
+#include "engine/numeric/rounding.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/special_names.h"
@@ -179,7 +180,7 @@ bool EvalCallOnList(Term application, Predefined function) {
     case Mod: PushModulus(argument); return true;
     case Beta: PushBeta(EvaluatePair(argument)); return true;
     case Random: PushRandom(EvaluatePair(argument)); return true;
-    case SolveNewton: EvalSolveNewton(application); return true;
+    case SolveNewton: EvaluateDear<EvalSolveNewton>(application); return true;
     default: return false;
   }
 }

@@ -1,0 +1,217 @@
+#include "engine/numeric/rounding.h"
+
+#include <algorithm>
+#include <array>
+#include <cfloat>
+#include <cmath>
+
+#include "engine/algebra/formula.h"
+#include "engine/names/names.h"
+#include "engine/numeric/functions/builtins.h"
+#include "engine/numeric/handlers.h"
+#include "engine/numeric/known_values.h"
+#include "engine/terms/error_term.h"
+#include "engine/terms/numbers.h"
+#include "portable/runtime/poll.h"
+#include "portable/runtime/scoped.h"
+
+namespace {
+
+constexpr size_t kShortText = 10;
+constexpr int kShakes = 6;
+
+// To a multiple of 10^place.
+double RoundedToPlace(double x, double place) {
+  const double power = std::pow(10, std::abs(place));
+  return place < 0 ? std::round(x * power) / power : std::round(x / power) * power;
+}
+
+double RoundedByError(double value, double error) {
+  if (std::abs(value) <= error) return 0;
+  // The error is itself an estimate, so a rounder number that it nearly reaches is preferred.
+  const double place = std::ceil(std::log10(error));
+  const double rounder = RoundedToPlace(value, place + 1);
+  return std::abs(rounder - value) <= 2 * error ? rounder : RoundedToPlace(value, place);
+}
+
+std::vector<Complex> ElementsOfTopValue() {
+  const StackValue value = TopEntry();
+  std::vector<Complex> elements;
+  for (int i = 0; i < value.shape().elementCount(); ++i) elements.push_back(value.element(i));
+  return elements;
+}
+
+// Of a matrix, or a number alone; none where the term has no value.
+std::vector<Complex> ElementsOf(Term term) {
+  const auto elements = formula::Attempt([&] {
+    const EvalScope scope;
+    EvaluateTerm(term);
+    return ElementsOfTopValue();
+  });
+  return elements.value_or(std::vector<Complex>());
+}
+
+// None after an error, or when it takes long.
+std::vector<Complex> ElementsSoon(const std::function<void()>& evaluate) {
+  constexpr std::uint32_t kMostPolls = 10'000;
+  const std::uint32_t outerEnd = gLastPoll;
+  const PollAllowance allowance(kMostPolls);
+  const EvalScope scope(gEvalMode);
+  try {
+    evaluate();
+    return ElementsOfTopValue();
+  } catch (const oError& error) {
+    const bool isOwnEnd = allowance.isUsedUp() && gPollCount <= outerEnd;
+    if (error.id == Message::OutOfMemory || (error.id == Message::UserBreak && !isOwnEnd)) throw;
+  }
+  ClearErrorTerm();
+  return {};
+}
+
+// What the changes of a number under several shakes say of its error. A few that are far larger
+// come from a jump, as that of a logarithm beside its cut.
+double ErrorFrom(std::array<double, kShakes> changes) {
+  constexpr double kFarLarger = 1000;
+  std::ranges::sort(changes);
+  double largest = 0;
+  for (const double change : changes)
+    if (change <= kFarLarger * changes[1]) largest = change;
+  return largest / kShakeInRoundings;
+}
+
+// It leaves 14 digits or so.
+bool IsHarmless(double error, double value) {
+  constexpr double kShare = 2e-14;
+  return error <= kShare * std::abs(value);
+}
+
+double SureDigitsOf(double value, double error) {
+  return !std::isfinite(value) || IsHarmless(error, value) ? value : RoundedByError(value, error);
+}
+
+// NaN when there are none, unless the number is negligible beside `scale`.
+Complex SureDigitsOf(Complex z, Complex error, double scale) {
+  const Complex sure{SureDigitsOf(z.re, error.re), SureDigitsOf(z.im, error.im)};
+  return sure != 0 || IsHarmless(std::max(error.re, error.im), scale) ? sure : gQuietNaN;
+}
+
+}  // namespace
+
+double SupportedDigits(double value, double error) {
+  if (!std::isfinite(value) || error == 0) return value;
+  if (error <= gNumericTolerance * std::abs(value)) {
+    const std::string text = FormatRealText(value, RealDigits::Rounded, ExponentStyle::LetterE);
+    return text.size() < kShortText ? ParseNumeralText(text) : value;
+  }
+  return RoundedByError(value, error);
+}
+
+void ShakeTopValue() {
+  const StackValue value = TopEntry();
+  if (value.shape().type == ValueType::Integer) return;
+  std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
+  for (int i = 0; i < value.shape().elementCount(); ++i)
+    value.setElement(i, (1 + share(gShaker) * DBL_EPSILON) * value.element(i));
+}
+
+double RoundingNoiseOf(Term term) {
+  const std::vector<Complex> elements = ElementsOf(term);
+  if (elements.empty()) return 0;
+  const ScopedSet steady(gRoundingProbe);
+  const ScopedSet repeatable(gShaker, std::minstd_rand());
+  double largest = 0;
+  for (gRoundingProbe = 1; gRoundingProbe <= kShakes; ++gRoundingProbe) {
+    const std::vector<Complex> shaken = ElementsOf(term);
+    for (std::size_t i = 0; i < std::min(shaken.size(), elements.size()); ++i)
+      if (const double change = ComplexMagnitude(shaken[i] - elements[i]); std::isfinite(change))
+        largest = std::max(largest, change);
+  }
+  return largest;
+}
+
+bool VanishesWithinRounding(Term term) {
+  const auto value = formula::FiniteValueOf(term);
+  return value && ComplexMagnitude(*value) <= RoundingNoiseOf(term);
+}
+
+bool IsInexact(Term term) {
+  const auto isDecimal = [](Term t) {
+    return Is(t, Kind::Real) && RealValue(t) != std::floor(RealValue(t));
+  };
+  const auto isUserName = [](Term t) { return FindVarRecord(t) != nullptr; };
+  return formula::Contains(term, isDecimal) && !formula::Contains(term, isUserName);
+}
+
+bool SureDigits::push(const std::function<void()>& evaluate) {
+  const double chance = gRandomSeed;
+  ++evaluation_;
+  evaluate();
+  const StackValue value = TopEntry();
+  if (value.shape().type == ValueType::Integer) return true;
+
+  const std::vector<Complex> elements = ElementsOfTopValue();
+  const std::vector<Complex> errors = errorsOf(elements, evaluate, chance);
+  double scale = 1;
+  for (const Complex z : elements)
+    if (const double size = ComplexMagnitude(z); std::isfinite(size)) scale = std::max(scale, size);
+  bool isSure = true;
+  for (std::size_t i = 0; i < errors.size(); ++i) {
+    const Complex sure = SureDigitsOf(elements[i], errors[i], scale);
+    isSure = isSure && (HasNaN(elements[i]) || !HasNaN(sure));
+    value.setElement(i, sure);
+  }
+  return isSure;
+}
+
+std::vector<Complex> SureDigits::errorsOf(const std::vector<Complex>& elements,
+                                          const std::function<void()>& evaluate, double chance) {
+  const ScopedSet shaking(isShaking_, true);
+  const ScopedSet steady(gRoundingProbe);
+  const ScopedSet repeatable(gShaker, std::minstd_rand());
+  std::vector<std::array<double, kShakes>> re(elements.size()), im(elements.size());
+  for (int shake = 0; shake < kShakes; ++shake) {
+    gRoundingProbe = shake + 1;
+    const ScopedSet sameChance(gRandomSeed, chance);
+    const auto anew = SetKnownValuesAside();
+    const std::vector<Complex> shaken = ElementsSoon(evaluate);
+    if (shaken.size() != elements.size()) return {};
+    for (std::size_t i = 0; i < elements.size(); ++i) {
+      const Complex change = shaken[i] - elements[i];
+      re[i][shake] = std::isfinite(change.re) ? std::abs(change.re) : 0;
+      im[i][shake] = std::isfinite(change.im) ? std::abs(change.im) : 0;
+    }
+  }
+  std::vector<Complex> errors;
+  for (std::size_t i = 0; i < elements.size(); ++i)
+    errors.push_back({ErrorFrom(re[i]), ErrorFrom(im[i])});
+  return errors;
+}
+
+void SureDigits::pushDear(Term term, void (*evaluate)(Term)) {
+  if (isInDear_ || (gRoundingProbe && !isShaking_)) return evaluate(term);
+  Dear& dear = dear_[term];
+  if (isShaking_) return pushShaken(dear);
+
+  if (std::exchange(dear.evaluation, evaluation_) != evaluation_) dear.values.clear();
+  {
+    const ScopedSet inner(isInDear_, true);
+    gIntegralError = {};
+    evaluate(term);
+  }
+  const StackValue value = TopEntry();
+  dear.values.push_back({{value.cells, value.cells + value.cellCount()},
+                         Is(term, Kind::Integral) ? gIntegralError.error : 0});
+}
+
+// The next of its values, as in the evaluation that found them.
+void SureDigits::pushShaken(Dear& dear) {
+  if (std::exchange(dear.shake, gRoundingProbe) != gRoundingProbe) dear.next = 0;
+  if (dear.next == dear.values.size()) return PushReal(gQuietNaN);
+  auto& [cells, error] = dear.values[dear.next++];
+  PushCopy({cells.data()});
+  if (error == 0) return;
+  const StackValue value = TopEntry();
+  std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
+  for (int i = 0; i < value.shape().elementCount(); ++i)
+    value.setElement(i, value.element(i) + share(gShaker) * error);
+}
