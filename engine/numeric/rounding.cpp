@@ -89,10 +89,12 @@ double SureDigitsOf(double value, double error) {
   return !std::isfinite(value) || IsHarmless(error, value) ? value : RoundedByError(value, error);
 }
 
-// NaN when there are none, unless the number is negligible beside `scale`.
+// NaN when there are none, unless what may be left of the number is negligible beside `scale`: that
+// of 10^6*0.1 - 10^5 is 0.
 Complex SureDigitsOf(Complex z, Complex error, double scale) {
+  constexpr double kNegligible = 1e-6;
   const Complex sure{SureDigitsOf(z.re, error.re), SureDigitsOf(z.im, error.im)};
-  return sure != 0 || IsHarmless(std::max(error.re, error.im), scale) ? sure : gQuietNaN;
+  return sure != 0 || std::max(error.re, error.im) <= kNegligible * scale ? sure : gQuietNaN;
 }
 
 }  // namespace
