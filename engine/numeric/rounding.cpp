@@ -85,8 +85,15 @@ bool IsHarmless(double error, double value) {
   return error <= kShare * std::abs(value);
 }
 
+bool IsShort(double value) {
+  return FormatRealText(value, RealDigits::Rounded, ExponentStyle::LetterE).size() < kShortText;
+}
+
+// 20.4 - 19.7 is 0.7, not 0.699999999999999.
 double SureDigitsOf(double value, double error) {
-  return !std::isfinite(value) || IsHarmless(error, value) ? value : RoundedByError(value, error);
+  if (!std::isfinite(value) || error == 0) return value;
+  const double rounded = RoundedByError(value, error);
+  return IsHarmless(error, value) && !IsShort(rounded) ? value : rounded;
 }
 
 // NaN when there are none, unless what may be left of the number is negligible beside `scale`: that
