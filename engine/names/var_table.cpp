@@ -31,7 +31,7 @@ void Inherit(VarRecord& record) {
     role->searched = role->statement != nullptr;
   record.temporary = {};
   record.inSight = {};
-  record.traced = nullptr;
+  record.classed = record.traced = nullptr;
   for (auto& [index, subscripted] : record.subscripts) Inherit(subscripted);
 }
 

@@ -85,15 +85,17 @@ bool IsHarmless(double error, double value) {
   return error <= kShare * std::abs(value);
 }
 
-bool IsShort(double value) {
-  return FormatRealText(value, RealDigits::Rounded, ExponentStyle::LetterE).size() < kShortText;
+// Of a number that is a short decimal when it is rounded to 14 digits; else empty.
+std::string ShortTextOf(double value) {
+  const std::string text = FormatRealText(value, RealDigits::Rounded, ExponentStyle::LetterE);
+  return text.size() < kShortText ? text : std::string();
 }
 
 // 20.4 - 19.7 is 0.7, not 0.699999999999999.
 double SureDigitsOf(double value, double error) {
   if (!std::isfinite(value) || error == 0) return value;
   const double rounded = RoundedByError(value, error);
-  return IsHarmless(error, value) && !IsShort(rounded) ? value : rounded;
+  return IsHarmless(error, value) && ShortTextOf(rounded).empty() ? value : rounded;
 }
 
 // NaN when there are none, unless what may be left of the number is negligible beside `scale`: that
@@ -109,8 +111,8 @@ Complex SureDigitsOf(Complex z, Complex error, double scale) {
 double SupportedDigits(double value, double error) {
   if (!std::isfinite(value) || error == 0) return value;
   if (error <= gNumericTolerance * std::abs(value)) {
-    const std::string text = FormatRealText(value, RealDigits::Rounded, ExponentStyle::LetterE);
-    return text.size() < kShortText ? ParseNumeralText(text) : value;
+    const std::string text = ShortTextOf(value);
+    return text.empty() ? value : ParseNumeralText(text);
   }
   return RoundedByError(value, error);
 }
