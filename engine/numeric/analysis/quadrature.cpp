@@ -38,7 +38,7 @@ constexpr Polish kPolishOfInner{1e-13, 100};
 constexpr Polish kPolishOfOuter{1e-11, 100};
 
 // How many integrals lie in one another, where the outermost one is being evaluated.
-int integralsInEachOther = 0;
+int gIntegralsInEachOther = 0;
 
 double SizeOf(Complex z) { return std::abs(z.re) + std::abs(z.im); }
 
@@ -219,7 +219,7 @@ class AdaptiveGauss {
         if (const auto sum = polished(p, thirds, depth, errorLeft)) return *sum;
       tally_.mass += SizeOf(fine);
       tally_.error += errorLeft;
-      if (gSureDigits && integralsInEachOther == 1)
+      if (gSureDigits && gIntegralsInEachOther == 1)
         tally_.noise = std::hypot(tally_.noise, roundingIn(p));
       if (error > tolerance_) tally_.excused += error;
       if (isRough) tally_.rough += error;
@@ -231,8 +231,8 @@ class AdaptiveGauss {
   }
 
   static Polish polishHere() {
-    if (integralsInEachOther == 1) return kPolishOfSingle;
-    if (integralsInEachOther > 2) return {};
+    if (gIntegralsInEachOther == 1) return kPolishOfSingle;
+    if (gIntegralsInEachOther > 2) return {};
     return gIntegrationLevel == 1 ? kPolishOfOuter : kPolishOfInner;
   }
 
@@ -496,8 +496,8 @@ void IntegrateNumerically(Term integral) {
   if (std::isunordered(lower, upper)) return PushReal(gQuietNaN);
 
   const ScopedSet level(gIntegrationLevel, gIntegrationLevel + 1);
-  integralsInEachOther =
-      gIntegrationLevel == 1 ? 1 : std::max(integralsInEachOther, gIntegrationLevel);
+  gIntegralsInEachOther =
+      gIntegrationLevel == 1 ? 1 : std::max(gIntegralsInEachOther, gIntegrationLevel);
   const ScopedSet increments(gAllowDefaultIncrement, true);
   const ScopedSet smooth(gRoundingProbe, 0);
   const ScopedSet repeatable(gShaker, std::minstd_rand());
