@@ -15,6 +15,7 @@
 #include "engine/terms/error_term.h"
 #include "engine/terms/options.h"
 #include "portable/runtime/scoped.h"
+#include "portable/runtime/transient.h"
 
 namespace {
 
@@ -38,7 +39,7 @@ constexpr Polish kPolishOfInner{1e-13, 100};
 constexpr Polish kPolishOfOuter{1e-11, 100};
 
 // How many integrals lie in one another, where the outermost one is being evaluated.
-int gIntegralsInEachOther = 0;
+int& gIntegralsInEachOther = Transient(0);
 
 double SizeOf(Complex z) { return std::abs(z.re) + std::abs(z.im); }
 
