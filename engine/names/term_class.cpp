@@ -52,6 +52,7 @@ NameClass DeclaredClass(Term term) {
 // The B of k_B is a label, whatever else B may be, and an element of a list is as good as a number.
 NameClass OfSubscript(Term term) {
   const NameClass ofBase = IsConstantByIndex(term) ? kConstant : DeclaredClass(Child(term, 0));
+  if (ofBase < kMatrix && HoldsMatrix(term)) return kMatrix;
   return std::max(ofBase, std::min(OfList(Child(term, 1)), kVariable));
 }
 
@@ -222,6 +223,7 @@ bool TermsCommute(Term a, Term b) {
         return false;
       return CommutesWithList(b, Child(a, 1));
     case Kind::Subscript:
+      if (TermClass(a) == kMatrix && TermClass(b) == kMatrix) return false;
       return TermsCommute(b, Child(a, 0)) && !TermsEqual(b, Child(a, 0)) &&
              CommutesWithList(b, Child(a, 1));
     case Kind::Matrix: return !Is(b, Kind::Matrix) && TermsCommute(b, a);

@@ -94,6 +94,12 @@ bool IsOpenName(Term term) {
          !IsElement(term);
 }
 
+// The b of b_1 is no name by itself.
+bool HoldsOpenName(Term term) {
+  return FindVarRecord(term) ? IsOpenName(term)
+                             : std::ranges::any_of(Children(term), HoldsOpenName);
+}
+
 bool IsOpenMatrix(Term term) {
   return FindVarRecord(term) && TermClass(term) == NameClass::Matrix && IsOpenName(term);
 }
@@ -314,8 +320,7 @@ Verdict JudgeMatrixEquations(Term before, Term after, const Surroundings& around
     const Term value = Child(solved, TermsEqual(Child(solved, 0), x));
     const OwnedTerm left = Substituted(Child(other, 0), x, value);
     const OwnedTerm right = Substituted(Child(other, 1), x, value);
-    if (!Contains(left, IsOpenName) && !Contains(right, IsOpenName))
-      return JudgeFormulas(right, left, around);
+    if (!HoldsOpenName(left) && !HoldsOpenName(right)) return JudgeFormulas(right, left, around);
     // What stands open may be of another size than its trial value. Then the sum has no value.
     return JudgeFormulas(Copy(left) + Copy(right), Copy(right) + Copy(right), around);
   }
