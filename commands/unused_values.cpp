@@ -6,9 +6,13 @@
 #include <set>
 #include <string>
 
+#include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
@@ -120,10 +124,43 @@ class UseSearch {
   std::map<std::string, Term> definitions_;
 };
 
+void ShowNotUsed(Term name) {
+  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
+}
+
 void Mention(Term name) {
   if (gCurrentNotebook->unusedValues.insert(TermText(name)).second)
     return ReportErrorAtTerm(Message::ValueNotUsed, name);
-  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
+  ShowNotUsed(name);
+}
+
+// The x of x = 3 or x = 1/2; else null.
+Term NameGivenNumber(Term statement) {
+  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
+    return nullptr;
+  const Term name = Child(StatementBody(statement), 0);
+  const bool isNumber = !formula::Contains(Child(StatementBody(statement), 1), [](Term part) {
+    return IsPlaceholderTerm(part) ||
+           (IsAnyName(part) && PredefinedNumberOfTerm(part) == Predefined::None);
+  });
+  return isNumber && IsAnyName(BaseName(name)) ? name : nullptr;
+}
+
+// After x = 4 and x = 3 a reader takes x for 3, but a name has one value on a page. The x of the
+// nearest value above the result, if another one was used; else null.
+Term NamePassedOverBy(Term result) {
+  for (Term used : Sources(result)) {
+    const Term name = NameGivenNumber(used);
+    if (!name || !IsWorkingStatement(used) || Parent(used) != Parent(result)) continue;
+    for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
+      const Term nearest = Child(Parent(result), i);
+      const Term other = NameGivenNumber(nearest);
+      if (!other || TermText(other) != TermText(name) || IsMadeFrom(nearest, used)) continue;
+      if (TermsEqualNumerically(Child(Parent(other), 1), Child(Parent(name), 1))) break;
+      if (!IsOneOfSeveralSolutions(nearest, other)) return other;
+    }
+  }
+  return nullptr;
 }
 
 // The names are resolved when the command runs, which makes f(2) of "f*2".
@@ -144,6 +181,8 @@ void RunAndMention(const std::function<void()>& run) {
   for (const Term name : uses.found) Mention(name);
   for (const Term name : uses.undeclared)
     if (!CanHaveValue(BaseName(name))) Mention(name);
+  for (Term statement : SelectedStatements())
+    if (const Term name = NamePassedOverBy(statement)) return ShowNotUsed(name);
 }
 
 }  // namespace

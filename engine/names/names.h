@@ -159,6 +159,9 @@ Message BindStatementRole(Term statement, Term name, Role role);
 // Whether a command has solved it for a name: u = r j, or r = u/j that was made of it. Such a
 // formula gives way to a number.
 bool IsSolvedEquation(Term statement);
+// x^2 = 4 x has given x = 0 and x = 4, so neither defines x. A conclusion that was made from the
+// other only rewrites it.
+bool IsOneOfSeveralSolutions(Term statement, Term name);
 // With "Guess Working Stmts" on, makes the first statement working that can play one of the roles
 // for the name, searching from the theory outward.
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles);

@@ -251,7 +251,8 @@ bool HasOtherFactor(Term statement) {
   return picked && std::ranges::any_of(BodyStatements(Parent(picked)), isOther);
 }
 
-// x^2 = 4 x has given x = 0 and x = 4. A conclusion that was made from the other only rewrites it.
+}  // namespace
+
 bool IsOneOfSeveralSolutions(Term statement, Term name) {
   if (HasOtherFactor(statement)) return true;
   const auto solves = [&](Term conclusion) {
@@ -266,6 +267,8 @@ bool IsOneOfSeveralSolutions(Term statement, Term name) {
   };
   return solves(statement) && std::ranges::any_of(BodyStatements(Parent(statement)), isOther);
 }
+
+namespace {
 
 bool IsKnownFromElsewhere(Term name) {
   const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
