@@ -72,12 +72,13 @@ NameValue DefinitionOf(Term variable) {
 // What is declared a constant may still be defined as x^2. F/m leaves it constant.
 bool IsConstantFor(Term name, Term x) {
   return TermClass(name) == NameClass::Constant &&
-         (!x || TermsEqual(name, x) || !FindVarRecord(name) || !IsDefinedThrough(name, x));
+         (!x || !FindVarRecord(name) || !IsDefinedThrough(name, x));
 }
 
 Verdict IsVariableFree(Term variable, Term x) {
-  if (IsConstantFor(variable, x)) return true;
+  // A graph may run over what is declared a constant.
   if (x && TermsEqual(variable, x)) return false;
+  if (IsConstantFor(variable, x)) return true;
   if (!FindVarRecord(variable)) return {};
   if (NameIncrementIsZero(variable)) return true;
   const NameValue definition = DefinitionOf(variable);

@@ -95,11 +95,8 @@ Definition DefinedValueOrBound(Term left, Term right) {
 // A table is labelled with a name, as f is, or with a name and its variable, as y(x) is.
 Definition DefinedByTable(Term table) {
   Term label = TableLabel(table);
-  if (IsPlaceholderTerm(label)) return kWrongShape;
   Term name = Is(label, Kind::Application) ? Child(label, 0) : label;
-  if (IsVariableTerm(name)) return name;
-  if (gFullResolution) RaiseErrorAtTerm(Message::CannotTabulate, label);
-  return kWrongShape;
+  return IsVariableTerm(name) ? Definition(name) : kWrongShape;
 }
 
 Kind RelationOfRole(Role role) {
@@ -190,12 +187,17 @@ bool IsHalfSolved(Term statement) {
   return found;
 }
 
+void BindTable(Term table) {
+  Term label = TableLabel(table);
+  if (BindAnyRole(table) != Message::None && gFullResolution && !IsPlaceholderTerm(label))
+    RaiseErrorAtTerm(Message::CannotTabulate, label);
+}
+
 void BindOwnStatement(Term statement) {
-  if (Is(statement, Kind::Independence))
-    BindIndependence(statement);
-  else if (IsWorkingStatement(statement) &&
-           (IsHalfSolved(statement) || BindAnyRole(statement) != Message::None) &&
-           !Is(statement, Kind::Table))
+  if (Is(statement, Kind::Independence)) return BindIndependence(statement);
+  if (!IsWorkingStatement(statement)) return;
+  if (Is(statement, Kind::Table)) return BindTable(statement);
+  if (IsHalfSolved(statement) || BindAnyRole(statement) != Message::None)
     MakeWorkingStatement(statement, false, false);
 }
 
