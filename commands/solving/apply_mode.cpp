@@ -126,13 +126,24 @@ bool IsRecordable(int code) {
   return (Command::Types(code) && code != Command::RandomNumber) || IsSelectionCommand(code);
 }
 
-// "-3" takes 3 from both sides, where elsewhere the hyphen may negate what is selected.
-int MeantCode(int code) {
+// What a key means, as none, one or two.
+std::vector<int> MeantCodes(const OpenStep& step, int code) {
   const auto isOperand = [](const SelectionEntry& entry) {
     return !IsCaret(entry) && !IsPlaceholderTerm(entry.term);
   };
-  return code == '-' && std::ranges::all_of(SelectedEntries(), isOperand) ? Command::Subtract
-                                                                          : code;
+  // "-3" takes 3 from both sides, where elsewhere the hyphen may negate what is selected.
+  if (std::ranges::all_of(SelectedEntries(), isOperand))
+    return {code == '-' ? Command::Subtract : code};
+
+  // "*5" in a fraction and "+5" in a sum mean 5, since the new place is a factor or summand
+  // already; "/5" means 1/5.
+  if (!step.keys.empty() || !IsPlaceholderTerm(FirstSelectedTerm())) return {code};
+  const bool inSum = Is(Parent(Parent(FirstSelectedTerm())), Kind::Sum);
+  const int sign =
+      Command::FamilyOf(code) == Command::OperatorKey ? Command::ArgumentOf(code) : code;
+  if (sign == (inSum ? '+' : '*')) return {};
+  if (sign == '/' && !inSum) return {'1', code};
+  return {code};
 }
 
 PathWords WordsOfKey(int code) {
@@ -489,12 +500,16 @@ bool ApplyModeKeyHook(int code) {
   if (code == Command::DeleteBack) {
     TakeBackLastKey(*step);
   } else if (IsRecordable(code)) {
-    const int meant = MeantCode(code);
-    RunCommandCode(meant);
-    if (SelectionLiesIn(step->statement))
-      step->keys.push_back(WordsOfKey(meant));
-    else
+    PathWords key;
+    for (const int meant : MeantCodes(*step, code)) {
+      RunCommandCode(meant);
+      const PathWords words = WordsOfKey(meant);
+      key.insert(key.end(), words.begin(), words.end());
+    }
+    if (!SelectionLiesIn(step->statement))
       EndApplyMode();
+    else if (!key.empty())
+      step->keys.push_back(std::move(key));
   } else {
     RunBetweenKeys([=] { RunCommandCode(code); });
   }

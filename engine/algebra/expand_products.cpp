@@ -292,16 +292,16 @@ OwnedTerm ExpandProduct(OwnedTerm product) {
 
 OwnedTerm ExpandPower(OwnedTerm power) {
   Term base = Child(power, 0);
-  if (!IsSignedIntegerTerm(Child(power, 1)) && !SplitsUnderRoot(base))
+  Term e = Child(power, 1);
+  if (!IsSignedIntegerTerm(e) && (!SplitsUnderRoot(base) || !ExponentCommutes(e, base)))
     return WithOperandsExpanded(std::move(power));
   if (Is(base, Kind::Product) || (Is(base, Kind::Negation) && !IsMinusOneTerm(base)))
     return ExpandPowerOfFactors(std::move(power));
 
   // (u/w)^e -> u^e / w^e    u and w commute
   if (Is(base, Kind::Quotient) && TermsCommute(Child(base, 0), Child(base, 1))) {
-    ChangeChildren(base, [&](OwnedTerm side) {
-      return ExpandedAsChild(Pow(std::move(side), Copy(Child(power, 1))));
-    });
+    ChangeChildren(base,
+                   [&](OwnedTerm side) { return ExpandedAsChild(Pow(std::move(side), Copy(e))); });
     const bool isSumOverNumber = Is(Child(base, 0), Kind::Sum) && IsPlainNumber(Child(base, 1));
     return isSumOverNumber ? ExpandedAsChild(Take(power, 0)) : Take(power, 0);
   }

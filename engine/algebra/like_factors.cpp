@@ -85,6 +85,7 @@ bool GatherUnderOneExponent(CollectEntry& previous, CollectEntry& current, Term 
   if (KeepsOwnExponent(u) || KeepsOwnExponent(w)) return false;
   OwnedTerm exponent = Simplified(WholeExponent(current));
   if (IsOneTerm(WithoutSign(exponent)) || !TermsCommute(u, w)) return false;
+  if (!ExponentCommutes(exponent, u) || !ExponentCommutes(exponent, w)) return false;
   current.replace({1, 1}, Pow(Copy(u) * Copy(w), std::move(exponent)));
   return true;
 }
@@ -98,7 +99,10 @@ bool IsWholePartOfRoot(const CollectEntry& whole, const CollectEntry& root) {
 // u^a u^b -> u^(a + b), written as a root when both are roots
 bool AddExponents(CollectEntry& previous, CollectEntry& current, Term base) {
   if (IsWholePartOfRoot(previous, current) || IsWholePartOfRoot(current, previous)) return false;
-  OwnedTerm exponent = WholeExponent(previous) + WholeExponent(current);
+  OwnedTerm a = WholeExponent(previous), b = WholeExponent(current);
+  if (!ExponentCommutes(a, b) || !ExponentCommutes(a, base) || !ExponentCommutes(b, base))
+    return false;
+  OwnedTerm exponent = std::move(a) + std::move(b);
   const bool bothRoots = Is(previous.term, Kind::Root) && Is(current.term, Kind::Root);
   if (bothRoots) exponent = SimplifiedTwice(std::move(exponent));
   current.replace({1, 1}, bothRoots && !IsZeroTerm(exponent)
@@ -395,6 +399,24 @@ OwnedTerm WholeRatioOfFactorials(Term quotient) {
   return value < 1 && whole > 1 ? Int(1) / Real(whole) : Real(whole);
 }
 
+// The quotient of two complex numbers with whole or fractional parts as one such number. Else null.
+OwnedTerm RatioOfComplexNumbers(Term quotient) {
+  const auto isOther = [](Term part) {
+    constexpr KindSet kParts{Kind::Integer, Kind::Sum,      Kind::Negation,
+                             Kind::Product, Kind::Quotient, Kind::Parentheses};
+    return !kParts.contains(KindOf(part)) && !IsImaginaryUnit(part);
+  };
+  Term below = SkipParentheses(Child(quotient, 1));
+  if (!Is(below, Kind::Sum) || !Contains(below, IsImaginaryUnit) || Contains(quotient, isOther))
+    return {};
+  // n/d -> n d'/(d d')
+  const OwnedTerm conjugate = Simplified(Unary(Kind::Adjoint, Copy(below)));
+  const auto square = AsFraction(Expanded(Copy(below) * Copy(conjugate)));
+  if (!square || square->numerator == 0) return {};
+  return Expanded(Rational(ReciprocalFraction(*square)) * Copy(Child(quotient, 0)) *
+                  Copy(conjugate));
+}
+
 }  // namespace
 
 bool AwaitsOperand(Term term) {
@@ -410,6 +432,7 @@ OwnedTerm SimplifyProduct(OwnedTerm term) {
 
 OwnedTerm SimplifyQuotient(OwnedTerm term) {
   if (OwnedTerm ratio = WholeRatioOfFactorials(term)) return ratio;
+  if (OwnedTerm ratio = RatioOfComplexNumbers(term)) return ratio;
   term = WithLikeFactorsMerged(std::move(term));
   return Is(term, Kind::Product) ? Simplified(std::move(term)) : std::move(term);
 }

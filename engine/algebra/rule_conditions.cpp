@@ -89,6 +89,11 @@ bool SplitsUnderRoot(Term term) {
   return turning == 0 || (turning == 1 && !HasOpenSign(term));
 }
 
+bool ExponentCommutes(Term exponent, Term other) {
+  return TermClass(exponent) != NameClass::Matrix || TermsCommute(exponent, other) ||
+         ExpandsToZero(Copy(exponent) * Copy(other) - Copy(other) * Copy(exponent));
+}
+
 bool SplitsBetweenBars(Term term) {
   const auto isMatrix = [](Term part) { return TermClass(part) == NameClass::Matrix; };
   const auto isWritten = [](Term part) { return Is(part, Kind::Matrix); };

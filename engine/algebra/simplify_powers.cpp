@@ -107,10 +107,11 @@ bool MayUnnest(Term power, Term e) {
          HidesNoSign(power, e);
 }
 
-// (u^v)^e -> u^(v e)    e whole or u positive
+// (u^v)^e -> u^(v e)    e whole or u positive, v and e commute
 void UnnestPowers(OwnedTerm& base, OwnedTerm& exponent) {
   bool isWhole = IsSignedIntegerTerm(exponent);
-  while (Is(base, Kind::Power) && (isWhole || MayUnnest(base, exponent))) {
+  while (Is(base, Kind::Power) && (isWhole || MayUnnest(base, exponent)) &&
+         ExponentCommutes(exponent, Child(base, 1))) {
     isWhole = isWhole && IsSignedIntegerTerm(Child(base, 1));
     exponent = Take(base, 1) * std::move(exponent);
     base = Take(base, 0);
