@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/algebra/collect.h"
 #include "engine/algebra/expand.h"
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integral_rules.h"
@@ -29,8 +30,10 @@ namespace {
 
 // An open integral will bring its own constant, so none is added beside it.
 bool& gIntegralLeftUnevaluated = Transient(false);
-// Whether an integrand that no rule fits may be multiplied out or taken apart.
-bool& gMayExpandIntegrand = Transient(true);
+// What may be done to an integrand that no rule fits: it may be written in another way, and then
+// still be multiplied out.
+enum class Rewriting { None, Expanding, All };
+Rewriting& gRewriting = Transient(Rewriting::All);
 // A computation says only once that a differential is missing.
 PerComputation<bool> gReportedNoDifferential;
 
@@ -335,16 +338,56 @@ OwnedTerm IntegratedByElements(Term integral, Term x) {
   return f;
 }
 
-// (x^2 + 1)^2 d x -> (x^4 + 2 x^2 + 1) d x, and so on. Null where an integral is left.
-OwnedTerm IntegratedOnceExpanded(Term open) {
-  if (!gMayExpandIntegrand || !Contains(open, [](Term part) { return Is(part, Kind::Sum); }))
-    return {};
-  const ScopedSet once(gMayExpandIntegrand, false), unasked(gMayAsk, false);
-  const ScopedSet untold(gToldOfOpenIntegral, true), noConstant(gAutoCasing, false);
-  const ScopedSet repeat(gRepeatSimplify, true);
-  auto found = Attempt([&] { return Own(ExpandTerm(CopyTerm(open))); });
+// What `integrate` finds without leaving an integral; else null.
+template <class Work>
+OwnedTerm FoundWithout(Rewriting left, Work integrate) {
+  const ScopedSet rewriting(gRewriting, left);
+  const ScopedSet unasked(gMayAsk, false), untold(gToldOfOpenIntegral, true);
+  const ScopedSet noConstant(gAutoCasing, false), repeat(gRepeatSimplify, true);
+  auto found = Attempt(integrate);
   const auto isOpen = [](Term part) { return Is(part, Kind::Integral) || IsPlaceholderTerm(part); };
-  return found && !Contains(*found, isOpen) ? std::move(*found) : OwnedTerm{};
+  return found && *found && !Contains(*found, isOpen) ? std::move(*found) : OwnedTerm{};
+}
+
+bool IsSumOfFractions(Term term) {
+  return Is(term, Kind::Sum) && std::ranges::any_of(Children(term), [](Term summand) {
+           return Is(WithoutSign(summand), Kind::Quotient);
+         });
+}
+
+// (a b)^n -> a^n b^n,  1/(a + b/c) -> 1/((a c + b)/c)    wherever they stand; n whole
+OwnedTerm WithPlainParts(OwnedTerm f) {
+  ChangeChildren(f, WithPlainParts);
+  const bool isWholePower = Is(f, Kind::Power) && IsSignedIntegerTerm(Child(f, 1));
+  if (isWholePower && (Is(Child(f, 0), Kind::Product) || Is(Child(f, 0), Kind::Quotient)))
+    return Own(MiniExpandTerm(f.release()));
+  if (Is(f, Kind::Quotient) && IsSumOfFractions(Child(f, 1)))
+    ChangeChildren(f, [](OwnedTerm side) { return Own(CollectStep(side.release())); });
+  return f;
+}
+
+// The same integral with its integrand in plainer parts; null when these are what it has.
+OwnedTerm WithPlainIntegrand(Term open) {
+  const OwnedTerm f = FactorsBeforeDifferential(Child(open, 0));
+  if (!f) return {};
+  Term x = LastChild(Child(open, 0));
+  OwnedTerm plain = SimplifiedTwice(WithPlainParts(Copy(f)));
+  if (Is(plain, Kind::Quotient))
+    if (OwnedTerm fractions = InPartialFractions(plain, x)) plain = std::move(fractions);
+  return TermsEqual(f, plain) ? OwnedTerm{} : Own(WrapUnevaluatedIntegral(x, plain.release()));
+}
+
+// (x^2 + 1)^2 d x -> (x^4 + 2 x^2 + 1) d x, and so on. Null where an integral is left.
+OwnedTerm IntegratedOnceRewritten(Term open) {
+  OwnedTerm found;
+  if (gRewriting != Rewriting::None &&
+      Contains(open, [](Term part) { return Is(part, Kind::Sum); }))
+    found = FoundWithout(Rewriting::None, [&] { return Expanded(Copy(open)); });
+  if (found || gRewriting != Rewriting::All) return found;
+  return FoundWithout(Rewriting::Expanding, [&] {
+    OwnedTerm plain = WithPlainIntegrand(open);
+    return plain ? Stabilized(std::move(plain)) : OwnedTerm{};
+  });
 }
 
 }  // namespace
@@ -440,7 +483,7 @@ Term IntegrateIntegral(Term term) {
     return WithoutDifferential(std::move(f)).release();
   OwnedTerm result = Integrated(nullptr, std::move(f));
   if (x && Is(result, Kind::Integral))
-    if (OwnedTerm found = IntegratedOnceExpanded(result))
+    if (OwnedTerm found = IntegratedOnceRewritten(result))
       result = WithArbitraryConstant(std::move(found));
   return hasLimits ? EvaluatedAtLimits(std::move(result), integral, x).release() : result.release();
 }

@@ -13,6 +13,9 @@ OwnedTerm Integrated(Term x, OwnedTerm f);
 // 1/u^n -> u^-n,  1/exp(u) -> exp(-u); null for other divisors. The table knows the roots of more
 // than a linear u as they are.
 OwnedTerm ReciprocalAsPower(Term x, Term b);
+// n/m -> q + a/u + b/v + ..., with the factors u, v, ... of m. Null when one side of the quotient,
+// which is only lent, is no polynomial in x.
+OwnedTerm InPartialFractions(Term quotient, Term x);
 // The antiderivative of an open integral over a polynomial times sin(u), e^u or the like, with a
 // linear u; null for any other integral, which is only lent.
 OwnedTerm IntegrateTimesPolynomial(Term open);
