@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "engine/algebra/collect.h"
 #include "engine/algebra/expand.h"
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integral_rules.h"
@@ -338,10 +337,11 @@ OwnedTerm IntegratedByElements(Term integral, Term x) {
   return f;
 }
 
-// What `integrate` finds without leaving an integral; else null.
+// What `integrate` finds while its own integrals may still be rewritten so far. Null where one is
+// left.
 template <class Work>
-OwnedTerm FoundWithout(Rewriting left, Work integrate) {
-  const ScopedSet rewriting(gRewriting, left);
+OwnedTerm FoundWith(Rewriting allowed, Work integrate) {
+  const ScopedSet rewriting(gRewriting, allowed);
   const ScopedSet unasked(gMayAsk, false), untold(gToldOfOpenIntegral, true);
   const ScopedSet noConstant(gAutoCasing, false), repeat(gRepeatSimplify, true);
   auto found = Attempt(integrate);
@@ -349,45 +349,21 @@ OwnedTerm FoundWithout(Rewriting left, Work integrate) {
   return found && *found && !Contains(*found, isOpen) ? std::move(*found) : OwnedTerm{};
 }
 
-bool IsSumOfFractions(Term term) {
-  return Is(term, Kind::Sum) && std::ranges::any_of(Children(term), [](Term summand) {
-           return Is(WithoutSign(summand), Kind::Quotient);
-         });
-}
-
-// (a b)^n -> a^n b^n,  1/(a + b/c) -> 1/((a c + b)/c)    wherever they stand; n whole
-OwnedTerm WithPlainParts(OwnedTerm f) {
-  ChangeChildren(f, WithPlainParts);
-  const bool isWholePower = Is(f, Kind::Power) && IsSignedIntegerTerm(Child(f, 1));
-  if (isWholePower && (Is(Child(f, 0), Kind::Product) || Is(Child(f, 0), Kind::Quotient)))
-    return Own(MiniExpandTerm(f.release()));
-  if (Is(f, Kind::Quotient) && IsSumOfFractions(Child(f, 1)))
-    ChangeChildren(f, [](OwnedTerm side) { return Own(CollectStep(side.release())); });
-  return f;
-}
-
-// The same integral with its integrand in plainer parts; null when these are what it has.
-OwnedTerm WithPlainIntegrand(Term open) {
-  const OwnedTerm f = FactorsBeforeDifferential(Child(open, 0));
-  if (!f) return {};
-  Term x = LastChild(Child(open, 0));
-  OwnedTerm plain = SimplifiedTwice(WithPlainParts(Copy(f)));
-  if (Is(plain, Kind::Quotient))
-    if (OwnedTerm fractions = InPartialFractions(plain, x)) plain = std::move(fractions);
-  return TermsEqual(f, plain) ? OwnedTerm{} : Own(WrapUnevaluatedIntegral(x, plain.release()));
-}
-
-// (x^2 + 1)^2 d x -> (x^4 + 2 x^2 + 1) d x, and so on. Null where an integral is left.
+// (x^2 + 1)^2 d x -> (x^4 + 2 x^2 + 1) d x, and so on. Null when no way of writing it helps.
 OwnedTerm IntegratedOnceRewritten(Term open) {
   OwnedTerm found;
   if (gRewriting != Rewriting::None &&
       Contains(open, [](Term part) { return Is(part, Kind::Sum); }))
-    found = FoundWithout(Rewriting::None, [&] { return Expanded(Copy(open)); });
+    found = FoundWith(Rewriting::None, [&] { return Expanded(Copy(open)); });
   if (found || gRewriting != Rewriting::All) return found;
-  return FoundWithout(Rewriting::Expanding, [&] {
-    OwnedTerm plain = WithPlainIntegrand(open);
-    return plain ? Stabilized(std::move(plain)) : OwnedTerm{};
-  });
+  for (const auto rewrite : {WithPlainIntegrand, LogarithmByParts, WithWavesMultiplied}) {
+    found = FoundWith(Rewriting::Expanding, [&] {
+      OwnedTerm rewritten = rewrite(open);
+      return rewritten ? Stabilized(std::move(rewritten)) : OwnedTerm{};
+    });
+    if (found) break;
+  }
+  return found;
 }
 
 }  // namespace
