@@ -18,6 +18,7 @@ using namespace formula;
 namespace {
 
 constexpr int kFactorsWithoutQuestion = 3;
+constexpr int kFactorsWhenUnasked = 4;  // where no question may come up
 constexpr int kMaxFactors = 50;
 constexpr int kMaxUnknowns = 128;
 constexpr int kUnknownsSolvedExactly = 3;
@@ -195,6 +196,7 @@ Terms Solve(const Unknowns& unknowns, const Polynomial& numerator) {
 }
 
 bool UserDeclines(Term numerator, Term denominator) {
+  if (!gMayAsk) return ChildCount(denominator) > kFactorsWhenUnasked;
   if (ChildCount(denominator) <= kFactorsWithoutQuestion) return false;
   const OwnedTerm shown = Simplified(Copy(numerator) / Copy(denominator));
   return AskBigExpand(shown, gPartialFractionAnswer, false) == BigExpandAnswer::No;

@@ -29,8 +29,10 @@ namespace {
 
 // An open integral will bring its own constant, so none is added beside it.
 bool& gIntegralLeftUnevaluated = Transient(false);
-// Whether an integrand that no rule fits may be multiplied out or taken apart.
-bool& gMayExpandIntegrand = Transient(true);
+// What may be done to an integrand that no rule fits: it may be written in another way, and then
+// still be multiplied out.
+enum class Rewriting { None, Expanding, All };
+Rewriting& gRewriting = Transient(Rewriting::All);
 // A computation says only once that a differential is missing.
 PerComputation<bool> gReportedNoDifferential;
 
@@ -335,16 +337,33 @@ OwnedTerm IntegratedByElements(Term integral, Term x) {
   return f;
 }
 
-// (x^2 + 1)^2 d x -> (x^4 + 2 x^2 + 1) d x, and so on. Null where an integral is left.
-OwnedTerm IntegratedOnceExpanded(Term open) {
-  if (!gMayExpandIntegrand || !Contains(open, [](Term part) { return Is(part, Kind::Sum); }))
-    return {};
-  const ScopedSet once(gMayExpandIntegrand, false), unasked(gMayAsk, false);
-  const ScopedSet untold(gToldOfOpenIntegral, true), noConstant(gAutoCasing, false);
-  const ScopedSet repeat(gRepeatSimplify, true);
-  auto found = Attempt([&] { return Own(ExpandTerm(CopyTerm(open))); });
+// What `integrate` finds while its own integrals may still be rewritten so far. Null where one is
+// left.
+template <class Work>
+OwnedTerm FoundWith(Rewriting allowed, Work integrate) {
+  const ScopedSet rewriting(gRewriting, allowed);
+  const ScopedSet unasked(gMayAsk, false), untold(gToldOfOpenIntegral, true);
+  const ScopedSet noConstant(gAutoCasing, false), repeat(gRepeatSimplify, true);
+  auto found = Attempt(integrate);
   const auto isOpen = [](Term part) { return Is(part, Kind::Integral) || IsPlaceholderTerm(part); };
-  return found && !Contains(*found, isOpen) ? std::move(*found) : OwnedTerm{};
+  return found && *found && !Contains(*found, isOpen) ? std::move(*found) : OwnedTerm{};
+}
+
+// (x^2 + 1)^2 d x -> (x^4 + 2 x^2 + 1) d x, and so on. Null when no way of writing it helps.
+OwnedTerm IntegratedOnceRewritten(Term open) {
+  OwnedTerm found;
+  if (gRewriting != Rewriting::None &&
+      Contains(open, [](Term part) { return Is(part, Kind::Sum); }))
+    found = FoundWith(Rewriting::None, [&] { return Expanded(Copy(open)); });
+  if (found || gRewriting != Rewriting::All) return found;
+  for (const auto rewrite : {WithPlainIntegrand, LogarithmByParts, WithWavesMultiplied}) {
+    found = FoundWith(Rewriting::Expanding, [&] {
+      OwnedTerm rewritten = rewrite(open);
+      return rewritten ? Stabilized(std::move(rewritten)) : OwnedTerm{};
+    });
+    if (found) break;
+  }
+  return found;
 }
 
 }  // namespace
@@ -440,7 +459,7 @@ Term IntegrateIntegral(Term term) {
     return WithoutDifferential(std::move(f)).release();
   OwnedTerm result = Integrated(nullptr, std::move(f));
   if (x && Is(result, Kind::Integral))
-    if (OwnedTerm found = IntegratedOnceExpanded(result))
+    if (OwnedTerm found = IntegratedOnceRewritten(result))
       result = WithArbitraryConstant(std::move(found));
   return hasLimits ? EvaluatedAtLimits(std::move(result), integral, x).release() : result.release();
 }

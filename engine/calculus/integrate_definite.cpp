@@ -406,13 +406,26 @@ OwnedTerm ValueForAllNumbers(Term integral, Term x, Find find) {
   return value;
 }
 
+std::optional<Stretch> RangeOf(Term integral, SampledVariable x) {
+  Term a = LimitOf(integral, 1), b = LimitOf(integral, 2);
+  return RangeBetween({x, a, b}, {x, b, a});
+}
+
 // Null when the antiderivative does not give it.
 OwnedTerm ValueOf(Term integral, Term x) {
-  OwnedTerm f = UsableAntiderivative(Child(integral, 0), x);
+  Term integrand = Child(integral, 0);
+  OwnedTerm f = UsableAntiderivative(integrand, x);
   if (!f) return {};
-  if (!SingularPoints(f, {x}).areImpossible() || Contains(integral, IsInfinityTerm))
+  const bool isSmooth = SingularPoints(f, {x}).areImpossible();
+  // x sqrt(x^2 + 2 + 1/x^2) changes its sign at 0, which x^3/3 + x does not show.
+  const bool hidesBreaks = isSmooth && !SingularPoints(integrand, {x}).areImpossible();
+  if (!isSmooth || hidesBreaks || Contains(integral, IsInfinityTerm))
     return ValueForAllNumbers(integral, x, [&](SampledVariable sampled) {
-      return CheckedDifference(Copy(f), integral, sampled, {});
+      const auto range = hidesBreaks ? RangeOf(integral, sampled) : std::nullopt;
+      return CheckedDifference(
+          Copy(f), integral, sampled,
+          range ? SingularPoints(integrand, sampled).between(range->low, range->high)
+                : std::vector<double>());
     });
   return gRepeatSimplify ? EvaluatedAtLimits(std::move(f), integral, x)
                          : EvaluatedUnchecked(integral, x);
@@ -425,11 +438,6 @@ std::optional<bool> IsNumericValueOf(Term integral, Term value, SampledVariable 
   const Number expected = numberOf(integral);
   if (!std::isfinite(std::abs(expected))) return std::nullopt;
   return std::abs(numberOf(value) - expected) <= kTolerance * std::abs(expected) + kLeast;
-}
-
-std::optional<Stretch> RangeOf(Term integral, SampledVariable x) {
-  Term a = LimitOf(integral, 1), b = LimitOf(integral, 2);
-  return RangeBetween({x, a, b}, {x, b, a});
 }
 
 }  // namespace

@@ -13,6 +13,16 @@ OwnedTerm Integrated(Term x, OwnedTerm f);
 // 1/u^n -> u^-n,  1/exp(u) -> exp(-u); null for other divisors. The table knows the roots of more
 // than a linear u as they are.
 OwnedTerm ReciprocalAsPower(Term x, Term b);
+// n/m -> q + a/u + b/v + ..., with the factors u, v, ... of m. Null when one side of the quotient,
+// which is only lent, is no polynomial in x.
+OwnedTerm InPartialFractions(Term quotient, Term x);
+// Other ways of writing an open integral, which is only lent; null when it has no such way. First,
+// with its integrand in plainer parts: partial fractions, and powers and roots without products.
+OwnedTerm WithPlainIntegrand(Term open);
+// ln(u) g -> ln(u) G - the integral of G u'/u; null also when G is not found.
+OwnedTerm LogarithmByParts(Term open);
+// sin(u) cos(u) -> sin(2 u)/2, and so on
+OwnedTerm WithWavesMultiplied(Term open);
 // The antiderivative of an open integral over a polynomial times sin(u), e^u or the like, with a
 // linear u; null for any other integral, which is only lent.
 OwnedTerm IntegrateTimesPolynomial(Term open);

@@ -2,6 +2,7 @@
 // times a wave or an exponential: by parts, until nothing is left of the polynomial.
 #include <algorithm>
 #include <array>
+#include <optional>
 
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
@@ -72,14 +73,28 @@ bool HasConstantCoefficients(const Polynomial& polynomial, Term x) {
   return true;
 }
 
-// Null unless both sides of the quotient are polynomials in x.
+// Of the quotient n/m, as polynomials in x, which is made the main variable.
+struct RationalFunction {
+  Polynomial n;
+  Polynomial m;
+};
+
+// Nothing unless both sides of the quotient are polynomials in x, and m is no constant.
+std::optional<RationalFunction> AsRationalFunction(Term quotient, Term x) {
+  if (!FindMainVariable(x)) return std::nullopt;
+  RationalFunction f{Polynomial::of(CopyTerm(Child(quotient, 0))),
+                     Polynomial::of(CopyTerm(Child(quotient, 1)))};
+  f.m.trim();
+  const bool isRational =
+      f.m.degree() >= 1 && HasConstantCoefficients(f.n, x) && HasConstantCoefficients(f.m, x);
+  return isRational ? std::optional(std::move(f)) : std::nullopt;
+}
+
 OwnedTerm IntegrateRationalFunction(Term x, Term quotient) {
   const MainVariableScope scope;
-  if (!FindMainVariable(x)) return {};
-  const Polynomial n = Polynomial::of(CopyTerm(Child(quotient, 0)));
-  Polynomial m = Polynomial::of(CopyTerm(Child(quotient, 1)));
-  m.trim();
-  if (m.degree() < 1 || !HasConstantCoefficients(n, x) || !HasConstantCoefficients(m, x)) return {};
+  const auto f = AsRationalFunction(quotient, x);
+  if (!f) return {};
+  const auto& [n, m] = *f;
   if (n.empty()) return Int(0);
   if (n.degree() < m.degree()) return IntegrateProperFraction(x, n, m);
 
@@ -99,6 +114,23 @@ bool IsWaveOrExponential(Term f, Term x) {
 }
 
 }  // namespace
+
+OwnedTerm InPartialFractions(Term quotient, Term x) {
+  const MainVariableScope scope;
+  OwnedTerm expanded = Copy(quotient);
+  ChangeChildren(expanded, Expanded);
+  const auto f = AsRationalFunction(expanded, x);
+  if (!f) return {};
+  const auto [whole, rest] = PolynomialDivide(f->n, f->m);
+  OwnedTerm factors = Simplified(Own(FactorOverRealsTerm(CopyTerm(Child(quotient, 1)))));
+  // The table knows 1/(x^2 - 2) better than its two halves.
+  if (Contains(factors, IsRootKind)) factors = Written(f->m);
+  OwnedTerm fractions = Expanded(Written(whole) + Written(rest) / std::move(factors));
+  // Nobody wants to read fractions in long decimals.
+  const auto isReal = [](Term part) { return Is(part, Kind::Real); };
+  return Contains(fractions, isReal) && !Contains(quotient, isReal) ? OwnedTerm{}
+                                                                    : std::move(fractions);
+}
 
 // p g -> p G - p' H + p'' I - ...    G, H, I: g integrated once, twice, three times
 OwnedTerm IntegrateTimesPolynomial(Term open) {
