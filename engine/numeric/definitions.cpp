@@ -213,10 +213,12 @@ void EvalName(Term name) {
   if (!PushNameValue(name)) PushMissingValue(name);
 }
 
+StackValue ValueOfArgument(char letter) { return gEvalLocals[letter - 'a']; }
+
 StackValue LocalSlotEntry(Term wildcard) {
   if (!IsParameter(wildcard)) return {};
   NoteUnsteady(Grounds::argument(WildcardLetter(wildcard)));
-  return gEvalLocals[WildcardLetter(wildcard) - 'a'];
+  return ValueOfArgument(WildcardLetter(wildcard));
 }
 
 void EvalWildcard(Term wildcard) {

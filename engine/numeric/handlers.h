@@ -22,6 +22,8 @@ void EvalSubscript(Term subscripted);
 Operand EvalFunctionApplication(Term application);
 // The entry bound to the wildcard's letter, if any.
 StackValue LocalSlotEntry(Term wildcard);
+// Of ?a to ?z.
+StackValue ValueOfArgument(char letter);
 // What a chain of names defined as each other ends in: no variable, or one without a definition.
 Term FollowDefinitions(Term term);
 
