@@ -24,7 +24,8 @@ constexpr int kShakes = 6;
 // To a multiple of 10^place.
 double RoundedToPlace(double x, double place) {
   const double power = std::pow(10, std::abs(place));
-  return place < 0 ? std::round(x * power) / power : std::round(x / power) * power;
+  if (place >= 0) return std::round(x / power) * power;
+  return std::isinf(x * power) ? x : std::round(x * power) / power;
 }
 
 double RoundedByError(double value, double error) {
@@ -216,9 +217,11 @@ std::vector<Complex> SureDigits::errorsOf(const std::vector<Complex>& elements,
   return errors;
 }
 
-// A sum comes to its values in the same order, so the search begins behind the last one.
+// A sum comes to its values in the same order, so the search begins behind the last one. It gives
+// up before that takes longer than another evaluation.
 SureDigits::Value* SureDigits::findValue(Dear& dear) {
-  for (std::size_t i = 0; i < dear.values.size(); ++i) {
+  constexpr std::size_t kMostTried = 100;
+  for (std::size_t i = 0; i < std::min(dear.values.size(), kMostTried); ++i) {
     const std::size_t at = (dear.next + i) % dear.values.size();
     Value& value = dear.values[at];
     if (value.grounds.unsteady & Grounds::kChance ||
@@ -265,4 +268,19 @@ void SureDigits::pushDear(Term term, void (*evaluate)(Term)) {
   std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
   for (int i = 0; i < value.shape().elementCount(); ++i)
     value.setElement(i, value.element(i) + share(gShaker) * found->error);
+}
+
+bool IsOnlyRounding(const std::function<void()>& push) {
+  if (gRoundingProbe) {  // whoever shakes it wants to see it jump
+    push();
+    PopRawValue();
+    return false;
+  }
+  SureDigits digits;
+  const ScopedSet shown(gSureDigits, &digits);
+  digits.push([&] { EvaluateWithArgumentsAnew(push); });
+  const StackValue value = PopRawValue();
+  for (int i = 0; i < value.shape().elementCount(); ++i)
+    if (const Complex z = value.element(i); z != 0 && !HasNaN(z)) return false;
+  return true;
 }

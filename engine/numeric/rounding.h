@@ -1,6 +1,8 @@
 // How far a calculated value hangs on rounding, found by shaking all intermediate values.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <functional>
 #include <unordered_map>
 #include <vector>
@@ -60,3 +62,12 @@ template <void (*Evaluate)(Term)>
 void EvaluateDear(Term term) {
   gSureDigits ? gSureDigits->pushDear(term, Evaluate) : Evaluate(term);
 }
+
+// What jumps, as floor and < do, must not do so for rounding alone: floor(19.99*100) is 1999. Where
+// a difference, between numbers of that size, may be rounding, EvaluateDear has the jump judged.
+inline bool MayBeRounding(double difference, double size) {
+  constexpr double kShare = 1e-9;
+  return difference != 0 && std::abs(difference) <= kShare * std::max(1.0, size);
+}
+// Whether no digit is sure of what `push` pushes. It is first called unshaken.
+bool IsOnlyRounding(const std::function<void()>& push);
