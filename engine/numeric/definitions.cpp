@@ -1,8 +1,11 @@
 // The values of names, of subscripted names and of applied functions.
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <optional>
 #include <span>
+#include <utility>
+#include <vector>
 
 #include "engine/names/declarations.h"
 #include "engine/names/term_class.h"
@@ -11,12 +14,14 @@
 #include "engine/numeric/known_values.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
+#include "engine/numeric/rounding.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/scoped.h"
+#include "portable/runtime/transient.h"
 
 namespace {
 
@@ -26,6 +31,16 @@ constexpr int kLongestChainOfNames = 1000;
 // The entries bound to the wildcards 'a' to 'z' while user-defined functions run.
 using EvalLocals = std::array<StackValue, 'z' - 'a' + 1>;
 EvalLocals gEvalLocals;
+
+// A call of such a function that is under way.
+struct Call {
+  Term parameter;  // or a list of them
+  Term argument;
+  const EvalLocals& callersLocals;
+  const Call* outer;
+};
+// The innermost one.
+const Call*& gCall = Transient<const Call*>(nullptr);
 
 bool IsParameter(Term term) {
   return Is(term, Kind::Wildcard) && WildcardLetter(term) >= 'a' && WildcardLetter(term) <= 'z';
@@ -140,6 +155,8 @@ void ApplyUserFunction(Term function, Term application, const NameValue& found) 
     gEvalLocals[WildcardLetter(parameters[i]) - 'a'] = ValueAtDepth(count - 1 - i);
     own |= Grounds::argument(WildcardLetter(parameters[i]));
   }
+  const Call call{parameter, argument, bound.saved(), gCall};
+  const ScopedSet current(gCall, &call);
   const std::uint32_t readBefore = gGrounds ? gGrounds->unsteady : 0;
   Term body = BestFormOf(found.value);
   if (CallsItself(function, found.statement))
@@ -149,6 +166,38 @@ void ApplyUserFunction(Term function, Term application, const NameValue& found) 
     EvaluateWithGaps(function, parameters, body);
   if (gGrounds) gGrounds->unsteady &= ~own | readBefore;
   DropValuesBelow(1, count);
+}
+
+bool DifferByRounding(StackValue a, StackValue b) {
+  const int count = a.cellCount();
+  return count == b.cellCount() &&
+         std::equal(a.cells + 1, a.cells + count, b.cells + 1, [](StackCell x, StackCell y) {
+           return x.number == y.number || MayBeRounding(x.number - y.number, std::abs(x.number));
+         });
+}
+
+// Finds the arguments of the innermost calls again. Where that gives something else, as for a name
+// which has by now been lent another value, the old one stays.
+void BindArgumentsAnew(const Call* call, int calls, std::vector<std::vector<StackCell>>& values) {
+  if (!call || calls == 0) return;
+  const EvalLocals before = std::exchange(gEvalLocals, call->callersLocals);
+  BindArgumentsAnew(call->outer, calls - 1, values);
+  EvalLocals locals = before;
+  const bool isList = Is(call->parameter, Kind::Matrix);
+  for (int i = 0; i < (isList ? ChildCount(call->parameter) : 1); ++i) {
+    StackValue& local =
+        locals[WildcardLetter(isList ? Child(call->parameter, i) : call->parameter) - 'a'];
+    TryEvaluation(gEvalMode, [&] {
+      const ScopedSet caller(gCall, call->outer);
+      const ScopedSet unwatched(gGrounds, nullptr);
+      EvaluateTerm(isList ? Child(call->argument, i) : call->argument);
+      const StackValue value = TopEntry();
+      if (!DifferByRounding(value, local)) return;
+      values.emplace_back(value.cells, value.cells + value.cellCount());
+      local = {values.back().data()};
+    });
+  }
+  gEvalLocals = locals;
 }
 
 void EvalUserFunctionCall(Term function, Term application) {
@@ -213,15 +262,25 @@ void EvalName(Term name) {
   if (!PushNameValue(name)) PushMissingValue(name);
 }
 
+StackValue ValueOfArgument(char letter) { return gEvalLocals[letter - 'a']; }
+
 StackValue LocalSlotEntry(Term wildcard) {
   if (!IsParameter(wildcard)) return {};
   NoteUnsteady(Grounds::argument(WildcardLetter(wildcard)));
-  return gEvalLocals[WildcardLetter(wildcard) - 'a'];
+  return ValueOfArgument(WildcardLetter(wildcard));
 }
 
 void EvalWildcard(Term wildcard) {
   const StackValue bound = LocalSlotEntry(wildcard);
   bound ? PushCopy(bound) : PushReal(gQuietNaN);
+}
+
+void EvaluateWithArgumentsAnew(const std::function<void()>& evaluate) {
+  constexpr int kMostCalls = 3;
+  std::vector<std::vector<StackCell>> values;
+  const ScopedSet locals(gEvalLocals);
+  BindArgumentsAnew(gCall, kMostCalls, values);
+  evaluate();
 }
 
 Term FollowDefinitions(Term term) {

@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <cmath>
 #include <functional>
+#include <optional>
 
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -75,7 +76,17 @@ Operand EvalBinary(Term term) {
   return value;
 }
 
-Operand ShakenSumOf(Operand a, Operand b) { return OnStack(ShakeTopValue, SumOf(a, b)); }
+bool AddWithoutRounding(double a, double b) {
+  const double sum = a + b, addedToA = sum - a;
+  return a - (sum - addedToA) == 0 && b - addedToA == 0;
+}
+
+// 10^15 + 1 is as sure as its parts.
+Operand ShakenSumOf(Operand a, Operand b) {
+  const bool isSure = !a.isStacked() && !b.isStacked() && AddWithoutRounding(a.number, b.number);
+  const Operand sum = SumOf(a, b);
+  return isSure ? sum : OnStack(ShakeTopValue, sum);
+}
 
 Operand EvalSum(Term sum) {
   if (ChildCount(sum) == 0) return Operand::result(true, 0);
@@ -171,30 +182,57 @@ void RefuseChain(Term relation) {
 
 // What counts as equal is neither less nor greater: 0.1 + 0.2 <= 0.3.
 template <class Holds>
+void JudgeOrdering(Term relation) {
+  std::optional<Vector2> sides;
+  const bool isOnlyRounding = IsOnlyRounding([&] {
+    const Vector2 found{RealValueOf(Child(relation, 0)), RealValueOf(Child(relation, 1))};
+    if (!sides) sides = found;
+    PushReal(found[0] - found[1]);
+  });
+  const auto [left, right] = *sides;
+  PushInteger(Holds{}(left, isOnlyRounding || RealsNearlyEqual(left, right) ? left : right));
+}
+
+template <class Holds>
 void EvalOrdering(Term relation) {
   RefuseChain(relation);
   const double left = RealValueOf(Child(relation, 0));
   const double right = RealValueOf(Child(relation, 1));
   if (std::isunordered(left, right)) return PushReal(gQuietNaN);
-  PushInteger(Holds{}(left, RealsNearlyEqual(left, right) ? left : right));
+  if (MayBeRounding(left - right, std::abs(left)))
+    return EvaluateDear<JudgeOrdering<Holds>>(relation);
+  PushInteger(Holds{}(left, right));
+}
+
+void JudgeEquality(Term relation) {
+  PushInteger(IsOnlyRounding([&] {
+    EvaluateTerm(Child(relation, 0));
+    EvaluateTerm(Child(relation, 1));
+    NegateTopValue();
+    AddTopValues();
+  }));
 }
 
 // 1, 0, or NaN when that cannot be told.
-double Equality(StackValue left, StackValue right) {
+double Equality(Term relation, StackValue left, StackValue right) {
   const ValueShape a = left.shape();
   const ValueShape b = right.shape();
   if (a.rows != b.rows || a.columns != b.columns) return b.isScalar() ? gQuietNaN : 0;
   double answer = 1;
+  bool isNearlyEqual = false;
   for (int i = 0; i < a.elementCount(); ++i) {
     const Complex x = left.element(i);
     const Complex y = right.element(i);
     if (HasNaN(x) || HasNaN(y)) {
       answer = gQuietNaN;
     } else if (!RealsNearlyEqual(x.re, y.re) || !RealsNearlyEqual(x.im, y.im)) {
-      return 0;
+      if (!MayBeRounding(ComplexMagnitude(x - y), ComplexMagnitude(x))) return 0;
+      isNearlyEqual = true;
     }
   }
-  return answer;
+  if (!isNearlyEqual) return answer;
+  EvaluateDear<JudgeEquality>(relation);
+  return PopReal() == 0 ? 0 : answer;
 }
 
 void EvalEquality(Term relation) {
@@ -202,7 +240,7 @@ void EvalEquality(Term relation) {
   EvaluateTerm(Child(relation, 0));
   EvaluateTerm(Child(relation, 1));
   const StackValue right = PopRawValue();
-  const double equal = Equality(PopRawValue(), right);
+  const double equal = Equality(relation, PopRawValue(), right);
   PushWholeOrReal(Is(relation, Kind::Equal) ? equal : 1 - equal);
 }
 
@@ -242,8 +280,10 @@ constexpr auto kEvalKindTable =
         .with({Kind::Equal, Kind::NotEqual}, Lifted<EvalEquality>)
         .with({Kind::Range, Kind::Derivative, Kind::Summation}, Lifted<EvalOperatorAlone>);
 
-// Whole numbers, halves and the like are not rounded, unless they are what a sum has left.
+// Whole numbers, halves and the like are not rounded, unless they are what a sum has left. The
+// parts of a sum or a matrix have been shaken already.
 bool IsExact(Term term, Operand value) {
+  if (Is(term, Kind::Sum) || Is(term, Kind::Matrix)) return true;
   constexpr double kFractions = 1024, kLargest = 1 / DBL_EPSILON;
   constexpr KindSet kKinds{Kind::Real,    Kind::Numeral,  Kind::Parentheses, Kind::Negation,
                            Kind::Product, Kind::Quotient, Kind::Power};

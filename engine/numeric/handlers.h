@@ -22,6 +22,10 @@ void EvalSubscript(Term subscripted);
 Operand EvalFunctionApplication(Term application);
 // The entry bound to the wildcard's letter, if any.
 StackValue LocalSlotEntry(Term wildcard);
+// Of ?a to ?z.
+StackValue ValueOfArgument(char letter);
+// Within functions, whose arguments may be off by rounding, or have been shaken before.
+void EvaluateWithArgumentsAnew(const std::function<void()>& evaluate);
 // What a chain of names defined as each other ends in: no variable, or one without a definition.
 Term FollowDefinitions(Term term);
 

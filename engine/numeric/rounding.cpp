@@ -11,6 +11,7 @@
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/known_values.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
@@ -23,7 +24,8 @@ constexpr int kShakes = 6;
 // To a multiple of 10^place.
 double RoundedToPlace(double x, double place) {
   const double power = std::pow(10, std::abs(place));
-  return place < 0 ? std::round(x * power) / power : std::round(x / power) * power;
+  if (place >= 0) return std::round(x / power) * power;
+  return std::isinf(x * power) ? x : std::round(x * power) / power;
 }
 
 double RoundedByError(double value, double error) {
@@ -106,6 +108,24 @@ Complex SureDigitsOf(Complex z, Complex error, double scale) {
   return sure != 0 || std::max(error.re, error.im) <= kNegligible * scale ? sure : gQuietNaN;
 }
 
+// The numbers that names and arguments have there now.
+std::vector<double> NumbersAt(const Grounds& grounds) {
+  std::vector<double> numbers;
+  for (const TemporaryValue* place : grounds.places)
+    numbers.insert(numbers.end(), {1.0 * place->type, place->re, place->im});
+  for (char letter = 'a'; letter <= 'z'; ++letter) {
+    const StackValue value = ValueOfArgument(letter);
+    if (!value || !(grounds.unsteady & Grounds::argument(letter))) continue;
+    for (int cell = 1; cell < value.cellCount(); ++cell)
+      numbers.push_back(value.cells[cell].number);
+  }
+  return numbers;
+}
+
+bool AreSameButForShaking(double a, double b) {
+  return a == b || std::abs(a - b) <= gNumericTolerance * std::abs(a);
+}
+
 }  // namespace
 
 double SupportedDigits(double value, double error) {
@@ -155,7 +175,6 @@ bool IsInexact(Term term) {
 
 bool SureDigits::push(const std::function<void()>& evaluate) {
   const double chance = gRandomSeed;
-  ++evaluation_;
   evaluate();
   const StackValue value = TopEntry();
   if (value.shape().type == ValueType::Integer) return true;
@@ -198,31 +217,70 @@ std::vector<Complex> SureDigits::errorsOf(const std::vector<Complex>& elements,
   return errors;
 }
 
-void SureDigits::pushDear(Term term, void (*evaluate)(Term)) {
-  if (isInDear_ || (gRoundingProbe && !isShaking_)) return evaluate(term);
-  Dear& dear = dear_[term];
-  if (isShaking_) return pushShaken(dear);
+// A sum comes to its values in the same order, so the search begins behind the last one. It gives
+// up before that takes longer than another evaluation.
+SureDigits::Value* SureDigits::findValue(Dear& dear) {
+  constexpr std::size_t kMostTried = 100;
+  for (std::size_t i = 0; i < std::min(dear.values.size(), kMostTried); ++i) {
+    const std::size_t at = (dear.next + i) % dear.values.size();
+    Value& value = dear.values[at];
+    if (value.grounds.unsteady & Grounds::kChance ||
+        !std::ranges::equal(value.circumstances, NumbersAt(value.grounds), AreSameButForShaking))
+      continue;
+    dear.next = at + 1;
+    return &value;
+  }
+  return nullptr;
+}
 
-  if (std::exchange(dear.evaluation, evaluation_) != evaluation_) dear.values.clear();
+SureDigits::Value SureDigits::evaluateDear(Term term, void (*evaluate)(Term)) {
+  Value found;
   {
+    const ScopeExit handOn([&, outer = gGrounds] {
+      if (outer) outer->add(found.grounds);
+    });
+    const ScopedSet watched(gGrounds, &found.grounds);
     const ScopedSet inner(isInDear_, true);
+    const ScopedSet steady(gRoundingProbe, 0);
     gIntegralError = {};
     evaluate(term);
   }
-  const StackValue value = TopEntry();
-  dear.values.push_back({{value.cells, value.cells + value.cellCount()},
-                         Is(term, Kind::Integral) ? gIntegralError.error : 0});
+  const StackValue value = PopRawValue();
+  found.circumstances = NumbersAt(found.grounds);
+  found.cells.assign(value.cells, value.cells + value.cellCount());
+  found.error = Is(term, Kind::Integral) ? gIntegralError.error : 0;
+  return found;
 }
 
-// The next of its values, as in the evaluation that found them.
-void SureDigits::pushShaken(Dear& dear) {
-  if (std::exchange(dear.shake, gRoundingProbe) != gRoundingProbe) dear.next = 0;
-  if (dear.next == dear.values.size()) return PushReal(gQuietNaN);
-  auto& [cells, error] = dear.values[dear.next++];
-  PushCopy({cells.data()});
-  if (error == 0) return;
+void SureDigits::pushDear(Term term, void (*evaluate)(Term)) {
+  if (isInDear_ || (gRoundingProbe && !isShaking_)) return evaluate(term);
+  Dear& dear = dear_[term];
+  if (!TermsEqual(dear.term, term)) dear = {formula::Copy(term)};
+  Value* found = isShaking_ ? findValue(dear) : nullptr;
+  if (!found)
+    found = &dear.values.emplace_back(evaluateDear(term, evaluate));
+  else if (gGrounds)
+    gGrounds->add(found->grounds);
+
+  PushCopy({found->cells.data()});
+  if (!isShaking_ || found->error == 0) return;
   const StackValue value = TopEntry();
   std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
   for (int i = 0; i < value.shape().elementCount(); ++i)
-    value.setElement(i, value.element(i) + share(gShaker) * error);
+    value.setElement(i, value.element(i) + share(gShaker) * found->error);
+}
+
+bool IsOnlyRounding(const std::function<void()>& push) {
+  if (gRoundingProbe) {  // whoever shakes it wants to see it jump
+    push();
+    PopRawValue();
+    return false;
+  }
+  SureDigits digits;
+  const ScopedSet shown(gSureDigits, &digits);
+  digits.push([&] { EvaluateWithArgumentsAnew(push); });
+  const StackValue value = PopRawValue();
+  for (int i = 0; i < value.shape().elementCount(); ++i)
+    if (const Complex z = value.element(i); z != 0 && !HasNaN(z)) return false;
+  return true;
 }

@@ -1,11 +1,15 @@
 // How far a calculated value hangs on rounding, found by shaking all intermediate values.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <functional>
 #include <unordered_map>
 #include <vector>
 
+#include "engine/numeric/known_values.h"
 #include "engine/numeric/value_stack.h"
+#include "engine/terms/owned.h"
 #include "engine/terms/term.h"
 #include "portable/runtime/transient.h"
 
@@ -21,8 +25,9 @@ inline bool IsInexactZero(Term term) { return IsInexact(term) && VanishesWithinR
 // Drops the digits that the error covers; a precise value next to a short decimal becomes that.
 double SupportedDigits(double value, double error);
 
-// What is shown of a computation's values. An integral or a limit in it is evaluated only once: a
-// shaken evaluation gets its value back, off by its error.
+// What is shown of a computation's values. An integral or a limit in it is evaluated only once for
+// the same values of its names and arguments: a shaken evaluation gets its value back, off by its
+// error.
 class SureDigits {
  public:
   // Pushes what `evaluate` pushes, with only the digits that are sure: "?" and false if none is.
@@ -31,22 +36,23 @@ class SureDigits {
 
  private:
   struct Value {
+    Grounds grounds;
+    std::vector<double> circumstances;  // the numbers that the grounds had
     std::vector<StackCell> cells;
     double error;
   };
   struct Dear {
-    std::vector<Value> values;  // several, under a sum
-    int evaluation = 0;
-    int shake = 0;
-    std::size_t next = 0;
+    OwnedTerm term;  // a copy, since another may come to stand in its place
+    std::vector<Value> values;
+    std::size_t next = 0;  // where the search begins
   };
-  void pushShaken(Dear& dear);
+  static Value* findValue(Dear& dear);
+  Value evaluateDear(Term term, void (*evaluate)(Term));
   // Of each element's real and imaginary part; none when that would take long.
   std::vector<Complex> errorsOf(const std::vector<Complex>& elements,
                                 const std::function<void()>& evaluate, double chance);
 
   std::unordered_map<Term, Dear> dear_;
-  int evaluation_ = 0;
   bool isShaking_ = false;
   bool isInDear_ = false;
 };
@@ -56,3 +62,12 @@ template <void (*Evaluate)(Term)>
 void EvaluateDear(Term term) {
   gSureDigits ? gSureDigits->pushDear(term, Evaluate) : Evaluate(term);
 }
+
+// What jumps, as floor and < do, must not do so for rounding alone: floor(19.99*100) is 1999. Where
+// a difference, between numbers of that size, may be rounding, EvaluateDear has the jump judged.
+inline bool MayBeRounding(double difference, double size) {
+  constexpr double kShare = 1e-9;
+  return difference != 0 && std::abs(difference) <= kShare * std::max(1.0, size);
+}
+// Whether no digit is sure of what `push` pushes. It is first called unshaken.
+bool IsOnlyRounding(const std::function<void()>& push);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "engine/algebra/like_terms.h"
 #include "engine/names/names.h"
@@ -123,16 +124,39 @@ bool DropsUnits(Term term) {
   return std::ranges::any_of(Children(term), DropsUnits);
 }
 
-// The remainder has the sign of the divisor.
-void PushModulus(Term argument) {
+// It has the sign of the divisor.
+double Remainder(double a, double b) {
+  const double rest = std::fmod(a, b);
+  return rest != 0 && (rest < 0) != (b < 0) ? rest + b : rest;
+}
+
+// mod(1, 0.1) is 0.
+void JudgeModulus(Term application) {
+  std::optional<double> rest;
+  const bool isMultiple = IsOnlyRounding([&] {
+    const Pair pair = EvaluatePair(Child(application, 1));
+    if (!rest) rest = Remainder(pair.first.re, pair.second.re);
+    PushReal(std::remainder(pair.first.re, pair.second.re));
+  });
+  isMultiple ? PushInteger(0) : PushReal(*rest);
+}
+
+void PushModulus(Term application) {
+  constexpr double kSmallShare = 1e-3;
+  const Term argument = Child(application, 1);
   const Pair pair = EvaluatePair(argument);
   if (pair.type == ValueType::Complex) return PushReal(gQuietNaN);
   const Term list = FollowDefinitions(argument);
   if (HasLostUnits(pair.first.re) || (Is(list, Kind::Matrix) && DropsUnits(Child(list, 0))))
     return PushReal(gQuietNaN);
-  const double divisor = pair.second.re;
-  const double rest = std::fmod(pair.first.re, divisor);
-  PushScalar(pair.type, rest != 0 && (rest < 0) != (divisor < 0) ? rest + divisor : rest);
+  const double number = pair.first.re, divisor = pair.second.re;
+  const double rest = Remainder(number, divisor);
+  // That of whole numbers is exact.
+  const double share = std::remainder(number, divisor) / divisor;
+  if (rest != std::floor(rest) && std::abs(share) < kSmallShare &&
+      MayBeRounding(share, std::abs(number / divisor)))
+    return EvaluateDear<JudgeModulus>(application);
+  PushScalar(pair.type, rest);
 }
 
 // B(p, q) = Gamma(p) Gamma(q) / Gamma(p + q)
@@ -177,7 +201,7 @@ bool EvalCallOnList(Term application, Predefined function) {
     case ElementsOf: EvalShapeQuery(argument, function); return true;
     case Min:
     case Max: PushReal(ExtremeOfList(argument, function)); return true;
-    case Mod: PushModulus(argument); return true;
+    case Mod: PushModulus(application); return true;
     case Beta: PushBeta(EvaluatePair(argument)); return true;
     case Random: PushRandom(EvaluatePair(argument)); return true;
     case SolveNewton: EvaluateDear<EvalSolveNewton>(application); return true;
@@ -186,6 +210,27 @@ bool EvalCallOnList(Term application, Predefined function) {
 }
 
 // ---- Functions of one number
+
+bool Jumps(Predefined function) {
+  using enum Predefined;
+  return function == Floor || function == Ceiling || function == Round;
+}
+
+// The whole number or half at which such a function may jump.
+double NearestJump(double x) { return std::nearbyint(2 * x) / 2; }
+
+void JudgeJump(Term application) {
+  const Term name = Child(application, 0);  // or a power of it
+  const Predefined function = PredefinedNumberOfTerm(Is(name, Kind::Power) ? Child(name, 0) : name);
+  std::optional<double> x;
+  const bool isAtJump = IsOnlyRounding([&] {
+    EvaluateTerm(Child(application, 1));
+    const double value = PopReal();
+    if (!x) x = value;
+    PushReal(value - NearestJump(value));
+  });
+  PushReal(RealBuiltinByCode(function, isAtJump ? NearestJump(*x) : *x));
+}
 
 // log_b(x) = ln x / ln b
 void EvalLogarithmToBase(Term argument, Term base) {
@@ -246,7 +291,12 @@ Operand ApplyBuiltin(Predefined function, Operand argument) {
 
 Operand EvalBuiltinCall(Term application, Predefined function) {
   if (EvalCallOnList(application, function)) return LiftTopValue();
-  return ApplyBuiltin(function, EvaluateOperand(Child(application, 1)));
+  const Operand x = EvaluateOperand(Child(application, 1));
+  const double jump = NearestJump(x.number);
+  if (x.isStacked() || !Jumps(function) || !MayBeRounding(x.number - jump, std::abs(jump)))
+    return ApplyBuiltin(function, x);
+  EvaluateDear<JudgeJump>(application);
+  return LiftTopValue();
 }
 
 bool EvalSubscriptedBuiltinCall(Term application) {
