@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <forward_list>
 #include <optional>
 
 #include "engine/algebra/formula.h"
@@ -346,22 +347,44 @@ bool HasLostMeaning(Term source, Term claim) {
 
 constexpr double kAnywhere[] = {-2.3, -0.6, 0.4, 1.7, 6.2};
 
-// With a = 0, a (x - 2) = 0 holds for any x, and x = 2 does not follow. What holds because y is
-// defined by x can be solved for x.
-bool IsIdentity(Term equation, Term x) {
-  if (!Is(equation, Kind::Equal)) return false;
-  const auto holds = [&](double place) { return HoldsAt(equation, x, place) == true; };
-  std::vector<Term> names;
-  CollectUnknowns(equation, names);
-  return std::ranges::all_of(kAnywhere, holds) &&
-         std::ranges::none_of(names, [&](Term name) { return IsDefinedThrough(name, x); });
+bool HoldsSomewhere(Term relation, Term x) {
+  return std::ranges::any_of(kAnywhere,
+                             [&](double at) { return HoldsAt(relation, x, at) == true; });
 }
+
+bool HoldsAnywhere(Term relation, Term x) {
+  return std::ranges::all_of(kAnywhere,
+                             [&](double at) { return HoldsAt(relation, x, at) == true; });
+}
+
+// While it lives, the names that are defined through x stay where they are when it moves.
+class StandingNames {
+ public:
+  StandingNames(Term term, Term x) {
+    std::vector<Term> names;
+    CollectUnknowns(term, names);
+    for (Term name : names) {
+      const auto value = IsDefinedThrough(name, x) ? NumberOf(name) : std::nullopt;
+      if (!value) continue;
+      const EvalScope scope;
+      PushComplex(*value);
+      names_.emplace_front(name).setFromStack();
+    }
+  }
+  bool areNone() const { return names_.empty(); }
+
+ private:
+  std::forward_list<NameValueScope> names_;
+};
 
 // One branch is enough: one solution of an equation, or one of the ranges of an inequality.
 Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x) {
-  if (IsIdentity(source, x)) {
-    const auto holds = [&](double place) { return HoldsAt(claim, x, place) == true; };
-    return std::ranges::any_of(kAnywhere, holds) ? Verdict::Agree : Verdict::Differ;
+  // With a = 0, a (x - 2) = 0 holds for any x, and x = 2 does not follow. But y = 3 x may hold so
+  // because it defines y. Then it is solved for x where y stands still.
+  std::optional<StandingNames> standing;
+  if (Is(source, Kind::Equal) && HoldsAnywhere(source, x)) {
+    if (HoldsSomewhere(claim, x)) return Verdict::Agree;
+    if (standing.emplace(source, x).areNone()) return Verdict::Differ;
   }
   if (const auto c = ClaimedSolution(claim, x); c && HoldsAt(source, x, *c).value_or(false))
     return Verdict::Agree;
