@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <forward_list>
+#include <functional>
 #include <optional>
 
 #include "engine/algebra/formula.h"
@@ -239,14 +240,14 @@ constexpr double kFarthestRoot = 1e4;
 
 // Where the relation holds while x runs through the numbers: of an inequality, here and there, and
 // close to the ends of each range.
-std::vector<double> PlacesOf(Term relation, Term x) {
+std::vector<double> PlacesOf(Term relation, Term x, double nearEnds = 0.01) {
   constexpr int kPoints = 40;
   constexpr double kSpacing = 0.237, kBeside = 0.01, kLeast = 1e-5;
   const OwnedTerm gap = Copy(Child(relation, 0)) - Copy(Child(relation, 1));
   std::vector<double> places = ZerosBetween(gap, x, -kFarthestRoot, kFarthestRoot);
   if (!Is(relation, Kind::Equal)) {
     for (const double end : std::exchange(places, {})) {
-      const double aside = std::max(kBeside * std::abs(end), kLeast);
+      const double aside = std::max(nearEnds * std::abs(end), kLeast);
       places.insert(places.end(), {end - aside, end + aside});
     }
     for (int i = -kPoints; i <= kPoints; ++i) places.push_back(std::sinh(kSpacing * i + kBeside));
@@ -377,6 +378,12 @@ class StandingNames {
   std::forward_list<NameValueScope> names_;
 };
 
+bool IsInCase(const Assumed& assumed, Term x, double place) {
+  return std::ranges::all_of(assumed.conditions, [&](Term condition) {
+    return HoldsAt(condition, x, place).value_or(false);
+  });
+}
+
 // One branch is enough: one solution of an equation, or one of the ranges of an inequality.
 Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x) {
   // With a = 0, a (x - 2) = 0 holds for any x, and x = 2 does not follow. But y = 3 x may hold so
@@ -388,11 +395,7 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
   }
   if (const auto c = ClaimedSolution(claim, x); c && HoldsAt(source, x, *c).value_or(false))
     return Verdict::Agree;
-  const auto isInCase = [&](double place) {
-    return std::ranges::all_of(assumed.conditions, [&](Term condition) {
-      return HoldsAt(condition, x, place).value_or(false);
-    });
-  };
+  const auto isInCase = [&](double place) { return IsInCase(assumed, x, place); };
   const std::vector<double> claimed = PlacesOf(claim, x);
   const bool isEquation = Is(source, Kind::Equal);
   // |x| = 2 x - 3 has two cases, of which -x = 2 x - 3 gives none.
@@ -418,6 +421,30 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
     return !isInCase(place) || HoldsAt(source, x, place).value_or(true);
   });
   return hits > 0 && isRange ? Verdict::Agree : Verdict::Differ;
+}
+
+// Whether the claim holds wherever the source does, for every name that has no value; for all of
+// them if each has one. Names are positive where they can be.
+Verdict CompareRanges(Term source, Term claim, const Assumed& assumed) {
+  constexpr double kNearEnds = 1e-5;
+  std::vector<Term> names;
+  CollectUnknowns(source, names);
+  CollectUnknowns(claim, names);
+  if (std::ranges::any_of(names, HasOpenName))
+    std::erase_if(names, [](Term name) { return !HasOpenName(name); });
+  Verdict verdict = Verdict::Silent;
+  for (Term x : names) {
+    std::vector<double> places = PlacesOf(source, x, kNearEnds);
+    std::erase_if(places, [&](double place) { return !IsInCase(assumed, x, place); });
+    const auto isPositive = [](double place) { return place > 0; };
+    if (std::ranges::any_of(places, isPositive)) std::erase_if(places, std::not_fn(isPositive));
+    for (const double place : places) {
+      const auto holds = HoldsAt(claim, x, place);
+      if (holds == false) return Verdict::Differ;
+      if (holds) verdict = Verdict::Agree;
+    }
+  }
+  return verdict;
 }
 
 }  // namespace
@@ -471,6 +498,7 @@ Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
     const bool agree = left == Verdict::Agree || right == Verdict::Agree;
     if (agree && left != Verdict::Differ && right != Verdict::Differ) return Verdict::Agree;
   }
+  if (assumed.needsAllRanges) return CompareRanges(source, claim, assumed);
   const std::vector<Term> unknowns = Unknowns(source, claim);
   std::size_t differing = 0;
   for (Term x : unknowns) {
