@@ -227,12 +227,14 @@ OwnedTerm TypedOnUnknown(Term statement, Term startBody, StepWords words) {
   return OwnedTerm(IsRelationTerm(typed) ? CopyTerm(Child(typed, 0)) : nullptr);
 }
 
-Term WithUnknownAt(Term term, int value) {
+Term WithUnknownAs(Term value, Term term) {
   if (!Is(term, Kind::Wildcard))
-    return MapChildren(term, [=](Term child) { return WithUnknownAt(child, value); });
+    return MapChildren(term, [=](Term child) { return WithUnknownAs(value, child); });
   FreeTerm(term);
-  return NewIntegerTerm(value);
+  return CopyTerm(value);
 }
+
+OwnedTerm ImageOf(Term value, Term f) { return OwnedTerm(WithUnknownAs(value, CopyTerm(f))); }
 
 // Something else may take the term's place, which an error still has to free.
 OwnedTerm Resolved(Term term) {
@@ -243,7 +245,8 @@ OwnedTerm Resolved(Term term) {
 
 // (f(x) - f(0))/x
 Complex SlopeUpTo(Term f, int x) {
-  OwnedTerm rise(MakeDifference(WithUnknownAt(CopyTerm(f), x), WithUnknownAt(CopyTerm(f), 0)));
+  const OwnedTerm place(NewIntegerTerm(x)), start(NewIntegerTerm(0));
+  OwnedTerm rise(MakeDifference(ImageOf(place, f).release(), ImageOf(start, f).release()));
   rise = Resolved(rise);
   rise.reset(SimplifyTermTwice(ExpandTerm(rise.release())));
   const auto [re, im] = EvaluateToComplex(rise);
@@ -266,34 +269,54 @@ Kind RelationOfUnknownImages(Term before, Term f) {
   return falls ? ReversedRelationKind(KindOf(before)) : KindOf(before);
 }
 
-// Answers whether the direction is known. Where nothing is known of what was typed, it stays as it
-// is.
-bool SettleDirection(Term statement, Term startBody, StepWords words) {
-  if (!IsInequality(startBody) || !IsInequality(StatementBody(statement))) return true;
+// Whether f, typed on the unknown, has come to the same on both sides. After Esc or Tab the keys
+// may have gone elsewhere.
+bool AreImages(Term typed, Term startBody, Term f, Term statement) {
+  const auto isImage = [&](int side) {
+    const Message error = oCatchError([&] {
+      const OwnedTerm image = ImageOf(Child(startBody, side), f);
+      StepProof(DerivationCode::Simplify, image, {statement}).require(Child(typed, side));
+    });
+    if (error != Message::None && error != Message::StepDisproved) oRaiseError(error);
+    return error == Message::None;
+  };
+  return isImage(0) && isImage(1);
+}
+
+// What has been typed on a relation: the same on both sides, or something else that may follow from
+// it all the same. Which way an inequality then turns may be unknown.
+enum class Typed { Alike, Apart, Unknown };
+
+// Where nothing is known of what was typed, the direction stays as it is.
+Typed SettleDirection(Term statement, Term startBody, StepWords words) {
+  if (!IsInequality(startBody) || !IsInequality(StatementBody(statement))) return Typed::Alike;
   Kind kind = KindOf(StatementBody(statement));
-  bool isKnown = false;
+  Typed result = Typed::Unknown;
   const Message error = oCatchError([&] {
     const OwnedTerm f = TypedOnUnknown(statement, startBody, words);
     const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
     const ScopedSet computing(gComputingStatement, statement);
     const ScopedSet full(gFullResolution, true);
     const ScopedSet unasked(gAutoDeclare, false);
+    const OwnedTerm typed = Resolved(StatementBody(statement));
     if (f) {
       const OwnedTerm image = Resolved(f);
       const auto known = RelationBetweenImages(startBody, image);
-      isKnown = known.has_value();
       kind = known ? *known : RelationOfUnknownImages(startBody, image);
+      if (known)
+        result = AreImages(typed, startBody, image, statement) ? Typed::Alike : Typed::Apart;
+    } else {
+      result = Typed::Apart;  // into a part of one side, whose value stays
     }
-    const OwnedTerm typed = Resolved(StatementBody(statement));
     SetKind(typed, kind);
-    SettleByValues(typed, startBody);
+    if (result != Typed::Apart) SettleByValues(typed, startBody);
     kind = KindOf(typed);
   });
   ClearErrorTerm();
   if (error == Message::UserBreak && gReplayingDerivation) oRaiseError(error);
   SetKind(StatementBody(statement), kind);
   TermChanged(StatementBody(statement));
-  return isKnown;
+  return result;
 }
 
 // With x = 3, what has settled which way x^2 < 5 turns under x is its value, not any x.
@@ -306,7 +329,7 @@ void AddValuesIn(Term term, std::vector<OwnedTerm>& equations) {
 }
 
 // Typing may go into one side only.
-void RequireBalance(Term statement, Term startBody) {
+void RequireBalance(Term statement, Term startBody, Typed how) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
   const ScopedSet computing(gComputingStatement, statement);
   const ScopedSet full(gFullResolution, true);
@@ -315,16 +338,19 @@ void RequireBalance(Term statement, Term startBody) {
   const OwnedTerm typed = Resolved(StatementBody(statement));
   if (!IsInequality(startBody))
     return StepProof(DerivationCode::Apply, startBody, {StatementBody(statement)}).require(typed);
+  const StepProof proof(DerivationCode::MoveOver, startBody, {StatementBody(statement)});
+  std::vector<Term> conditions;
+  CollectBounds(typed, conditions);
+  if (how == Typed::Apart) return proof.requireThroughout(typed, conditions);
   std::vector<OwnedTerm> values;
   AddValuesIn(typed, values);
-  const std::vector<Term> conditions(values.begin(), values.end());
-  StepProof(DerivationCode::MoveOver, startBody, {StatementBody(statement)})
-      .requireInCase(typed, conditions);
+  conditions.insert(conditions.end(), values.begin(), values.end());
+  proof.requireInCase(typed, conditions);
 }
 
 // What was typed stays, with the mark that a recompute would give it.
-void MarkIfOffBalance(Term statement, Term startBody) {
-  const Message error = oCatchError([&] { RequireBalance(statement, startBody); });
+void MarkIfOffBalance(Term statement, Term startBody, Typed how) {
+  const Message error = oCatchError([&] { RequireBalance(statement, startBody, how); });
   ClearErrorTerm();
   if (error == Message::StepDisproved) ConclusionError(statement) = error;
 }
@@ -352,11 +378,11 @@ void CloseStep() {
   if (IsResumed(*step)) return;
   const ScopedHiliteOff pause;
   const PathWords words = step->words();
-  const bool canJudge = SettleDirection(step->statement, step->startBody, words);
+  const Typed how = SettleDirection(step->statement, step->startBody, words);
   LoadPathWords(words);
   AttachDerivationStep(DerivationCode::Apply, step->statement);
-  if (canJudge && Is(step->statement, Kind::Conclusion))
-    MarkIfOffBalance(step->statement, step->startBody);
+  if (how != Typed::Unknown && Is(step->statement, Kind::Conclusion))
+    MarkIfOffBalance(step->statement, step->startBody, how);
   RelayoutAndRedrawTerm(step->statement);
 }
 
@@ -520,8 +546,8 @@ void ReapplyApply(Term conclusion, StepWords words) {
   const OwnedTerm startBody(CopyTerm(StatementBody(conclusion)));
   TypeKeys(SelectStart(conclusion, words));
   ClearSelection();
-  const bool isKnown = SettleDirection(conclusion, startBody, words);
-  if (isKnown && IsInequality(startBody)) RequireBalance(conclusion, startBody);
+  const Typed how = SettleDirection(conclusion, startBody, words);
+  if (how != Typed::Unknown && IsInequality(startBody)) RequireBalance(conclusion, startBody, how);
   // The paths of later steps were recorded without the typed parentheses.
   MarkDeclarationsChanged();
   ResolvePendingNames();

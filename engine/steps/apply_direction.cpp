@@ -166,6 +166,14 @@ std::optional<Kind> RelationBetweenImages(Term relation, Term f) {
   return kind;
 }
 
+void CollectBounds(Term term, std::vector<Term>& found) {
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term)) CollectBounds(part, found);
+  } else if (Term statement = FindBound(term)) {
+    found.push_back(StatementBody(statement));
+  }
+}
+
 void SettleByValues(Term relation, Term before) {
   if (HoldsForValues(before) != true) return;
   const Kind kind = KindOf(relation);

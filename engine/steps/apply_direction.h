@@ -2,12 +2,16 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "engine/terms/term.h"
 
 // The relation between f(a) and f(b) that follows from the given one between a and b; nothing when
 // none is known to. A wildcard in `f` stands for the argument.
 std::optional<Kind> RelationBetweenImages(Term relation, Term f);
+
+// The inequalities by which that goes: what the notebook says of the names in a term.
+void CollectBounds(Term term, std::vector<Term>& found);
 
 // Where both have values, a true inequality leads to a true one: it turns, or allows equality.
 void SettleByValues(Term relation, Term before);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <forward_list>
+#include <functional>
 #include <optional>
 
 #include "engine/algebra/formula.h"
@@ -238,14 +240,14 @@ constexpr double kFarthestRoot = 1e4;
 
 // Where the relation holds while x runs through the numbers: of an inequality, here and there, and
 // close to the ends of each range.
-std::vector<double> PlacesOf(Term relation, Term x) {
+std::vector<double> PlacesOf(Term relation, Term x, double nearEnds = 0.01) {
   constexpr int kPoints = 40;
   constexpr double kSpacing = 0.237, kBeside = 0.01, kLeast = 1e-5;
   const OwnedTerm gap = Copy(Child(relation, 0)) - Copy(Child(relation, 1));
   std::vector<double> places = ZerosBetween(gap, x, -kFarthestRoot, kFarthestRoot);
   if (!Is(relation, Kind::Equal)) {
     for (const double end : std::exchange(places, {})) {
-      const double aside = std::max(kBeside * std::abs(end), kLeast);
+      const double aside = std::max(nearEnds * std::abs(end), kLeast);
       places.insert(places.end(), {end - aside, end + aside});
     }
     for (int i = -kPoints; i <= kPoints; ++i) places.push_back(std::sinh(kSpacing * i + kBeside));
@@ -346,30 +348,54 @@ bool HasLostMeaning(Term source, Term claim) {
 
 constexpr double kAnywhere[] = {-2.3, -0.6, 0.4, 1.7, 6.2};
 
-// With a = 0, a (x - 2) = 0 holds for any x, and x = 2 does not follow. What holds because y is
-// defined by x can be solved for x.
-bool IsIdentity(Term equation, Term x) {
-  if (!Is(equation, Kind::Equal)) return false;
-  const auto holds = [&](double place) { return HoldsAt(equation, x, place) == true; };
-  std::vector<Term> names;
-  CollectUnknowns(equation, names);
-  return std::ranges::all_of(kAnywhere, holds) &&
-         std::ranges::none_of(names, [&](Term name) { return IsDefinedThrough(name, x); });
+bool HoldsSomewhere(Term relation, Term x) {
+  return std::ranges::any_of(kAnywhere,
+                             [&](double at) { return HoldsAt(relation, x, at) == true; });
+}
+
+bool HoldsAnywhere(Term relation, Term x) {
+  return std::ranges::all_of(kAnywhere,
+                             [&](double at) { return HoldsAt(relation, x, at) == true; });
+}
+
+// While it lives, the names that are defined through x stay where they are when it moves.
+class StandingNames {
+ public:
+  StandingNames(Term term, Term x) {
+    std::vector<Term> names;
+    CollectUnknowns(term, names);
+    for (Term name : names) {
+      const auto value = IsDefinedThrough(name, x) ? NumberOf(name) : std::nullopt;
+      if (!value) continue;
+      const EvalScope scope;
+      PushComplex(*value);
+      names_.emplace_front(name).setFromStack();
+    }
+  }
+  bool areNone() const { return names_.empty(); }
+
+ private:
+  std::forward_list<NameValueScope> names_;
+};
+
+bool IsInCase(const Assumed& assumed, Term x, double place) {
+  return std::ranges::all_of(assumed.conditions, [&](Term condition) {
+    return HoldsAt(condition, x, place).value_or(false);
+  });
 }
 
 // One branch is enough: one solution of an equation, or one of the ranges of an inequality.
 Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x) {
-  if (IsIdentity(source, x)) {
-    const auto holds = [&](double place) { return HoldsAt(claim, x, place) == true; };
-    return std::ranges::any_of(kAnywhere, holds) ? Verdict::Agree : Verdict::Differ;
+  // With a = 0, a (x - 2) = 0 holds for any x, and x = 2 does not follow. But y = 3 x may hold so
+  // because it defines y. Then it is solved for x where y stands still.
+  std::optional<StandingNames> standing;
+  if (Is(source, Kind::Equal) && HoldsAnywhere(source, x)) {
+    if (HoldsSomewhere(claim, x)) return Verdict::Agree;
+    if (standing.emplace(source, x).areNone()) return Verdict::Differ;
   }
   if (const auto c = ClaimedSolution(claim, x); c && HoldsAt(source, x, *c).value_or(false))
     return Verdict::Agree;
-  const auto isInCase = [&](double place) {
-    return std::ranges::all_of(assumed.conditions, [&](Term condition) {
-      return HoldsAt(condition, x, place).value_or(false);
-    });
-  };
+  const auto isInCase = [&](double place) { return IsInCase(assumed, x, place); };
   const std::vector<double> claimed = PlacesOf(claim, x);
   const bool isEquation = Is(source, Kind::Equal);
   // |x| = 2 x - 3 has two cases, of which -x = 2 x - 3 gives none.
@@ -395,6 +421,30 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
     return !isInCase(place) || HoldsAt(source, x, place).value_or(true);
   });
   return hits > 0 && isRange ? Verdict::Agree : Verdict::Differ;
+}
+
+// Whether the claim holds wherever the source does, for every name that has no value; for all of
+// them if each has one. Names are positive where they can be.
+Verdict CompareRanges(Term source, Term claim, const Assumed& assumed) {
+  constexpr double kNearEnds = 1e-5;
+  std::vector<Term> names;
+  CollectUnknowns(source, names);
+  CollectUnknowns(claim, names);
+  if (std::ranges::any_of(names, HasOpenName))
+    std::erase_if(names, [](Term name) { return !HasOpenName(name); });
+  Verdict verdict = Verdict::Silent;
+  for (Term x : names) {
+    std::vector<double> places = PlacesOf(source, x, kNearEnds);
+    std::erase_if(places, [&](double place) { return !IsInCase(assumed, x, place); });
+    const auto isPositive = [](double place) { return place > 0; };
+    if (std::ranges::any_of(places, isPositive)) std::erase_if(places, std::not_fn(isPositive));
+    for (const double place : places) {
+      const auto holds = HoldsAt(claim, x, place);
+      if (holds == false) return Verdict::Differ;
+      if (holds) verdict = Verdict::Agree;
+    }
+  }
+  return verdict;
 }
 
 }  // namespace
@@ -448,6 +498,7 @@ Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
     const bool agree = left == Verdict::Agree || right == Verdict::Agree;
     if (agree && left != Verdict::Differ && right != Verdict::Differ) return Verdict::Agree;
   }
+  if (assumed.needsAllRanges) return CompareRanges(source, claim, assumed);
   const std::vector<Term> unknowns = Unknowns(source, claim);
   std::size_t differing = 0;
   for (Term x : unknowns) {

@@ -19,6 +19,7 @@ Term IsolatedName(Term relation);
 struct Assumed {
   std::vector<Term> conditions;
   bool isOneOfSeveral = false;  // the other cases may have what this one lacks
+  bool needsAllRanges = false;  // x > 2 does not do for x^2 > 4
 };
 // Whether the result holds where the source does, while any one of its names runs through the
 // numbers. One branch is enough: one solution of an equation, or one range of an inequality.

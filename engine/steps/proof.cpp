@@ -177,6 +177,9 @@ class Comparison {
   }
 
   bool hasNames() const { return hasNames_; }
+  Verdict decisive() const {
+    return around_.assumed.needsAllRanges ? Verdict::Differ : Verdict::Agree;
+  }
 
  private:
   Term before_, after_, x_ = nullptr;
@@ -184,13 +187,14 @@ class Comparison {
   bool hasNames_ = false;
 };
 
-// One choice of values that agrees is enough: sqrt((x - 3)^2) = x - 3, and sum over n of 1 = n.
+// One choice of values that agrees is enough: sqrt((x - 3)^2) = x - 3, and sum over n of 1 = n. But
+// a range may be lost in another one.
 Verdict Judged(Comparison compare) {
   Verdict verdict = Verdict::Silent;
   for (const Trial trial : kTrials) {
     const Verdict next = compare(trial);
-    if (next == Verdict::Agree) return next;
-    if (next == Verdict::Differ) verdict = next;
+    if (next == compare.decisive()) return next;
+    if (next != Verdict::Silent) verdict = next;
     if (!compare.hasNames()) break;
   }
   return verdict;
@@ -203,6 +207,12 @@ Assumed AssumedIn(Term theory) {
     for (Term statement : BodyStatements(theory))
       if (Is(statement, Kind::Assumption) && IsRelationTerm(StatementBody(statement)))
         assumed.conditions.push_back(StatementBody(statement));
+  return assumed;
+}
+
+Assumed AssumedWith(std::span<const Term> conditions, Term result) {
+  Assumed assumed = AssumedIn(EnclosingTheory(result));
+  assumed.conditions.insert(assumed.conditions.end(), conditions.begin(), conditions.end());
   return assumed;
 }
 
@@ -449,9 +459,14 @@ StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
 void StepProof::require(Term result) const { require(result, AssumedIn(EnclosingTheory(result))); }
 
 void StepProof::requireInCase(Term result, std::span<const Term> conditions) const {
-  Assumed assumed = AssumedIn(EnclosingTheory(result));
-  assumed.conditions.insert(assumed.conditions.end(), conditions.begin(), conditions.end());
+  Assumed assumed = AssumedWith(conditions, result);
   assumed.isOneOfSeveral = true;
+  require(result, std::move(assumed));
+}
+
+void StepProof::requireThroughout(Term result, std::span<const Term> conditions) const {
+  Assumed assumed = AssumedWith(conditions, result);
+  assumed.needsAllRanges = true;
   require(result, std::move(assumed));
 }
 

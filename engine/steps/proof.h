@@ -36,6 +36,8 @@ class StepProof {
   void require(Term result) const;
   // For one of several cases that are still to be made, each under its conditions.
   void requireInCase(Term result, std::span<const Term> conditions) const;
+  // Also of an inequality, no range may be lost.
+  void requireThroughout(Term result, std::span<const Term> conditions) const;
 
  private:
   void require(Term result, Assumed assumed) const;

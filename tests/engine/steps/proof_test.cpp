@@ -66,6 +66,15 @@ TEST(StepProof, KnowsValuesAndWhereTheyDoNotReach) {
   EXPECT_TRUE(Passes(Expand, "@^(+(y,1),2)", "+(1,*(2,y))"));
 }
 
+TEST(StepProof, JudgesTheEquationThatDefinesAName) {
+  TestRoot root;
+  root.let("=(y,^(x,2))");
+  EXPECT_TRUE(Passes(Isolate, "@=(y,^(x,2))", "=(x,%(y))"));
+  EXPECT_FALSE(Passes(Isolate, "@=(y,^(x,2))", "=(x,*(2,y))"));
+  EXPECT_TRUE(Passes(MoveOver, "@=(+(y,1),+(^(x,2),1))", "=(0,+(^(x,2),-(y)))"));
+  EXPECT_FALSE(Passes(MoveOver, "@=(+(y,1),+(^(x,2),1))", "=(1,+(^(x,2),-(y)))"));
+}
+
 TEST(StepProof, LeavesNoTraceAndEnds) {
   TestRoot root;
   const Term definition = root.assume("=(x,5)");
