@@ -119,6 +119,7 @@ bool PartsOperands(std::string_view text) {
 
 // Expression code comes before a picture, and that before other text.
 void PasteIntoComment(std::string_view utf8) {
+  if (utf8.starts_with(kRootRecord)) oRaiseError(Message::CannotTypeset);
   if (HasExprCode(utf8)) {
     const ExprPtr expression = ReadExprCodeFromBytes(platform::FromUtf8(utf8));
     if (!expression) oRaiseError(Message::DamagedExpressionText);
