@@ -5,6 +5,7 @@
 #include "boxes/document.h"
 #include "boxes/editor/editor.h"
 #include "boxes/layout/layout.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
 #include "interchange/catalogs/catalog.h"
@@ -138,6 +139,8 @@ void AppendTypeset(eExpr& text, Term term) {
     if (boxes) text.append(DocumentFromExpr(std::move(boxes)));
   });
   if (error == Message::UserBreak) oRaiseError(error);
+  ClearErrorTerm();
+  ClearErrorDetail();
 }
 
 // For a comment: each statement is a paragraph, and a graph a picture.
@@ -152,7 +155,9 @@ void AddTypesetSelection() {
   }
   if (text->childCount() == 0) return;
   text = DocumentFromExpr(std::move(text));
-  oCatchError([&] { AddClipboardTextRendering(ExprCodeText(*text), cfTypeset); });
+  oCatchError([&] {
+    AddClipboardTextRendering(ExprCodeText(*text, {.pictures = {.png = true}}), cfTypeset);
+  });
 }
 
 bool CopyFromNotebook() {
