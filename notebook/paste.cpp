@@ -12,6 +12,7 @@
 #include "engine/numeric/tables/decimal_signs.h"
 #include "engine/numeric/tables/table_text.h"
 #include "engine/terms/build.h"
+#include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
@@ -26,6 +27,8 @@
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/resources.h"
+#include "portable/ui/application.h"
 
 namespace {
 
@@ -119,6 +122,7 @@ bool PartsOperands(std::string_view text) {
 
 // Expression code comes before a picture, and that before other text.
 void PasteIntoComment(std::string_view utf8) {
+  if (utf8.starts_with(std::string(kRootRecord) + '\n')) oRaiseError(Message::CannotTypeset);
   if (HasExprCode(utf8)) {
     const ExprPtr expression = ReadExprCodeFromBytes(platform::FromUtf8(utf8));
     if (!expression) oRaiseError(Message::DamagedExpressionText);
@@ -190,6 +194,29 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
   });
   for (Term statement : yielding) SetWorkingBit(statement, false);
   return yielding;
+}
+
+// A graph names its sources only once it is drawn.
+bool IsReadByGraph(Term name, const std::vector<Term>& statements) {
+  bool isRead = false;
+  for (Term statement : statements)
+    if (IsGraphTerm(statement))
+      WalkTermTree(statement, [&](Term term) { isRead |= TermsEqual(term, name); });
+  return isRead;
+}
+
+// Results and graphs that came with a definition of their own are about to show another one.
+void TellOfValueNotUsed(const std::vector<Term>& yielding, const std::vector<Term>& statements) {
+  for (Term definition : yielding) {
+    Term name = NameToDefine(definition);
+    const Term rival = FindRival(Parent(definition), definition);
+    if (!name || !rival || Is(definition, Kind::Table) || Is(rival, Kind::Table) ||
+        TermsEqualNumerically(StatementBody(rival), StatementBody(definition)))
+      continue;
+    while (Is(Parent(name), Kind::Subscript)) name = Parent(name);
+    if (!DependentsOf(definition).empty() || IsReadByGraph(name, statements))
+      return SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
+  }
 }
 
 // Where statements were cut. The container is only compared.
@@ -313,6 +340,7 @@ void PasteStatements(std::string_view text) {
       AddToSelection(statement);
   }
   std::ranges::for_each(different, NoteDefinition);
+  TellOfValueNotUsed(yielding, statements);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
   std::ranges::for_each(madeElsewhere, MakeWithValuesHere);
   if (statements.empty()) return;

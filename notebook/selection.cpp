@@ -1,6 +1,7 @@
 #include "notebook/selection.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/names/differential.h"
 #include "engine/names/term_class.h"
@@ -206,6 +207,19 @@ void AddToSelection(Term term, int code) {
 
 void AddRangeToSelection(Term term, int first, int end) {
   AddToSelection(term, RangeCode(first, end));
+}
+
+void ExtendSelection(Term term, int code) {
+  const auto isInGroupOf = [](Term part, Term head) {
+    return IsStatementTerm(head) && EnclosingStatement(part) != head &&
+           IsInOutlineGroup(part, head);
+  };
+  const ScopedHiliteOff hiliteOff;
+  if (std::ranges::any_of(SelectedEntries(), std::bind_front(isInGroupOf, term),
+                          &SelectionEntry::term))
+    return;
+  RemoveEntriesIf([&](Term old) { return isInGroupOf(old, term); });
+  AddToSelection(term, code);
 }
 
 void RemoveFromSelection(Term term) {

@@ -40,6 +40,9 @@ std::vector<Term> SelectedStatements();
 // Toggles: an entry that contains the new one or lies inside it is removed instead.
 void AddToSelection(Term term, int code = kSelectWhole);
 void AddRangeToSelection(Term term, int first, int end);
+// As Shift and a press do. A selected group stays selected when another of its statements is
+// pressed, and takes the place of what was selected in these.
+void ExtendSelection(Term term, int code = kSelectWhole);
 // Removes the entries of the term and of all terms inside it.
 void RemoveFromSelection(Term term);
 void ClearSelection();

@@ -57,7 +57,7 @@ bool FollowDrag(FileView& view, const TrackCallback& onMove) {
 void Select(const SelectionEntry& entry) {
   const ScopedHiliteOff off;
   if (!gShiftDown || gEditedComment) ClearSelection();
-  AddToSelection(entry.term, entry.code);
+  ExtendSelection(entry.term, entry.code);
 }
 
 // What the pointer is dragged over takes the place of what the press has selected.

@@ -22,6 +22,12 @@ void AddClipboardTextRendering(std::string_view text, CLIPFORMAT format) {
   if (gClipboardObject) AddTextRendering(*gClipboardObject, format ? format : CF_TEXT, text);
 }
 
+void AddClipboardUtf8(std::string_view utf8) {
+  AddClipboardTextRendering(platform::FromUtf8(utf8));
+  if (gClipboardObject)
+    AddRendering(*gClipboardObject, CF_UNICODETEXT, GlobalMedium(UnicodeBlockOf(utf8)));
+}
+
 bool PutDataObjectOnClipboard() {
   const Counted<IDataObject> data = std::exchange(gClipboardObject, nullptr);
   return data && !RenderingsOf(*data).empty() && OleSetClipboard(*data);
@@ -34,8 +40,7 @@ bool CopyTextToClipboard(std::string_view text, CLIPFORMAT format) {
 }
 
 bool CopyUtf8ToClipboard(std::string_view utf8) {
-  CreateClipboardDataObject();
-  AddClipboardTextRendering(platform::FromUtf8(utf8));
-  AddRendering(*gClipboardObject, CF_UNICODETEXT, GlobalMedium(UnicodeBlockOf(utf8)));
+  if (!gClipboardObject) CreateClipboardDataObject();
+  AddClipboardUtf8(utf8);
   return PutDataObjectOnClipboard();
 }

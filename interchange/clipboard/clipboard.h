@@ -18,10 +18,12 @@ void CreateClipboardDataObject();
 void DropClipboardDataObject();
 // Format 0 is CF_TEXT. Without an object being built, nothing happens.
 void AddClipboardTextRendering(std::string_view text, CLIPFORMAT format = 0);
+// As Unicode, and in the program's own characters.
+void AddClipboardUtf8(std::string_view utf8);
 // Whether the clipboard took it. An object without renderings leaves the clipboard as it was.
 bool PutDataObjectOnClipboard();
 
 // The three steps for one text.
 bool CopyTextToClipboard(std::string_view text, CLIPFORMAT format = 0);
-// The same for text beyond the program's own characters.
+// The same for text beyond the program's own characters. An unfinished object gets it, too.
 bool CopyUtf8ToClipboard(std::string_view utf8);

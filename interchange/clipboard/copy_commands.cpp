@@ -5,10 +5,10 @@
 #include "boxes/document.h"
 #include "boxes/editor/editor.h"
 #include "boxes/layout/layout.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
 #include "interchange/catalogs/catalog.h"
-#include "interchange/catalogs/catalog_writer.h"
 #include "interchange/clipboard/clipboard.h"
 #include "interchange/clipboard/picture_transfer.h"
 #include "interchange/clipboard/reading.h"
@@ -19,6 +19,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
 #include "notebook/selection.h"
+#include "notebook/tree.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
@@ -35,13 +36,17 @@ constexpr std::string_view kLineBreak = "\n";
 
 // ---- In a comment
 
-// Other programs get pixels; what we paste ourselves keeps its lines and its size.
-void AddLonePicture(const eUFO& box, CommentCopy purpose) {
-  const auto* picture = dynamic_cast<const WinUfo*>(box.picture.get());
-  AddWinUfoToClipboard(picture);
-  const bool isForPaste = purpose == CommentCopy::Cut || purpose == CommentCopy::Copy;
-  if (isForPaste && !(picture && picture->bitmap()))
-    AddClipboardTextRendering(ExprCodeText(box), cfExpression);
+// Null for any other box.
+const WinUfo* PictureIn(const eExpr* box) {
+  const auto* picture = BoxAs<eUFO>(box);
+  return picture ? dynamic_cast<const WinUfo*>(picture->picture.get()) : nullptr;
+}
+
+// Other programs get pixels; what we paste ourselves keeps its lines, size and baseline.
+void AddPicture(const WinUfo& picture) {
+  AddWinUfoToClipboard(&picture);
+  if (!picture.bitmap())
+    AddClipboardTextRendering(ExprCodeText(*NewPictureBox(picture.clone())), cfTypeset);
 }
 
 // No wider than it needs to be, nor than the comment is.
@@ -58,11 +63,9 @@ OwnedPicture PictureOfText(ExprPtr text, int width, PortColor background) {
 void AddTextRenderings(ExprPtr row, CommentCopy purpose) {
   const PortColor background = gExprEditor->background;
   const std::string code = ExprCodeText(*row, {kLineBreak, background, {.png = true}});
-  LoadCatalogFile("VeriText.cat");
-  // Only a document tells its paragraphs apart.
-  const std::string text = WriteCatalogText(*DocumentFromExpr(std::move(row)), background);
+  const std::string text = PlainTextOf(std::move(row), background);
   if (purpose == CommentCopy::Copy) AddClipboardTextRendering(code);
-  AddClipboardTextRendering(text);
+  AddClipboardUtf8(text);
   if (purpose != CommentCopy::ForFormix) AddClipboardTextRendering(code, cfExpression);
 }
 
@@ -73,11 +76,12 @@ bool CopySelectionAsCatalogText(CommentCopy purpose) {
   RequireUnlockedNotebook();
   CreateClipboardDataObject();
   const ScopeExit unfinished(DropClipboardDataObject);
-  if (row->childCount() == 1 && row->child(0)->isPicture())
-    AddLonePicture(*BoxAs<eUFO>(row->child(0)), purpose);
+  const WinUfo* lonePicture = row->childCount() == 1 ? PictureIn(row->child(0)) : nullptr;
+  if (lonePicture)
+    AddPicture(*lonePicture);
   else if (purpose == CommentCopy::Picture)
-    AddWinUfoToClipboard(
-        PictureOfText(std::move(row), gExprEditor->document->wrap, gExprEditor->background).get());
+    AddPicture(
+        *PictureOfText(std::move(row), gExprEditor->document->wrap, gExprEditor->background));
   else
     AddTextRenderings(std::move(row), purpose);
   return PutDataObjectOnClipboard();
@@ -112,9 +116,8 @@ OwnedPicture PictureOfComment(const CommentRecord& comment) {
   const auto soleChild = [](const eExpr* box) {
     return box && box->childCount() == 1 ? box->child(0) : nullptr;
   };
-  if (const auto* box = BoxAs<eUFO>(soleChild(soleChild(comment.text.get()))))
-    if (const auto* picture = dynamic_cast<const WinUfo*>(box->picture.get()))
-      return std::make_unique<WinUfo>(*picture);
+  if (const WinUfo* picture = PictureIn(soleChild(soleChild(comment.text.get()))))
+    return std::make_unique<WinUfo>(*picture);
   return PictureOfText(comment.text->clone(), comment.width, comment.text->background);
 }
 
@@ -124,9 +127,49 @@ OwnedPicture PictureOfEntry(const SelectionEntry& entry) {
   return OwnedPicture(TermToPicture(entry.term, entry.code));
 }
 
+// What only a notebook can show, such as a table, is left out.
+void AppendTypeset(eExpr& text, Term term) {
+  if (Is(term, Kind::CaseTheory)) {
+    for (const Term statement : BodyStatements(term)) AppendTypeset(text, statement);
+    return;
+  }
+  const Message error = oCatchError([&] {
+    ExprPtr boxes =
+        IsGraphTerm(term) ? NewPictureBox(RenderGraphToPicture(term)) : ConvertTermToExpr(term);
+    if (boxes) text.append(DocumentFromExpr(std::move(boxes)));
+  });
+  if (error == Message::UserBreak) oRaiseError(error);
+  ClearErrorTerm();
+  ClearErrorDetail();
+}
+
+// For a comment: each statement is a paragraph, and a graph a picture.
+void AddTypesetSelection() {
+  ExprPtr text = NewRowBox();
+  for (const SelectionEntry& selected : SelectedEntries()) {
+    const SelectionEntry entry = MeantEntry(selected);
+    if (!IsStatementTerm(entry.term))
+      AppendTypeset(*text, OwnedTerm(CopySelectedPart(entry, false)));
+    else if (Parent(entry.term))
+      for (const Term statement : OutlineGroup(entry.term)) AppendTypeset(*text, statement);
+  }
+  if (text->childCount() == 0) return;
+  text = DocumentFromExpr(std::move(text));
+  oCatchError([&] {
+    AddClipboardTextRendering(ExprCodeText(*text, {.pictures = {.png = true}}), cfTypeset);
+  });
+}
+
+bool CopyFromNotebook() {
+  CreateClipboardDataObject();
+  const ScopeExit unfinished(DropClipboardDataObject);
+  AddTypesetSelection();
+  return CopySelectionAsNotebookText();
+}
+
 // Whether the clipboard took anything.
 bool CopySelection(CommentCopy purpose) {
-  return gExprEditor ? CopySelectionAsCatalogText(purpose) : CopySelectionAsNotebookText();
+  return gExprEditor ? CopySelectionAsCatalogText(purpose) : CopyFromNotebook();
 }
 
 void CopyAndCut() {
@@ -145,7 +188,7 @@ void CopySelectionAsPicture() {
     return;
   }
   CreateClipboardDataObject();
-  AddWinUfoToClipboard(picture.get());
+  AddPicture(*picture);
   PutDataObjectOnClipboard();
 }
 

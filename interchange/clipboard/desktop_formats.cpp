@@ -44,7 +44,7 @@ void AddBlock(platform::Offer& offer, CLIPFORMAT format, std::string_view block)
   else if (format == RegisterClipboardFormat(kHtmlFormatName))
     add(kHtmlType, HtmlWithoutHeader(UpToTerminator(block)));
   else if (const std::string name = ClipboardFormatName(format); !name.empty())
-    add(name, format == cfExpression ? UpToTerminator(block) : block);
+    add(name, format == cfExpression || format == cfTypeset ? UpToTerminator(block) : block);
 }
 
 // ---- Coming in
@@ -78,6 +78,7 @@ constexpr IncomingFormat kByItsName{
 
 constexpr IncomingFormat kIncomingFormats[] = {
     kByItsName<cfExpression>,
+    kByItsName<cfTypeset>,
     kByItsName<cfMathTypeEF>,
     {CF_UNICODETEXT, TYMED_HGLOBAL, platform::ClipboardHasText,
      [] {

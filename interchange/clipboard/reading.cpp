@@ -50,14 +50,6 @@ bool IsFormulaSelected() {
   return selected && FormulaOfStatement(EnclosingStatement(selected));
 }
 
-std::string PlainTextOfCode(std::string_view utf8) {
-  ExprPtr expression = ReadExprCodeFromBytes(platform::FromUtf8(utf8));
-  if (!expression) return {};
-  LoadCatalogFile("VeriText.cat");
-  return WithLineFeeds(
-      platform::ToUtf8(WriteCatalogText(*DocumentFromExpr(std::move(expression)), kNoBackground)));
-}
-
 }  // namespace
 
 ClipboardContents QueryClipboardContents() {
@@ -78,14 +70,23 @@ std::optional<std::string> GetClipboardText() {
 
 std::optional<std::string> TextToPaste() {
   if (!platform::ClipboardOwnerAnswers()) oRaiseError(Message::ClipboardSilent);
-  const std::optional<std::string> utf8 = FirstText({cfExpression, CF_UNICODETEXT, CF_TEXT});
+  const std::optional<std::string> utf8 =
+      gEditedComment ? FirstText({cfTypeset, cfExpression, CF_UNICODETEXT, CF_TEXT})
+                     : FirstText({cfExpression, CF_UNICODETEXT, CF_TEXT, cfTypeset});
   if (!utf8) return std::nullopt;
   // Only a comment copies expressions in a format of their own.
-  if (Offers(*OleGetClipboard(), cfExpression) && HasExprCode(*utf8) && IsFormulaSelected()) {
-    const std::string formula = PlainTextOfCode(*utf8);
-    if (ReadsAsFormula(formula)) return formula;
-  }
+  if (Offers(*OleGetClipboard(), cfExpression) && IsFormulaSelected())
+    if (ExprPtr expression = ReadExprCodeFromBytes(platform::FromUtf8(*utf8)))
+      if (const std::string formula = WithLineFeeds(PlainTextOf(std::move(expression)));
+          ReadsAsFormula(formula))
+        return formula;
   return WithLineFeeds(*utf8);
+}
+
+std::string PlainTextOf(ExprPtr expression, const PortColor& background) {
+  LoadCatalogFile("VeriText.cat");
+  // Only a document tells its paragraphs apart.
+  return WriteCatalogText(*DocumentFromExpr(std::move(expression)), background);
 }
 
 ExprPtr ExprObjectFromClipboard(IDataObject& data, std::string* code) {

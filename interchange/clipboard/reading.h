@@ -27,6 +27,9 @@ std::optional<std::string> GetClipboardText();
 // unless a formula is selected and the text can be one.
 std::optional<std::string> TextToPaste();
 
+// In UTF-8, as other programs get a part of a comment.
+std::string PlainTextOf(ExprPtr expression, const PortColor& background = kNoBackground);
+
 // Null unless the data are an object of the equation editor; only then is `code` set.
 ExprPtr ExprObjectFromClipboard(IDataObject& data, std::string* code = nullptr);
 

@@ -28,6 +28,7 @@ std::vector<std::string>& Names() {
       "Encapsulated Postscript",
       "ADOBE AI3",
       "MathType EF",
+      "Quorvane Forge Typeset Text",
   };
   return names;
 }

@@ -82,7 +82,7 @@ void Program::select(int number, const std::vector<int>& path, bool add) {
     const ScopedHiliteOff pause;
     EndTypingRun();
     if (!add) ClearSelection();
-    AddToSelection(term);
+    ExtendSelection(term);
   }
   driver.runUntilIdle();
 }

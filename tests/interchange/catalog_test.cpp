@@ -116,7 +116,7 @@ TEST_F(Catalog, ThePlainTextOfEachKindOfBox) {
        "integral_(0)^(1) f closed double integral_(a)^(b) f"},
       {"wsin;K1[wx;].Kb%W[wy;].", "sin(x)[y]"},
       {"M4[wv;].Mb V[wu;].", "vec(v)underbar(u)"},
-      {"w\\E9?;pT" + kSymbolStyle + "wpD\\A3\\B1;ph", "\xE9?\tpiDelta<=\xB1hbar"},
+      {"w\\E9?;pT" + kSymbolStyle + "wpD\\A3\\B1;ph", "é?\tπΔ≤±ℏ"},
       {"P\"!(wa;)(wb;).", "a\r\nb"}};
   for (const auto& [items, expected] : kCases) EXPECT_EQ(textOf(items), expected) << items;
 }

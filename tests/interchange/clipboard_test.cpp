@@ -140,7 +140,7 @@ class Copying : public testing::Test {
 TEST_F(Copying, ACommentGoesToOtherProgramsAsWordsAndToPasteWithItsStructure) {
   paste(Framed("wr;H  " + kBoldStyle + "Q![w1;][wx;]."));
   paste(" é, α ≤ ∞");
-  const std::string words = "r\n(1)/(x) é, alpha <= infinity", code = editedCode();
+  const std::string words = "r\n(1)/(x) é, α ≤ ∞", code = editedCode();
   for (const int item : {MenuCommand::Copy, MenuCommand::Cut}) {
     selectAllText();
     program_.menu(item);
@@ -154,7 +154,34 @@ TEST_F(Copying, ACommentGoesToOtherProgramsAsWordsAndToPasteWithItsStructure) {
   selectAllText();
   program_.menu(kCopyForFormix);
   EXPECT_EQ(platform::ClipboardUtf8(), words);
-  EXPECT_EQ(RenderingsOf(*OleGetClipboard()).size(), 1u);
+  EXPECT_FALSE(Offers(*OleGetClipboard(), cfExpression));
+}
+
+TEST_F(Copying, ACommentShowsWhatWasCopiedInTheNotebook) {
+  program_.type("y=1/x");
+  program_.select(2);
+  program_.menu(MenuCommand::GraphCurve);
+  program_.idle();
+  const auto pasted = [&] {
+    program_.menu(MenuCommand::Copy);
+    program_.code(Command::NewComment);
+    program_.menu(MenuCommand::Paste);
+    return editedCode();
+  };
+  const std::string fraction = R"(Q!\[.*w1;\]\[.*wx;\]\.)";
+  program_.select(2, {0, 1});
+  EXPECT_THAT(pasted(), testing::MatchesRegex(R"(P!!\()" + fraction + R"(\)\.)"));
+  program_.select(2);
+  EXPECT_THAT(pasted(), testing::MatchesRegex(R"(P"!\(.*wy;.*)" + fraction + R"(\)\(U.*\)\.)"));
+
+  // In a notebook they are still statements. Another program may hand on no more than these.
+  EndCommentEdit();
+  const std::string statements = platform::ClipboardUtf8().value();
+  program_.menu(MenuCommand::Paste);
+  EXPECT_TRUE(Is(FirstSelectedTerm(), Kind::Assumption));
+  program_.code(Command::NewComment);
+  paste(statements);
+  EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::CannotTypeset)));
 }
 
 TEST_F(Copying, CutRemovesNothingThatWasNotCopied) {

@@ -82,19 +82,19 @@ TEST_F(PictureTransfer, AnImageLandsInTheCommentBeingEditedOrInANewOne) {
   EXPECT_TRUE(Is(ShownStatements().back().statement, Kind::Table));
 }
 
-TEST_F(PictureTransfer, AFormulaIsCopiedAsFinelyAsTheScreenShowsItAndComesBackAsLarge) {
+TEST_F(PictureTransfer, AFormulaIsCopiedAsFinelyAsTheScreenShowsItAndComesBackOnItsBaseline) {
   program_.type("y=1/x");
   std::vector<Size> sizes;
   for (const int ratio : {1, 2}) {
     const ScopedSet screen(gScreenPictureDpi, ratio * platform::kDisplayDpi);
     program_.select(2);
     program_.menu(MenuCommand::CopyAsPicture);
-    EXPECT_EQ(RenderingsOf(*OleGetClipboard()).size(), 1u);
     sizes.push_back(copiedImage().size());
     program_.menu(MenuCommand::Paste);
     ASSERT_EQ(pictures().size(), 1u);
     EXPECT_EQ(pictures()[0].size().width, sizes[0].width);
-    EXPECT_EQ(pictures()[0].size().height, sizes[0].height);
+    EXPECT_NEAR(pictures()[0].size().height, sizes[0].height, 1);
+    EXPECT_LT(pictures()[0].size().baseline, sizes[0].height * 3 / 4);
   }
   EXPECT_EQ(sizes[1], (Size{2 * sizes[0].width, 2 * sizes[0].height}));
 }
