@@ -29,7 +29,10 @@ std::vector<Term> OperatorsOver(Term term, std::vector<Term> found = {});
 // Whether one of them binds the name.
 bool IsBoundInPlace(Term name);
 
-// Whether the name is written in the term, and not just as the index of a sum there, or the like.
+// Whether the name, which stands in the term, is more than the index of a sum there, or the like.
+// The a_k of a sum over k is not.
+bool IsFreeIn(Term term, Term name);
+// Whether the name is written in the term, and free there.
 bool OccursFree(Term name, Term term);
 
 // Gives the operators over the place other variables where theirs are names of what is about to
