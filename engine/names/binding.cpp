@@ -272,6 +272,10 @@ bool IsOperatorFactor(Term factor) {
   return Is(factor, Kind::Summation) || Is(factor, Kind::Derivative);
 }
 
+bool IsPlainProduct(Term term) {
+  return Is(term, Kind::Product) && std::ranges::none_of(Children(term), IsOperatorFactor);
+}
+
 std::vector<Term> OperatorsOver(Term term, std::vector<Term> found) {
   for (Term parent; (parent = Parent(term)) && !IsStatementTerm(parent); term = parent) {
     const int index = IndexInParent(term);

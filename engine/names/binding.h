@@ -23,6 +23,8 @@ bool IsSetToConstant(Term variable);
 
 // Whether the factor acts on those after it: a sum, or a derivative or its power.
 bool IsOperatorFactor(Term factor);
+// A product without such, so that each factor stands for itself.
+bool IsPlainProduct(Term term);
 
 // The operators in whose reach the term stands, added to those around its whole tree.
 std::vector<Term> OperatorsOver(Term term, std::vector<Term> found = {});

@@ -117,10 +117,12 @@ bool IsLinearInUnknown(Term factor, Term variable) {
   return !x || IsLinearFor(x, factor);
 }
 
-void CollectNames(Term term, std::vector<Term>& found) {
+void CollectNames(Term term, std::vector<Term>& found, Term whole = nullptr) {
+  if (!whole) whole = term;
+  const auto isTerm = [&](Term name) { return TermsEqual(name, term); };
   if (!FindVarRecord(term))
-    for (Term part : Children(term)) CollectNames(part, found);
-  else if (std::ranges::none_of(found, [&](Term name) { return TermsEqual(name, term); }))
+    for (Term part : Children(term)) CollectNames(part, found, whole);
+  else if (IsFreeIn(whole, term) && std::ranges::none_of(found, isTerm))
     found.push_back(term);
 }
 
@@ -165,7 +167,7 @@ void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
   if (isDivisor || (variable && IsNeverZero(part))) return;
   const bool isWholePower = Is(part, Kind::Power) && IsIntegerTerm(Child(part, 1));
   // A sum over k, with all that it acts on, is one factor.
-  if (Is(part, Kind::Product) && std::ranges::none_of(Children(part), IsOperatorFactor)) {
+  if (IsPlainProduct(part)) {
     for (Term factor : Children(part)) CollectFactors(factor, variable, factors);
   } else if (isWholePower || Is(part, Kind::Quotient) || Is(part, Kind::Negation)) {
     CollectFactors(Child(part, 0), variable, factors);
@@ -593,7 +595,11 @@ constexpr Rewriting kRewritings[] = {AsItStands, MultipliedOut, FactoredThrougho
 // Whether each factor, once the side is rewritten, is a polynomial in x.
 bool HasPolynomialFactors(Term side, Term x, Rewriting rewritten) {
   if (Is(SkipParentheses(x), Kind::Sum)) return false;
-  const OwnedTerm inUnknown = WithOthersAsNumbers(rewritten(WrittenInUnknown(Copy(side), x), x), x);
+  OwnedTerm written = rewritten(WrittenInUnknown(Copy(side), x), x);
+  // A sum over k may hide more factors.
+  const auto isProduct = [](Term factor) { return Is(factor, Kind::Product); };
+  if (std::ranges::any_of(FactorsOf(written, x), isProduct)) return false;
+  const OwnedTerm inUnknown = WithOthersAsNumbers(std::move(written), x);
   const MainVariableScope scope;
   FindMainVariable(x);
   std::vector<Term> factors = FactorsOf(inUnknown, x);
@@ -630,14 +636,16 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
     Term value = definitionsLeft > 0 ? ValueInSight(name) : nullptr;
     if (!value) continue;
     std::vector<Term> parts = FactorsOf(value);
-    if (std::ranges::none_of(parts, [](Term part) { return FindVariableInTerm(part); })) parts = {value};  // a/x
+    if (std::ranges::none_of(parts, [](Term part) { return FindVariableInTerm(part); }))
+      parts = {value};  // a/x
     for (OwnedTerm& x : VariablesToSolveFor(parts, definitionsLeft - 1))
       if (!behind || (!isOpen(behind) && isOpen(x))) behind = std::move(x);
   }
   if (!behind) return found;
   const bool isSolved = std::ranges::all_of(
       factors, [](Term factor) { return IsNameOfUser(factor) || !Contains(factor, IsNameOfUser); });
-  const bool isBetter = isSolved || std::ranges::count_if(names, DefinitionInSight) > 1;
+  if (isSolved) found.clear();  // V = 0 tells nothing of V
+  const bool isBetter = std::ranges::count_if(names, DefinitionInSight) > 1;
   found.insert(isBetter ? found.begin() : found.end(), std::move(behind));
   return found;
 }
