@@ -40,10 +40,12 @@ class [[nodiscard]] CommandScope {
   const NameQuestions questions_{SelectedStatements()};
 };
 
-// The same for a command of several steps, which are one for Undo.
+// The same for a command of several steps, which are one for Undo and ask nothing twice.
 class [[nodiscard]] MacroScope {
   const CommandScope command_;
   const UndoStep step_;
+  GivenReplies replies_;
+  const ScopedSet<GivenReplies*> keptReplies_{gGivenReplies, &replies_};
 };
 
 struct CopyOptions {

@@ -103,7 +103,7 @@ OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
 void CollectCurves(Term term, std::vector<Term>& found) {
   if (!FindVarRecord(term)) {
     for (Term part : Children(term)) CollectCurves(part, found);
-  } else if (FindVariableInTerm(ValueInSight(term)) &&
+  } else if (FindVariableInTerm(ValueInSight(term)) && !IsBoundInPlace(term) &&
              std::ranges::none_of(found, [&](Term known) { return TermsEqual(known, term); })) {
     found.push_back(term);
   }

@@ -59,6 +59,13 @@ bool HoldsVariable(Term op, int child) {
   return BindsIn(op, child) && !(Is(op, Kind::Integral) && child > 0);
 }
 
+// Whether the name, in the operator's reach, means nothing outside it.
+bool IsOwnVariable(Term op, Term name) {
+  const bool hasOwn = CanRenameVariable(op) || Is(op, Kind::EvaluateAt);
+  const bool isInLimits = Is(op, Kind::Integral) && !Encloses(Child(op, 0), name);
+  return hasOwn && !isInLimits && TermsEqual(BoundVariableOf(op), name);
+}
+
 void RenameVariable(Term op, Term name) {
   const OwnedTerm variable(CopyTerm(BoundVariableOf(op)));
   const auto renameIn = [&](Term parent, int place) {
@@ -204,18 +211,19 @@ bool IsInEquationOfNames(Term term) {
   return formula && TiesNames(formula);
 }
 
+bool IsFreeIn(Term term, Term name) {
+  const auto isOwnOf = [&](Term op) { return Encloses(term, op) && IsOwnVariable(op, name); };
+  const auto isFree = [&](Term part) { return IsFreeIn(term, part); };
+  return std::ranges::none_of(OperatorsOver(name), isOwnOf) &&
+         std::ranges::all_of(Children(name), isFree);
+}
+
 bool OccursFree(Term name, Term term) {
-  if (TermsEqual(name, term)) return true;
-  const auto hides = [&](Term op) {
-    return CanRenameVariable(op) && TermsEqual(BoundVariableOf(op), name);
+  const auto isIn = [&](const auto& self, Term part) -> bool {
+    return (TermsEqual(name, part) && IsFreeIn(term, part)) ||
+           std::ranges::any_of(Children(part), [&](Term child) { return self(self, child); });
   };
-  const bool isHidden = hides(term);
-  for (int i = FirstBodyChild(term); i < ChildCount(term); ++i) {
-    if (!(isHidden && HoldsVariable(term, i)) && OccursFree(name, Child(term, i))) return true;
-    if (Is(term, Kind::Product) && IsOperatorFactor(Child(term, i)) && hides(Child(term, i)))
-      return false;
-  }
-  return false;
+  return isIn(isIn, term);
 }
 
 void MakeRoomFor(Term incoming, Term place, Term pattern) {
@@ -262,6 +270,10 @@ bool IsSetToConstant(Term variable) {
 bool IsOperatorFactor(Term factor) {
   if (Is(factor, Kind::Power)) factor = Child(factor, 0);
   return Is(factor, Kind::Summation) || Is(factor, Kind::Derivative);
+}
+
+bool IsPlainProduct(Term term) {
+  return Is(term, Kind::Product) && std::ranges::none_of(Children(term), IsOperatorFactor);
 }
 
 std::vector<Term> OperatorsOver(Term term, std::vector<Term> found) {

@@ -23,13 +23,18 @@ bool IsSetToConstant(Term variable);
 
 // Whether the factor acts on those after it: a sum, or a derivative or its power.
 bool IsOperatorFactor(Term factor);
+// A product without such, so that each factor stands for itself.
+bool IsPlainProduct(Term term);
 
 // The operators in whose reach the term stands, added to those around its whole tree.
 std::vector<Term> OperatorsOver(Term term, std::vector<Term> found = {});
 // Whether one of them binds the name.
 bool IsBoundInPlace(Term name);
 
-// Whether the name is written in the term, and not just as the index of a sum there, or the like.
+// Whether the name, which stands in the term, is more than the index of a sum there, or the like.
+// The a_k of a sum over k is not.
+bool IsFreeIn(Term term, Term name);
+// Whether the name is written in the term, and free there.
 bool OccursFree(Term name, Term term);
 
 // Gives the operators over the place other variables where theirs are names of what is about to

@@ -1,6 +1,7 @@
 #include "engine/names/declarations.h"
 
 #include "engine/names/arbitrary_names.h"
+#include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/build.h"
@@ -35,6 +36,23 @@ bool EndsInImaginaryUnit(Term summand) {
   if (Is(summand, Kind::Negation)) summand = Child(summand, 0);
   if (Is(summand, Kind::Product) && ChildCount(summand) > 0) summand = LastChild(summand);
   return IsImaginaryUnit(summand);
+}
+
+Term FindVariableInPart(Term part, const VariableSearch& search, Term whole) {
+  if (IsVariableTerm(part)) {
+    const bool predefined =
+        !Is(BaseOfSubscripts(part), Predefined::None) && !IsConstantByIndex(part);
+    if ((predefined && !search.allowPredefined) || TermsEqual(part, search.excluded1) ||
+        TermsEqual(part, search.excluded2))
+      return nullptr;
+    if (search.withoutValue && DefinitionInSight(part)) return nullptr;
+    const NameClass nameClass = TermClass(part);
+    if (nameClass == NameClass::Variable || nameClass == search.alsoClass)
+      return IsFreeIn(whole, part) ? part : nullptr;
+  }
+  for (Term child : Children(part))
+    if (Term found = FindVariableInPart(child, search, whole)) return found;
+  return nullptr;
 }
 
 }  // namespace
@@ -156,20 +174,7 @@ bool AreIndependent(Term x, Term y) {
 }
 
 Term FindVariableInTerm(Term term, const VariableSearch& search) {
-  if (!term) return nullptr;
-  if (IsVariableTerm(term)) {
-    const bool predefined =
-        !Is(BaseOfSubscripts(term), Predefined::None) && !IsConstantByIndex(term);
-    if ((predefined && !search.allowPredefined) || TermsEqual(term, search.excluded1) ||
-        TermsEqual(term, search.excluded2))
-      return nullptr;
-    if (search.withoutValue && DefinitionInSight(term)) return nullptr;
-    const NameClass nameClass = TermClass(term);
-    if (nameClass == NameClass::Variable || nameClass == search.alsoClass) return term;
-  }
-  for (Term child : Children(term))
-    if (Term found = FindVariableInTerm(child, search)) return found;
-  return nullptr;
+  return term ? FindVariableInPart(term, search, term) : nullptr;
 }
 
 Term FindRunningVariable(Term term, VariableSearch search) {

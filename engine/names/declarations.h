@@ -57,7 +57,7 @@ struct VariableSearch {
   bool allowPredefined = false;
   bool withoutValue = false;
 };
-// The first variable, depth first; null when there is none.
+// The first variable that is free in the term, depth first; null when there is none.
 Term FindVariableInTerm(Term term, const VariableSearch& search = {});
 // The one to run through numbers: the first that has no value, of the other class only when every
 // variable has one; else the first variable.

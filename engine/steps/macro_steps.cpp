@@ -13,6 +13,7 @@
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/arbitrary_names.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
@@ -116,10 +117,12 @@ bool IsLinearInUnknown(Term factor, Term variable) {
   return !x || IsLinearFor(x, factor);
 }
 
-void CollectNames(Term term, std::vector<Term>& found) {
+void CollectNames(Term term, std::vector<Term>& found, Term whole = nullptr) {
+  if (!whole) whole = term;
+  const auto isTerm = [&](Term name) { return TermsEqual(name, term); };
   if (!FindVarRecord(term))
-    for (Term part : Children(term)) CollectNames(part, found);
-  else if (std::ranges::none_of(found, [&](Term name) { return TermsEqual(name, term); }))
+    for (Term part : Children(term)) CollectNames(part, found, whole);
+  else if (IsFreeIn(whole, term) && std::ranges::none_of(found, isTerm))
     found.push_back(term);
 }
 
@@ -163,7 +166,8 @@ void CollectFactors(Term part, Term variable, std::vector<Term>& factors) {
   const bool isDivisor = Is(part, Kind::Power) && IsNegationOf(Child(part, 1), Kind::Integer);
   if (isDivisor || (variable && IsNeverZero(part))) return;
   const bool isWholePower = Is(part, Kind::Power) && IsIntegerTerm(Child(part, 1));
-  if (Is(part, Kind::Product)) {
+  // A sum over k, with all that it acts on, is one factor.
+  if (IsPlainProduct(part)) {
     for (Term factor : Children(part)) CollectFactors(factor, variable, factors);
   } else if (isWholePower || Is(part, Kind::Quotient) || Is(part, Kind::Negation)) {
     CollectFactors(Child(part, 0), variable, factors);
@@ -279,11 +283,6 @@ OwnedTerm FactoredThroughout(OwnedTerm side, Term x) {
 }
 
 bool IsNameOfUser(Term term) { return FindVarRecord(term); }
-
-bool HasVariable(Term term) {
-  return Contains(
-      term, [](Term part) { return IsNameOfUser(part) && TermClass(part) == NameClass::Variable; });
-}
 
 void RequireZeroEquation(Term equation) {
   if (!Is(equation, Kind::Equal) || !IsZeroTerm(Child(equation, 1)))
@@ -575,22 +574,32 @@ OwnedTerm WrittenInUnknown(OwnedTerm side, Term x) {
   const OwnedTerm opened =
       Unary(Kind::Parentheses, WithDefinitionsOpened(WithCallsWorkedOut(side), x));
   if (TermsEqual(Child(opened, 0), side)) return side;
+  const auto isOperator = [](Term part) { return BoundVariableOf(part) != nullptr; };
   for (Term factor : FactorsOf(opened))
-    if (Is(factor, Kind::Sum)) ReplaceTermInParent(factor, Expanded(Copy(factor)).release());
+    if (Is(factor, Kind::Sum) || Contains(factor, isOperator))
+      ReplaceTermInParent(factor, Expanded(Copy(factor)).release());
   return Take(opened, 0);
 }
 
-// A side may be solved for x as it stands, multiplied out, as 3 (x + 1) - 6, or factored, as
-// x e^x + e^x.
+// A side may be solved for x as it stands, multiplied out, as 3 (x + 1) - 6, factored, as
+// x e^x + e^x, or both, as the sum over k of 1/x^k.
 using Rewriting = OwnedTerm (*)(OwnedTerm side, Term x);
 OwnedTerm AsItStands(OwnedTerm side, Term) { return side; }
 OwnedTerm MultipliedOut(OwnedTerm side, Term) { return Expanded(std::move(side)); }
-constexpr Rewriting kRewritings[] = {AsItStands, MultipliedOut, FactoredThroughout};
+OwnedTerm MultipliedOutAndFactored(OwnedTerm side, Term x) {
+  return FactoredThroughout(Expanded(std::move(side)), x);
+}
+constexpr Rewriting kRewritings[] = {AsItStands, MultipliedOut, FactoredThroughout,
+                                     MultipliedOutAndFactored};
 
 // Whether each factor, once the side is rewritten, is a polynomial in x.
 bool HasPolynomialFactors(Term side, Term x, Rewriting rewritten) {
   if (Is(SkipParentheses(x), Kind::Sum)) return false;
-  const OwnedTerm inUnknown = WithOthersAsNumbers(rewritten(WrittenInUnknown(Copy(side), x), x), x);
+  OwnedTerm written = rewritten(WrittenInUnknown(Copy(side), x), x);
+  // A sum over k may hide more factors.
+  const auto isProduct = [](Term factor) { return Is(factor, Kind::Product); };
+  if (std::ranges::any_of(FactorsOf(written, x), isProduct)) return false;
+  const OwnedTerm inUnknown = WithOthersAsNumbers(std::move(written), x);
   const MainVariableScope scope;
   FindMainVariable(x);
   std::vector<Term> factors = FactorsOf(inUnknown, x);
@@ -627,14 +636,16 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
     Term value = definitionsLeft > 0 ? ValueInSight(name) : nullptr;
     if (!value) continue;
     std::vector<Term> parts = FactorsOf(value);
-    if (std::ranges::none_of(parts, HasVariable)) parts = {value};  // a/x
+    if (std::ranges::none_of(parts, [](Term part) { return FindVariableInTerm(part); }))
+      parts = {value};  // a/x
     for (OwnedTerm& x : VariablesToSolveFor(parts, definitionsLeft - 1))
       if (!behind || (!isOpen(behind) && isOpen(x))) behind = std::move(x);
   }
   if (!behind) return found;
   const bool isSolved = std::ranges::all_of(
       factors, [](Term factor) { return IsNameOfUser(factor) || !Contains(factor, IsNameOfUser); });
-  const bool isBetter = isSolved || std::ranges::count_if(names, DefinitionInSight) > 1;
+  if (isSolved) found.clear();  // V = 0 tells nothing of V
+  const bool isBetter = std::ranges::count_if(names, DefinitionInSight) > 1;
   found.insert(isBetter ? found.begin() : found.end(), std::move(behind));
   return found;
 }
@@ -688,7 +699,10 @@ OwnedTerm RefactoredForUnknown(OwnedTerm side, StepWords words) {
 
 }  // namespace
 
-bool MustBeMultipliedOut(Term side) { return SolvingOf(side).rewriting == MultipliedOut; }
+bool MustBeMultipliedOut(Term side) {
+  const Rewriting rewriting = SolvingOf(side).rewriting;
+  return rewriting == MultipliedOut || rewriting == MultipliedOutAndFactored;
+}
 
 Term VariableOfZeroEquation(Term equation) {
   RequireZeroEquation(equation);

@@ -9,6 +9,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
@@ -87,8 +88,15 @@ OwnedTerm WithoutRoundingNoise(OwnedTerm term) {
   return VanishesWithinRounding(term) ? Int(0) : std::move(term);
 }
 
+bool IsPowerOfZero(Term term) { return Is(term, Kind::Power) && IsZeroTerm(Child(term, 0)); }
+
+// The 0^(k - 3) in a sum over k is infinite for some k.
+bool IsSumOfPowersOfZero(Term term) {
+  return Is(term, Kind::Product) && !IsPlainProduct(term) && Contains(term, IsPowerOfZero);
+}
+
 bool IsNotFinite(Term term) {
-  return IsPlaceholderTerm(term) || IsInfinityTerm(term) ||
+  return IsPlaceholderTerm(term) || IsInfinityTerm(term) || IsSumOfPowersOfZero(term) ||
          (Is(term, Kind::Real) && !std::isfinite(RealValue(term)));
 }
 
@@ -118,7 +126,7 @@ OwnedTerm WithoutNumbers(OwnedTerm term, int n, double& number) {
   if (TermClass(term) > NameClass::Variable) return Pow(std::move(term), n);
   if (Is(term, Kind::Quotient))
     return WithoutNumbers(Take(term, 0), n, number) * WithoutNumbers(Take(term, 1), -n, number);
-  if (!Is(term, Kind::Product)) return Pow(std::move(term), n);
+  if (!IsPlainProduct(term)) return Pow(std::move(term), n);
   ChangeChildren(term, [&](OwnedTerm part) { return WithoutNumbers(std::move(part), n, number); });
   return term;
 }
@@ -154,7 +162,7 @@ Terms Summands(OwnedTerm term, Term x) {
   } else if (Is(term, Kind::Negation) || Is(term, Kind::Quotient)) {
     for (OwnedTerm& part : Summands(Take(term, 0), x))
       summands.push_back(Own(SetChild(CopyTerm(term), 0, part.release())));
-  } else if (Is(term, Kind::Product)) {
+  } else if (IsPlainProduct(term)) {
     summands.push_back(Int(1));
     for (OwnedTerm& factor : TakeChildren(term)) {
       const Terms lefts = std::exchange(summands, {}), rights = Summands(std::move(factor), x);
@@ -216,11 +224,18 @@ bool IsLowPower(Term term, const TaylorParameters& p) {
          TermsEqual(Child(term, 0), p.variable) && TermToInteger(Child(term, 1)) < p.terms;
 }
 
+bool IsSummation(Term term) { return Is(term, Kind::Summation); }
+
 OwnedTerm Series(OwnedTerm term, Expansion& p) {
   CheckRecursionDepth(term);
   // a x + b and x^2 are their own series
   if (IsLinearIn(term, p.variable) || IsLowPower(term, p)) return term;
 
+  // The sum over k of x^k -> T(x + x^2 + ...), since 0^k needs its k
+  if (Is(term, Kind::Product) && std::ranges::any_of(Children(term), IsSummation)) {
+    auto written = Attempt([&] { return Expanded(Copy(term)); });
+    if (written && !Contains(*written, IsSummation)) return Series(std::move(*written), p);
+  }
   // T(f + g) -> T(f) + T(g)
   if (Is(term, Kind::Sum) || Is(term, Kind::Negation)) {
     ChangeChildren(term, [&](OwnedTerm part) { return Series(std::move(part), p); });

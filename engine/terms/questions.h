@@ -2,8 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
+#include <vector>
 
-#include "engine/terms/term.h"
+#include "engine/terms/owned.h"
 #include "portable/runtime/transient.h"
 
 enum class BigExpandAnswer : std::uint8_t { No, Yes, Numerically };
@@ -23,6 +25,10 @@ inline bool& gMayAsk = Transient(true);
 void RecordDialogAnswer(int answer);
 // The next answer of a replay; the last one repeats.
 int NextRecordedAnswer();
+
+// What was answered about which term. A command of several steps keeps it, to ask nothing twice.
+using GivenReplies = std::vector<std::pair<OwnedTerm, BigExpandReply>>;
+inline GivenReplies*& gGivenReplies = Transient<GivenReplies*>(nullptr);
 
 // `standing` is the calling place's memory of "Don't Ask Again".
 BigExpandAnswer AskBigExpand(Term term, BigExpandAnswer& standing, bool allowsNumeric);

@@ -83,6 +83,15 @@ class NewtonIteration {
     x_ -= step_;
   }
 
+  // For as far as it brings f nearer to 0: the whole step may lead past the root, and away.
+  void advanceNearer() {
+    const double from = x_, height = std::abs(functionAt(from));
+    advance();
+    constexpr int kMostHalvings = 30;
+    for (int i = 0; i < kMostHalvings && !(std::abs(functionAt(x_)) < height); ++i)
+      x_ = from - (step_ /= 2);
+  }
+
   // Towards a multiple root the steps shrink evenly. This goes where they all lead.
   void leap() {
     constexpr double kSlowest = 0.95;
@@ -132,6 +141,11 @@ double SolutionFrom(NewtonIteration& newton, double start) {
     newton.advance();
     if (i % kStepsToLeap == 0) newton.leap();
   }
+  if (newton.isAtRoot()) return newton.place();
+
+  constexpr int kMostCarefulSteps = 100;
+  newton.restartAt(start);
+  for (int i = 0; i < kMostCarefulSteps && !newton.isAtRoot(); ++i) newton.advanceNearer();
   return newton.isAtRoot() ? newton.place() : gQuietNaN;
 }
 
