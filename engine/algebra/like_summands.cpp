@@ -19,7 +19,12 @@ class ScaledSummand {
       : term_(term), hasReal_(Is(term, Kind::Product) && Is(Child(term, 0), Kind::Real)) {}
 
   bool hasReal() const { return hasReal_; }
-  double real() const { return hasReal_ ? RealValue(Child(term_, 0)) : 1; }
+  // The number of a summand with that weight.
+  Coefficient number(Fraction weight) const {
+    Coefficient number(weight);
+    if (hasReal_) number.multiply(Coefficient(RealValue(Child(term_, 0))));
+    return number;
+  }
   std::span<const Term> rest() const {
     return Is(term_, Kind::Product) ? Children(term_).subspan(hasReal_) : std::span(&term_, 1);
   }
@@ -35,8 +40,9 @@ void MergeScaledSummands(CollectEntry& previous, CollectEntry& current) {
   const ScaledSummand b(current.term);
   if (!a.hasReal() && !b.hasReal()) return;
   if (!std::ranges::equal(a.rest(), b.rest(), TermsEqual)) return;
-  const double sum = Coefficient(previous.weight).value() * a.real() +
-                     Coefficient(current.weight).value() * b.real();
+  Coefficient number = a.number(previous.weight);
+  if (!number.add(b.number(current.weight), 1)) return;
+  const double sum = number.value();
   if (!std::isfinite(sum)) return;
 
   Terms factors = Operands(Kind::Product, std::move(current.term));

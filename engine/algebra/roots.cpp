@@ -211,7 +211,7 @@ RootTerms QuadraticRoots(const Polynomial& polynomial) {
   if (IsInexactZero(discriminant))
     discriminant = Int(0);
   else if (IsInexact(discriminant))
-    discriminant = Own(CalculateTerm(discriminant.release()));
+    discriminant = Own(CalculateTerm(Simplified(std::move(discriminant)).release()));
   discriminant = WithSquareInSight(Shortened(std::move(discriminant)));
   const OwnedTerm d = SimplifiedTwice(Expanded(EitherSquareRoot(std::move(discriminant))));
   RootTerms roots = ListOf(ExpandedAndSimplified((-c(1) + Copy(d)) / (Int(2) * c(2))),
