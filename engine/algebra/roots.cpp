@@ -9,6 +9,7 @@
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/rounding.h"
+#include "engine/terms/decimal.h"
 
 using namespace formula;
 
@@ -181,6 +182,13 @@ class RootFormulas {
   bool inexact_ = false;
 };
 
+std::optional<Decimal> DecimalValueOf(Term number) {
+  if (const auto fraction = AsFraction(number))
+    return Decimal(fraction->numerator) / Decimal(fraction->denominator);
+  if (!IsPlainNumber(number)) return std::nullopt;
+  return Decimal::of(TermToDouble(number));
+}
+
 // Whether the root leaves more of the polynomial than rounding would. Without values it does not.
 bool Misses(const Polynomial& polynomial, Term root) {
   constexpr double kRoundingShare = 1e-9;
@@ -203,6 +211,32 @@ RootTerms Checked(const Polynomial& polynomial, RootTerms roots) {
 }
 
 }  // namespace
+
+void SharpenDecimalRoots(const Polynomial& polynomial, RootTerms& roots) {
+  constexpr double kMostRounding = 1e-6;
+  std::vector<Decimal> coefficients;
+  for (int k = polynomial.degree(); k >= 0; --k) {
+    const auto c = DecimalValueOf(polynomial.coefficient(k));
+    if (!c) return;
+    coefficients.push_back(*c);
+  }
+  for (OwnedTerm& root : roots) {
+    if (!IsSignedRealTerm(root)) continue;
+    const Decimal x(TermToDouble(root));
+    Decimal value(0), slope(0);
+    double scale = 0;  // of what the slope adds up
+    for (const Decimal c : coefficients) {
+      slope = slope * x + value;
+      scale = scale * std::abs(x.value()) + std::abs(value.value());
+      value = value * x + c;
+    }
+    // A repeated root has no slope.
+    if (!(std::abs(slope.value()) > kMostRounding * scale)) continue;
+    const Decimal step = value / slope;
+    if (std::abs(step.value()) <= kMostRounding * std::abs(x.value()))
+      root = Real((x + -step).value());
+  }
+}
 
 // x = (-b +- sqrt(b^2 - 4 a c))/(2 a)
 RootTerms QuadraticRoots(const Polynomial& polynomial) {

@@ -29,7 +29,9 @@ Decimal::Decimal(double value, double rest) : value_(value) {
 }
 
 Decimal Decimal::of(double x) {
-  if (x == std::floor(x) || !std::isfinite(x)) return Decimal(x);
+  constexpr double kFirstInexactWhole = 0x1p53;
+  const bool isExact = x == std::floor(x) && std::abs(x) < kFirstInexactWhole;
+  if (isExact || !std::isfinite(x)) return Decimal(x);
   // -1.602e-19
   char text[40];
   char* end = std::to_chars(text, std::end(text), x, std::chars_format::scientific).ptr;
