@@ -19,12 +19,7 @@ class ScaledSummand {
       : term_(term), hasReal_(Is(term, Kind::Product) && Is(Child(term, 0), Kind::Real)) {}
 
   bool hasReal() const { return hasReal_; }
-  // The number of a summand with that weight.
-  Coefficient number(Fraction weight) const {
-    Coefficient number(weight);
-    if (hasReal_) number.multiply(Coefficient(RealValue(Child(term_, 0))));
-    return number;
-  }
+  Decimal real() const { return Decimal::of(hasReal_ ? RealValue(Child(term_, 0)) : 1); }
   std::span<const Term> rest() const {
     return Is(term_, Kind::Product) ? Children(term_).subspan(hasReal_) : std::span(&term_, 1);
   }
@@ -40,9 +35,9 @@ void MergeScaledSummands(CollectEntry& previous, CollectEntry& current) {
   const ScaledSummand b(current.term);
   if (!a.hasReal() && !b.hasReal()) return;
   if (!std::ranges::equal(a.rest(), b.rest(), TermsEqual)) return;
-  Coefficient number = a.number(previous.weight);
-  if (!number.add(b.number(current.weight), 1)) return;
-  const double sum = number.value();
+  const Decimal total =
+      Decimal::of(previous.weight) * a.real() + Decimal::of(current.weight) * b.real();
+  const double sum = total.value();
   if (!std::isfinite(sum)) return;
 
   Terms factors = Operands(Kind::Product, std::move(current.term));

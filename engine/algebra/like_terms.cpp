@@ -50,17 +50,18 @@ std::optional<Coefficient> Coefficient::of(Term term) {
   return std::nullopt;
 }
 
-Decimal Coefficient::real() const {
-  return exact_ ? Decimal(exact_->numerator) / Decimal(exact_->denominator) : real_;
-}
-
 bool Coefficient::add(const Coefficient& other, int sign) {
+  if (exact_ && other.exact_) {
+    const auto sum = (sign > 0 ? AddFractions : SubtractFractions)(*exact_, *other.exact_);
+    if (sum) {
+      exact_ = sum;
+      return true;
+    }
+  }
   if (SumLosesUnits(value(), sign * other.value())) return false;
   const Decimal added = sign > 0 ? other.real() : -other.real();
   real_ = Cancel(value(), added.value()) ? Decimal(0) : real() + added;
-  exact_ = exact_ && other.exact_
-               ? (sign > 0 ? AddFractions : SubtractFractions)(*exact_, *other.exact_)
-               : std::nullopt;
+  exact_.reset();
   return true;
 }
 
@@ -73,14 +74,19 @@ bool Coefficient::multiply(const Coefficient& other, int sign) {
       return true;
     }
   }
+  if (exact_ && other.exact_) {
+    const auto result = (sign > 0 ? MultiplyFractions : DivideFractions)(*exact_, *other.exact_);
+    if (result) {
+      exact_ = result;
+      return true;
+    }
+  }
   const Decimal result = sign > 0 ? real() * other.real() : real() / other.real();
   if (std::isnormal(value()) && std::isnormal(other.value()) && !std::isnormal(result.value()))
     return false;
   if (sign > 0 && ProductLosesUnits(value(), other.value())) return false;
   real_ = result;
-  exact_ = exact_ && other.exact_
-               ? (sign > 0 ? MultiplyFractions : DivideFractions)(*exact_, *other.exact_)
-               : std::nullopt;
+  exact_.reset();
   return true;
 }
 

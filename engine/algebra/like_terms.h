@@ -40,7 +40,7 @@ class Coefficient {
   OwnedTerm term() const;
 
  private:
-  Decimal real() const;
+  Decimal real() const { return exact_ ? Decimal::of(*exact_) : real_; }
 
   std::optional<Fraction> exact_;
   Decimal real_{0};

@@ -183,10 +183,8 @@ class RootFormulas {
 };
 
 std::optional<Decimal> DecimalValueOf(Term number) {
-  if (const auto fraction = AsFraction(number))
-    return Decimal(fraction->numerator) / Decimal(fraction->denominator);
-  if (!IsPlainNumber(number)) return std::nullopt;
-  return Decimal::of(TermToDouble(number));
+  if (const auto fraction = AsFraction(number)) return Decimal::of(*fraction);
+  return IsPlainNumber(number) ? std::optional(Decimal::of(TermToDouble(number))) : std::nullopt;
 }
 
 // Whether the root leaves more of the polynomial than rounding would. Without values it does not.

@@ -82,15 +82,14 @@ Decimal WholePower(Decimal x, int n) {
 }
 
 // One step of Newton's method leads from nearly b^(p/q) to all its digits: 20.1^2 is 404.01.
-double Sharpened(double y, double b, Fraction exponent) {
-  constexpr int kLargest = 100;
-  const auto [p, q] = exponent;
-  if (std::abs(p) > kLargest || q > kLargest) return y;
+double SharpenedPower(double y, double b, Fraction exponent) {
+  constexpr double kMostRounding = 1e-8;
   // y -> y + y (b^p/y^q - 1)/q
-  const Decimal root(y);
-  const Decimal excess = WholePower(Decimal::of(b), p) / WholePower(root, q) + Decimal(-1);
-  const bool isNear = std::abs(excess.value()) < gNumericTolerance * kLargest;
-  return isNear ? (root + root * excess / Decimal(q)).value() : y;
+  const auto [p, q] = exponent;
+  const Decimal rounded(y);
+  const Decimal error = WholePower(Decimal::of(b), p) / WholePower(rounded, q) + Decimal(-1);
+  if (!(std::abs(error.value()) <= kMostRounding)) return y;
+  return (rounded + rounded * error / Decimal(q)).value();
 }
 
 OwnedTerm EvaluateConstantPower(Term power) {
@@ -99,7 +98,7 @@ OwnedTerm EvaluateConstantPower(Term power) {
   const bool inDecimals = IsSignedRealTerm(base);
   OwnedTerm value = ValueOfConstant(power, inDecimals ? PopValue : PopExactValue);
   if (const auto e = AsFraction(Child(power, 1)); e && inDecimals && IsSignedRealTerm(value))
-    return Real(Sharpened(TermToDouble(value), TermToDouble(base), *e));
+    return Real(SharpenedPower(TermToDouble(value), TermToDouble(base), *e));
   return Is(value, Kind::Power) ? OwnedTerm() : std::move(value);
 }
 
