@@ -132,7 +132,7 @@ class FactorList {
       const auto shared = PolynomialGcd(factor.copy(), slope.copy());
       if (!shared) continue;
       Polynomial repeated = shared->monic();
-      if (repeated.degree() == 1) {
+      if (repeated.degree() == 1 && IsSignedRealTerm(repeated.coefficient(0))) {
         RootTerms root(1);
         root.front() = Simplified(-Copy(repeated.coefficient(0)));
         SharpenDecimalRoots(slope, root);

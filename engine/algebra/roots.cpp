@@ -213,12 +213,18 @@ RootTerms Checked(const Polynomial& polynomial, RootTerms roots) {
 void SharpenDecimalRoots(const Polynomial& polynomial, RootTerms& roots) {
   constexpr double kMostRounding = 1e-6;
   std::vector<Decimal> coefficients;
+  bool inDecimals = false;
   for (int k = polynomial.degree(); k >= 0; --k) {
     const auto c = DecimalValueOf(polynomial.coefficient(k));
     if (!c) return;
     coefficients.push_back(*c);
+    inDecimals = inDecimals || IsSignedRealTerm(polynomial.coefficient(k));
   }
+  const bool isMixed = inDecimals && std::ranges::any_of(roots, IsSignedRealTerm, &OwnedTerm::get);
   for (OwnedTerm& root : roots) {
+    // 39/2 -> 19.5    beside 19.3
+    if (const auto fraction = AsFraction(root); fraction && isMixed)
+      root = Real(Decimal::of(*fraction).value());
     if (!IsSignedRealTerm(root)) continue;
     const Decimal x(TermToDouble(root));
     Decimal value(0), slope(0);
