@@ -128,8 +128,17 @@ class FactorList {
     for (std::size_t k = 0; k < factors_.size(); ++k) {
       const Polynomial& factor = factors_[k].polynomial;
       if (factor.degree() < kCubic) continue;
-      if (const auto shared = PolynomialGcd(factor.copy(), factor.derivative()))
-        add(shared->monic(), 0);
+      const Polynomial slope = factor.derivative();
+      const auto shared = PolynomialGcd(factor.copy(), slope.copy());
+      if (!shared) continue;
+      Polynomial repeated = shared->monic();
+      if (repeated.degree() == 1 && IsSignedRealTerm(repeated.coefficient(0))) {
+        RootTerms root(1);
+        root.front() = Simplified(-Copy(repeated.coefficient(0)));
+        SharpenDecimalRoots(slope, root);
+        repeated = LinearFactor(std::move(root.front()));
+      }
+      add(std::move(repeated), 0);
     }
   }
 
@@ -178,6 +187,7 @@ class FactorList {
 
   void replaceByRoots(std::size_t k, RootTerms roots) {
     if (roots.empty()) return;
+    SharpenDecimalRoots(factors_[k].polynomial, roots);
     factors_[k].polynomial = {};
     for (OwnedTerm& root : roots) add(LinearFactor(std::move(root)), factors_[k].multiplicity);
   }

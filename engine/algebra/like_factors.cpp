@@ -407,7 +407,8 @@ OwnedTerm RatioOfComplexNumbers(Term quotient) {
     return !kParts.contains(KindOf(part)) && !IsImaginaryUnit(part);
   };
   Term below = SkipParentheses(Child(quotient, 1));
-  if (!Is(below, Kind::Sum) || !Contains(below, IsImaginaryUnit) || Contains(quotient, isOther))
+  // The search for a name ends soon, that for an i may not.
+  if (!Is(below, Kind::Sum) || Contains(quotient, isOther) || !Contains(below, IsImaginaryUnit))
     return {};
   // n/d -> n d'/(d d')
   const OwnedTerm conjugate = Simplified(Unary(Kind::Adjoint, Copy(below)));

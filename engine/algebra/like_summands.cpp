@@ -19,7 +19,7 @@ class ScaledSummand {
       : term_(term), hasReal_(Is(term, Kind::Product) && Is(Child(term, 0), Kind::Real)) {}
 
   bool hasReal() const { return hasReal_; }
-  double real() const { return hasReal_ ? RealValue(Child(term_, 0)) : 1; }
+  Decimal real() const { return Decimal::of(hasReal_ ? RealValue(Child(term_, 0)) : 1); }
   std::span<const Term> rest() const {
     return Is(term_, Kind::Product) ? Children(term_).subspan(hasReal_) : std::span(&term_, 1);
   }
@@ -35,8 +35,9 @@ void MergeScaledSummands(CollectEntry& previous, CollectEntry& current) {
   const ScaledSummand b(current.term);
   if (!a.hasReal() && !b.hasReal()) return;
   if (!std::ranges::equal(a.rest(), b.rest(), TermsEqual)) return;
-  const double sum = Coefficient(previous.weight).value() * a.real() +
-                     Coefficient(current.weight).value() * b.real();
+  const Decimal total =
+      Decimal::of(previous.weight) * a.real() + Decimal::of(current.weight) * b.real();
+  const double sum = total.value();
   if (!std::isfinite(sum)) return;
 
   Terms factors = Operands(Kind::Product, std::move(current.term));

@@ -20,10 +20,9 @@ bool IsWhole(const std::optional<Fraction>& f) { return f && f->denominator == 1
 // A larger real is a decimal with an exponent, of which nobody expects the last units.
 bool IsExactWhole(double x) { return std::abs(x) < kFirstInexactWhole && x == std::floor(x); }
 
-// 0.1 + 0.2 - 0.3 is 0: what is left of it lies beyond the digits of a decimal.
-double SumOfDecimals(double a, double b) {
-  const bool isNoise = b != std::floor(b) && std::abs(a + b) <= 2 * DBL_EPSILON * std::abs(b);
-  return isNoise ? 0 : a + b;
+// 1/3 - 0.333333333333333 is 0: what is left of it lies beyond the digits of a decimal.
+bool Cancel(double a, double b) {
+  return a + b == 0 || (b != std::floor(b) && std::abs(a + b) <= 2 * DBL_EPSILON * std::abs(b));
 }
 
 // Zeros at the end go into the exponent, and are not lost.
@@ -52,12 +51,17 @@ std::optional<Coefficient> Coefficient::of(Term term) {
 }
 
 bool Coefficient::add(const Coefficient& other, int sign) {
+  if (exact_ && other.exact_) {
+    const auto sum = (sign > 0 ? AddFractions : SubtractFractions)(*exact_, *other.exact_);
+    if (sum) {
+      exact_ = sum;
+      return true;
+    }
+  }
   if (SumLosesUnits(value(), sign * other.value())) return false;
-  const double approximate = SumOfDecimals(value(), sign * other.value());
-  exact_ = exact_ && other.exact_
-               ? (sign > 0 ? AddFractions : SubtractFractions)(*exact_, *other.exact_)
-               : std::nullopt;
-  real_ = approximate;
+  const Decimal added = sign > 0 ? other.real() : -other.real();
+  real_ = Cancel(value(), added.value()) ? Decimal(0) : real() + added;
+  exact_.reset();
   return true;
 }
 
@@ -70,14 +74,19 @@ bool Coefficient::multiply(const Coefficient& other, int sign) {
       return true;
     }
   }
-  const double approximate = sign > 0 ? value() * other.value() : value() / other.value();
-  if (std::isnormal(value()) && std::isnormal(other.value()) && !std::isnormal(approximate))
+  if (exact_ && other.exact_) {
+    const auto result = (sign > 0 ? MultiplyFractions : DivideFractions)(*exact_, *other.exact_);
+    if (result) {
+      exact_ = result;
+      return true;
+    }
+  }
+  const Decimal result = sign > 0 ? real() * other.real() : real() / other.real();
+  if (std::isnormal(value()) && std::isnormal(other.value()) && !std::isnormal(result.value()))
     return false;
   if (sign > 0 && ProductLosesUnits(value(), other.value())) return false;
-  exact_ = exact_ && other.exact_
-               ? (sign > 0 ? MultiplyFractions : DivideFractions)(*exact_, *other.exact_)
-               : std::nullopt;
-  real_ = approximate;
+  real_ = result;
+  exact_.reset();
   return true;
 }
 

@@ -7,6 +7,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/order.h"
+#include "engine/terms/decimal.h"
 
 OwnedTerm SimplifySum(OwnedTerm term);
 OwnedTerm SimplifyProduct(OwnedTerm term);
@@ -20,13 +21,13 @@ bool SumLosesUnits(double a, double b);
 class Coefficient {
  public:
   explicit Coefficient(Fraction exact) : exact_(exact) {}
-  explicit Coefficient(double real) : real_(real) {}
+  explicit Coefficient(double real) : real_(Decimal::of(real)) {}
   // Of an integer, a signed real or infinity.
   static std::optional<Coefficient> of(Term term);
 
   const std::optional<Fraction>& exact() const { return exact_; }
   double value() const {
-    return exact_ ? static_cast<double>(exact_->numerator) / exact_->denominator : real_;
+    return exact_ ? static_cast<double>(exact_->numerator) / exact_->denominator : real_.value();
   }
 
   // False, and no change, when a whole number would be rounded.
@@ -39,8 +40,10 @@ class Coefficient {
   OwnedTerm term() const;
 
  private:
+  Decimal real() const { return exact_ ? Decimal::of(*exact_) : real_; }
+
   std::optional<Fraction> exact_;
-  double real_ = 0;
+  Decimal real_{0};
 };
 
 // A summand with its coefficient, or a factor with its exponent.

@@ -9,6 +9,7 @@
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/rounding.h"
+#include "engine/terms/decimal.h"
 
 using namespace formula;
 
@@ -181,6 +182,11 @@ class RootFormulas {
   bool inexact_ = false;
 };
 
+std::optional<Decimal> DecimalValueOf(Term number) {
+  if (const auto fraction = AsFraction(number)) return Decimal::of(*fraction);
+  return IsPlainNumber(number) ? std::optional(Decimal::of(TermToDouble(number))) : std::nullopt;
+}
+
 // Whether the root leaves more of the polynomial than rounding would. Without values it does not.
 bool Misses(const Polynomial& polynomial, Term root) {
   constexpr double kRoundingShare = 1e-9;
@@ -204,6 +210,38 @@ RootTerms Checked(const Polynomial& polynomial, RootTerms roots) {
 
 }  // namespace
 
+void SharpenDecimalRoots(const Polynomial& polynomial, RootTerms& roots) {
+  constexpr double kMostRounding = 1e-6;
+  std::vector<Decimal> coefficients;
+  bool inDecimals = false;
+  for (int k = polynomial.degree(); k >= 0; --k) {
+    const auto c = DecimalValueOf(polynomial.coefficient(k));
+    if (!c) return;
+    coefficients.push_back(*c);
+    inDecimals = inDecimals || IsSignedRealTerm(polynomial.coefficient(k));
+  }
+  const bool isMixed = inDecimals && std::ranges::any_of(roots, IsSignedRealTerm, &OwnedTerm::get);
+  for (OwnedTerm& root : roots) {
+    // 39/2 -> 19.5    beside 19.3
+    if (const auto fraction = AsFraction(root); fraction && isMixed)
+      root = Real(Decimal::of(*fraction).value());
+    if (!IsSignedRealTerm(root)) continue;
+    const Decimal x(TermToDouble(root));
+    Decimal value(0), slope(0);
+    double scale = 0;  // of what the slope adds up
+    for (const Decimal c : coefficients) {
+      slope = slope * x + value;
+      scale = scale * std::abs(x.value()) + std::abs(value.value());
+      value = value * x + c;
+    }
+    // A repeated root has no slope.
+    if (!(std::abs(slope.value()) > kMostRounding * scale)) continue;
+    const Decimal step = value / slope;
+    if (std::abs(step.value()) <= kMostRounding * std::abs(x.value()))
+      root = Real((x + -step).value());
+  }
+}
+
 // x = (-b +- sqrt(b^2 - 4 a c))/(2 a)
 RootTerms QuadraticRoots(const Polynomial& polynomial) {
   const auto c = [&](int degree) { return Copy(polynomial.coefficient(degree)); };
@@ -211,7 +249,7 @@ RootTerms QuadraticRoots(const Polynomial& polynomial) {
   if (IsInexactZero(discriminant))
     discriminant = Int(0);
   else if (IsInexact(discriminant))
-    discriminant = Own(CalculateTerm(discriminant.release()));
+    discriminant = Own(CalculateTerm(Simplified(std::move(discriminant)).release()));
   discriminant = WithSquareInSight(Shortened(std::move(discriminant)));
   const OwnedTerm d = SimplifiedTwice(Expanded(EitherSquareRoot(std::move(discriminant))));
   RootTerms roots = ListOf(ExpandedAndSimplified((-c(1) + Copy(d)) / (Int(2) * c(2))),

@@ -19,6 +19,10 @@ RootTerms QuarticRoots(const Polynomial& polynomial);
 // In exact form where one is recognised. None when a coefficient has no value or the search fails.
 RootTerms NumericRoots(const Polynomial& polynomial);
 
+// Gives decimal roots all their digits, which the formulas blur: 0.6 for 0.600000000000001. The
+// others are then decimals, too, if the coefficients are.
+void SharpenDecimalRoots(const Polynomial& polynomial, RootTerms& roots);
+
 // All roots of a0 + a1 z + ... + an z^n by Laguerre's method; nothing when they cannot be found.
 std::optional<std::vector<std::complex<double>>> PolynomialRoots(
     std::span<const std::complex<double>> coefficients);

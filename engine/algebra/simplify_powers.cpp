@@ -16,6 +16,7 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/functions/elementary.h"
 #include "engine/numeric/rounding.h"
+#include "engine/terms/decimal.h"
 #include "engine/terms/memo.h"
 
 using namespace formula;
@@ -73,10 +74,31 @@ OwnedTerm ValueOfConstant(Term term, OwnedTerm (*pop)()) {
   return value && HangsOnRounding(term, value) ? OwnedTerm() : std::move(value);
 }
 
+Decimal WholePower(Decimal x, int n) {
+  Decimal power(1);
+  for (int left = std::abs(n); left > 0; left /= 2, x = x * x)
+    if (IsOdd(left)) power = power * x;
+  return n < 0 ? Decimal(1) / power : power;
+}
+
+// One step of Newton's method leads from nearly b^(p/q) to all its digits: 20.1^2 is 404.01.
+double SharpenedPower(double y, double b, Fraction exponent) {
+  constexpr double kMostRounding = 1e-8;
+  // y -> y + y (b^p/y^q - 1)/q
+  const auto [p, q] = exponent;
+  const Decimal rounded(y);
+  const Decimal error = WholePower(Decimal::of(b), p) / WholePower(rounded, q) + Decimal(-1);
+  if (!(std::abs(error.value()) <= kMostRounding)) return y;
+  return (rounded + rounded * error / Decimal(q)).value();
+}
+
 OwnedTerm EvaluateConstantPower(Term power) {
   if (TermClass(power) != NameClass::Constant) return {};
-  const bool inDecimals = IsSignedRealTerm(Child(power, 0));
+  Term base = Child(power, 0);
+  const bool inDecimals = IsSignedRealTerm(base);
   OwnedTerm value = ValueOfConstant(power, inDecimals ? PopValue : PopExactValue);
+  if (const auto e = AsFraction(Child(power, 1)); e && inDecimals && IsSignedRealTerm(value))
+    return Real(SharpenedPower(TermToDouble(value), TermToDouble(base), *e));
   return Is(value, Kind::Power) ? OwnedTerm() : std::move(value);
 }
 
