@@ -221,7 +221,7 @@ void TellOfValueNotUsed(const std::vector<Term>& yielding, const std::vector<Ter
 
 // Where statements were cut. The container is only compared.
 struct CutPlace {
-  std::uint64_t undoList = 0;  // which the cut has begun; any other command begins another
+  std::uint64_t command = 0;  // the cut, while it is the last one
   StatementPlace place;
   std::vector<Term> statements;
   std::vector<SelectionEntry> gaps;  // instead, where parts of formulas were cut
@@ -242,12 +242,12 @@ std::string TextAroundSelection() {
 bool AreGapsSelected() {
   const std::span<const SelectionEntry> selected = SelectedEntries();
   return !selected.empty() && !IsTableEditNumeral(selected.front().term) &&
-         gCutPlace.undoList == UndoListNumber() && std::ranges::equal(gCutPlace.gaps, selected) &&
+         gCutPlace.command == LastCommandNumber() && std::ranges::equal(gCutPlace.gaps, selected) &&
          gCutPlace.around == TextAroundSelection();
 }
 
 bool IsAtCutPlace() {
-  if (FirstSelectedTerm() || gCutPlace.undoList != UndoListNumber()) return false;
+  if (FirstSelectedTerm() || gCutPlace.command != LastCommandNumber()) return false;
   bool isHere = false;
   ForEachStatement(gCurrentNotebookRoot,
                    [&](Term statement) { isHere |= statement == gCutPlace.place.container; });
@@ -368,8 +368,50 @@ bool IsInNotebook(Term term) {
   return found;
 }
 
-void PasteFormula(OwnedTerm formula) {
+// What is typed at carets to make room for the formula; empty when they aren't all beside
+// something. Digits go on with a number. All else takes the place of a "?", which leaves exponents,
+// denominators and the like as any typed factor does.
+std::string KeysBefore(Term formula) {
+  const std::span<const SelectionEntry> selected = SelectedEntries();
+  const auto isBeside = [&](const SelectionEntry& entry) {
+    const SelectionEntry target = PasteTarget(entry, formula);
+    return target.term && IsCaretCode(target.code);
+  };
+  if (selected.empty() || !std::ranges::all_of(selected, isBeside)) return {};
+  const std::string digits = IsNumberTerm(formula) ? ShownNumberText(formula) : "";
+  const bool goesOn = !digits.empty() && IsIntegerNumeralText(digits) &&
+                      std::ranges::all_of(selected, IsNumberTerm, &SelectionEntry::term);
+  return goesOn ? digits : "?";
+}
+
+// The characters before each caret.
+void SelectTyped(int count) {
+  for (SelectionEntry& entry : SelectedEntries()) {
+    const int end = EndOfRangeCode(entry.code);
+    entry.code = RangeCode(end - count, end);
+  }
+}
+
+// The terms of a sum that fill an empty place in another join those around it, and so do factors.
+SelectionEntry PlaceInRow(const SelectionEntry& target, Term formula) {
+  const Term row = Parent(target.term);
+  const int index = IndexInParent(target.term);
+  return IsPlaceholderTerm(target.term) && IsNaryTerm(row) && Is(formula, KindOf(row))
+             ? SelectionEntry{row, RangeCode(index, index + 1)}
+             : target;
+}
+
+void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) {
   RequireRoomToNest(nullptr, formula);
+  for (const SelectionEntry& entry : SelectedEntries()) RequireRoomToNest(entry.term, formula);
+  const std::string keys = type ? KeysBefore(formula) : "";
+  const ScopedSet joined(gJoinsUndoList, gJoinsUndoList);
+  for (const char key : keys) {
+    type(Command::OperatorKey + key);
+    gJoinsUndoList = true;
+  }
+  if (!keys.empty() && keys != "?") return SelectTyped(static_cast<int>(keys.size()));
+
   std::vector<SelectionEntry> targets;
   for (const SelectionEntry& entry : SelectedEntries())
     if (const SelectionEntry target = PasteTarget(entry, formula); target.term)
@@ -383,7 +425,7 @@ void PasteFormula(OwnedTerm formula) {
   for (const SelectionEntry& target : targets) {
     const Term statement = StatementOfSelection(target);
     RecordUndoReplace(statement);
-    results.push_back(ReplaceSelectedPartInPlace(target, CopyTerm(formula)));
+    results.push_back(ReplaceSelectedPartInPlace(PlaceInRow(target, formula), CopyTerm(formula)));
     gNotebookCalls.relayoutTerm(results.back().term);
     ConclusionToAssumption(statement);
   }
@@ -446,7 +488,7 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   if (!formula) return PasteIntoComment(utf8);
   if (const std::string_view copied = CopiedNotation(utf8); !copied.empty())
     formula = OwnedTerm(ParseTermText(copied).term);
-  PasteFormula(std::move(formula));
+  PasteFormula(std::move(formula), type);
 }
 
 }  // namespace
@@ -474,7 +516,7 @@ void CutSelection(const std::function<void()>& remove) {
             : StatementPlace{};
   remove();
   const std::span<const SelectionEntry> gaps = SelectedEntries();
-  gCutPlace = {UndoListNumber(),      place,          statements, {gaps.begin(), gaps.end()},
+  gCutPlace = {LastCommandNumber(),   place,          statements, {gaps.begin(), gaps.end()},
                TextAroundSelection(), ClipboardText()};
 }
 

@@ -43,6 +43,7 @@ std::uint64_t gUndoListsMade = 0;
 
 struct UndoList {
   std::uint64_t number = ++gUndoListsMade;
+  std::uint64_t command = number;  // stays when Undo turns the list round
   const Notebook* owner = nullptr;
   std::unordered_set<Term> working;    // the statements that were so when it began
   std::vector<SelectedPath> selected;  // as the command began
@@ -347,6 +348,7 @@ UndoStep::~UndoStep() {
 }
 
 std::uint64_t UndoListNumber() { return gUndo.number; }
+std::uint64_t LastCommandNumber() { return gUndo.redo ? 0 : gUndo.command; }
 
 void RecordUndoReplace(Term term) {
   const Term statement = EnclosingStatement(term);

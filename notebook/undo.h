@@ -45,6 +45,8 @@ class [[nodiscard]] UndoStep {
 
 // Each list has its own. So it is the same again after a command that has changed nothing.
 std::uint64_t UndoListNumber();
+// The same again when Undo has taken the command back and repeated it; 0 in between.
+std::uint64_t LastCommandNumber();
 // Saves the statement that holds the term, before it changes; once for each list.
 void RecordUndoReplace(Term term);
 void RecordUndoReplace(Term parent, int index);  // not called yet
