@@ -29,17 +29,18 @@ class CommentVisit : public ExprHost {
     widthBefore_.reset();
     hasChanged_ = false;
   }
-  void beginStep() {
-    if (hasChanged_) begin(OwnedTerm(CopyTerm(gEditedComment)));
-  }
+  void beginStep() { begin(OwnedTerm(CopyTerm(gEditedComment))); }
   void end() { begin({}); }
 
   void changed() override {
     hasChanged_ = true;
     if (before_) StartUndoWithSavedCopy(gEditedComment, before_.release());
+    undoList_ = UndoListNumber();
     NoteStatementEdited(gEditedComment);
     relayout();
   }
+  bool hasChanged() const { return hasChanged_; }
+  bool isLatestChange() const { return undoList_ == UndoListNumber() || !CanUndo(); }
   void marksChanged() override { gEngineHost.invalidateTermDisplay(gEditedComment); }
   void setWidth(int points) override {
     int& width = CommentRecordOf(gEditedComment)->width;
@@ -67,6 +68,7 @@ class CommentVisit : public ExprHost {
   }
 
   OwnedTerm before_;                // the comment as it was, until the first change of a step
+  std::uint64_t undoList_ = 0;      // at the last change
   std::optional<int> widthBefore_;  // while the grip is dragged
   bool hasChanged_ = false;
 };
@@ -150,8 +152,16 @@ void BeginFirstCommentEdit(Term comment) { Visit(comment, {}); }
 void BeginCommentStep() {
   if (!gEditedComment) return;
   EndExprTyping();
+  if (gVisit.hasChanged()) gVisit.beginStep();
+}
+
+void PartCommentFromOtherChange() {
+  if (!gEditedComment) return;
+  EndExprTyping();
   gVisit.beginStep();
 }
+
+bool UndoInComment() { return gEditedComment && gVisit.isLatestChange() && UndoExprEdit(); }
 
 void EndCommentSizing(bool isKept) {
   if (gEditedComment) gVisit.endSizing(isKept);

@@ -33,6 +33,11 @@ void BeginCommentEdit(Term comment);
 void BeginFirstCommentEdit(Term comment);
 // What is changed from here on is a step apart from what was, and from the comment's insertion.
 void BeginCommentStep();
+// The same when something else in the notebook is about to change, also right after the insertion.
+void PartCommentFromOtherChange();
+// Takes back the last step inside the edited comment; false when there is none, or when something
+// else in the notebook has changed since.
+bool UndoInComment();
 // The ruler's grip was let go. The width is a step of its own, if it is kept.
 void EndCommentSizing(bool isKept);
 // Selects the comment whole; harmless when none is edited.

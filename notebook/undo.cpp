@@ -99,6 +99,11 @@ void TurnToListOf(const Notebook* notebook) {
   ReplaceLists(kept ? std::move(kept.mapped()) : UndoList());
 }
 
+void BeginList() {
+  TurnToListOf(gCurrentNotebook);
+  ReplaceLists(NewListOf(gCurrentNotebook));
+}
+
 // Whether the change can be recorded; the list is then that of the statement's notebook.
 bool MakeRoomFor(Term statement) {
   const Notebook* notebook = NotebookOfTerm(statement);
@@ -292,12 +297,13 @@ void SelectRestored(Term statement, const CommentPause& visit) {
 
 void ResetUndoList() {
   if (gJoinsUndoList) return;
-  TurnToListOf(gCurrentNotebook);
-  ReplaceLists(NewListOf(gCurrentNotebook));
+  PartCommentFromOtherChange();
+  BeginList();
 }
 
 void BeginTentativeUndoList() {
   if (gJoinsUndoList) return;
+  PartCommentFromOtherChange();
   TurnToListOf(gCurrentNotebook);
   ReplaceLists(NewListOf(gCurrentNotebook), std::exchange(gUndo, {}));
 }
@@ -396,7 +402,7 @@ void StartUndoForReplace(Term term) {
 
 void StartUndoWithSavedCopy(Term statement, Term copy) {
   OwnedTerm saved(copy);
-  ResetUndoList();
+  if (!gJoinsUndoList) BeginList();
   if (MakeRoomFor(statement))
     gUndo.entries.push_back({Change::Replaced, statement, std::move(saved)});
 }
@@ -411,7 +417,7 @@ void ShiftUndoIndexes(Term container, int index) {
 }
 
 void UndoLastChange() {
-  if (gEditedComment && UndoExprEdit()) return;
+  if (UndoInComment()) return;
   TurnToListOf(gCurrentNotebook);
   if (!CanUndo()) return gNotebookCalls.beep();
 

@@ -22,8 +22,17 @@ constexpr std::size_t kMostNumberedNames = 256;
 constexpr int kRowsOfName = 2;
 
 // Centred where there is room, else from the left or the top; in the current port and looks.
+// In smaller type when it would be cut above and below, as in a dialog of a notebook with large
+// fonts.
+void LayoutWithinHeight(Term term, int height) {
+  for (int level = 0; level <= kSmallestLevel; ++level) {
+    ClearTermLayouts(term);
+    LayoutTerm(term, level);
+    if (Node(term).box.height() <= height) return;
+  }
+}
+
 void DrawCentred(Term term, const BoxRect& box) {
-  LayoutTerm(term, 0);
   BoxRect& own = Node(term).box;
   OffsetBoxRect(own, box.left + std::max(0, (box.width() - own.width()) / 2) - own.left,
                 box.top + std::max(0, (box.height() - own.height()) / 2) - own.top);
@@ -35,6 +44,7 @@ void DrawCentred(Term term, const BoxRect& box) {
 void DrawCell(oGraphPort& port, const BoxRect& box, const PortColor& colour, OwnedTerm term) {
   const DrawScope scope(port);
   const ScopedSet ink(port.foreground, colour);
+  LayoutTerm(term, 0);
   DrawCentred(term, box);
 }
 
@@ -97,7 +107,9 @@ void DrawTermCenteredInPort(oGraphPort& port) {
 void DrawTermCenteredInBox(oGraphPort& port, Term term, const BoxRect& box) {
   if (!term) return;
   const DrawScope scope(port, gCurrentNotebook);
-  DrawCentred(OwnedTerm(CopyTerm(term)), box);
+  const OwnedTerm copy(CopyTerm(term));
+  LayoutWithinHeight(copy, box.height());
+  DrawCentred(copy, box);
 }
 
 bool TrackButtonBox(oWidget& widget, const BoxRect& box) {

@@ -20,6 +20,7 @@
 #include "notebook/comments.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
+#include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/message_box.h"
 #include "view/layout/metrics.h"
@@ -352,9 +353,12 @@ class PlotBuilder {
     OwnedTerm at = type_.is3D() ? Vector(middle(kWestEast), middle(kSouthNorth), Named(Top))
                                 : Vector(middle(kLeftRight), Named(Top));
     const Term tag = append(NewTagPlotTerm(std::move(at), LowestCorner(graph_)));
-    // Plots are drawn over tags, so a title keeps to the margin above them.
-    if (!type_.is3D()) PutTextAbovePoint(tag);
     AppendTagLabel(graph_, Own(NewCommentFromText(*text)));
+    if (type_.is3D()) return;
+    // Plots are drawn over tags, so a title keeps to the margin above them.
+    PutTextAbovePoint(tag);
+    RecordUndoReplace(graph_);
+    MakeRoomForTitle(graph_, LastChild(graph_));
   }
 
   const Term graph_;

@@ -16,6 +16,7 @@
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
 #include "graphs/plots/axis_labels.h"
+#include "graphs/plots/labels.h"
 #include "graphs/plots/plot_cover.h"
 #include "notebook/notebook.h"
 #include "notebook/plot_settings.h"
@@ -475,8 +476,8 @@ std::optional<Extent> FittedExtent(Term graph) {
   return extent;
 }
 
-// Long numbers beside an axis take wider margins, unless the user has chosen narrow ones.
-void MakeRoomForNumbers(Term graph) {
+// The present margins, or the first wider ones with room, unless the user has chosen narrow ones.
+void WidenMargins(Term graph, const std::function<bool()>& haveRoom) {
   constexpr int kModerate = 4, kWidest = 7;
   const int present = GraphButtonValue(graph, GraphButton::Cropping);
   if (present < kModerate) return;
@@ -484,13 +485,13 @@ void MakeRoomForNumbers(Term graph) {
   const ScopedSet view(gGraphView);
   ClearCover();  // of whatever was drawn last
   EnsureVarTable(graph);
-  const auto haveRoom = [&] {
+  const auto fits = [&] {
     SetUpGraphProjection(graph);
-    return HaveAxisNumbersRoom(graph);
+    return haveRoom();
   };
   for (int wider = present; wider <= kWidest; ++wider) {
     SetGraphButtonValue(graph, GraphButton::Cropping, wider);
-    if (Attempt(haveRoom).value_or(false)) return;
+    if (Attempt(fits).value_or(false)) return;
   }
   SetGraphButtonValue(graph, GraphButton::Cropping, present);
 }
@@ -501,7 +502,7 @@ void Fit(Term graph) {
   const auto& [x, y, z] = *extent;
   if (Is(graph, Kind::Graph2D)) {
     SetGraphBounds(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high));
-    return MakeRoomForNumbers(graph);
+    return WidenMargins(graph, [&] { return HaveAxisNumbersRoom(graph); });
   }
   SetGraphBounds3D(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high), Real(z.low),
                    Real(z.high));
@@ -527,6 +528,12 @@ void FitGraphBoundsToData(Term graph) {
   if (error == Message::None) return;
   oShowErrorMessage(error);
   ClearErrorTerm();
+}
+
+void MakeRoomForTitle(Term graph, Term comment) {
+  WidenMargins(graph, [&] {
+    return SetTagText(comment)->height() <= gGraphView.view.top - gGraphView.frame.top;
+  });
 }
 
 bool HasFittedBounds(Term graph) {

@@ -11,6 +11,7 @@
 #include "engine/terms/match.h"
 #include "graphs/graph_display.h"
 #include "graphs/graph_node.h"
+#include "graphs/making/graph_bounds.h"
 #include "graphs/making/graph_command.h"
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
@@ -233,7 +234,8 @@ void AppendCrossings(Term graph, Term x, Term leftSide, Term rightSide) {
       sampler.range() * Equation(Copy(dot), Span(Int(0), Int(kDotsInLine))), 3, kSolidSquares);
 }
 
-// The name stands so many eighths along an edge, and points to its curve nearer the middle.
+// The name stands so many eighths along an edge, and points to its curve nearer the middle, with a
+// line too pale to be taken for a curve.
 void AppendNameTag(Term graph, Term x, Term name, Predefined edge, int eighths, int quarters) {
   const auto along = [](int parts, int whole) {
     OwnedTerm part = Width() / Int(whole);
@@ -243,6 +245,7 @@ void AppendNameTag(Term graph, Term x, Term name, Predefined edge, int eighths, 
   const Term tag = AppendToGraph(
       graph, NewTagPlotTerm(Vector(along(eighths, 8), Named(edge)), std::move(target)));
   ChooseForPlot(tag, PopupMenu::Stem, kWithStem);
+  SetColourOfPlot(tag, kPlotGrey);
   AppendTagLabel(graph, Own(NewCommentFromExpr(ConvertTermToExpr(name))));
 }
 
@@ -311,6 +314,8 @@ void DoGraphEquationSolutionsCommand() {
       NewCurvePlotTerm(Vector(Copy(x), Copy(NameOf(left))), Copy(RangeOfPlot(LastChild(graph))));
   SetColourOfPlot(curve, kPlotRed);
   AppendToGraph(graph, std::move(curve));
+  ResolveNamesOfNewStatement(graph);
+  FitGraphBoundsToData(graph);
   AppendCrossings(graph, x, NameOf(left), NameOf(right));
   AppendNameTag(graph, x, NameOf(left), Top, 1, 1);
   AppendNameTag(graph, x, NameOf(right), Bottom, 7, 3);

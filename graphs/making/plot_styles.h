@@ -7,6 +7,7 @@
 // Colours of plots are 0xRRGGBB.
 inline constexpr int kPlotRed = 0xFF0000;
 inline constexpr int kPlotBlue = 0x0000FF;
+inline constexpr int kPlotGrey = 0xA0A0A0;
 
 // Sets the plot's button that has this menu.
 void ChooseForPlot(Term plot, PopupMenu menu, int value);

@@ -48,6 +48,8 @@ bool IsClear(const BoxRect& box, const AxisPoint& point, int side) {
   return !IsCovered(box) && !BoxRectContainsPoint(box, RoundToPixel({tip.x - 0.5, tip.y - 0.5}));
 }
 
+bool IsUpright(const AxisPoint& point) { return std::abs(point.across.x) == 1; }
+
 // The end of a grid line beside a number would look like its sign.
 void ClearBeside(const BoxRect& box) {
   BoxRect wide = box;
@@ -81,13 +83,17 @@ class AxisNumbers {
 
   bool haveRoom() const { return countBesideAxis(usualLettering()) == std::ssize(ticks_); }
 
+  // In space, a number that the frame leaves no room beside an upright axis takes its other side.
   // It takes two numbers to read a scale. Only for their sake is anything written over a plot.
   void draw(Lettering lettering) const {
     constexpr int kFewest = 2;
     // A label is wider than its tick, and may lie a little behind the cells beside that.
     constexpr int kLead = kFixedOne / 4;
     int count = 0;
-    forEachLabel(lettering, [&](const Tick&, const NumberText& text, const BoxRect& box) {
+    forEachLabel(lettering, [&](const Tick& tick, const NumberText& text, const BoxRect& usual) {
+      const BoxRect other = BoxBeside(tick.point, text.size(), -lettering.side);
+      const bool takesOther = gGraphView.is3D && IsUpright(tick.point) && IsCovered(usual);
+      const BoxRect& box = takesOther ? other : usual;
       if (IsCovered(box) || !ClaimLabelBox(box)) return;
       ClearBeside(box);
       text.draw(box, ColourOfPlot(axis_));

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "boxes/expr.h"
+#include "engine/terms/term.h"
 #include "portable/ui/ports/port.h"
 
 // Puts a blank after every third digit, counted from the point.
@@ -23,6 +25,9 @@ BoxRect PlaceBoxAt(platform::Size size, FinePoint place, FinePoint alignment);
 // Takes the box for a label of the present drawing; false when another label, or one of the
 // frame's controls, is in the way.
 bool ClaimLabelBox(const BoxRect& box);
+
+// The text of a tag, set for `gDrawPort`.
+ExprPtr SetTagText(Term comment);
 
 // A number, set for `gDrawPort` in the text size of a level.
 class NumberText {

@@ -51,16 +51,13 @@ SampleBuffer ComputeTagPoints(Term tag) {
 }
 
 void DrawTagText(Term tag) {
-  const CommentRecord& comment = *CommentRecordOf(GetTagComment(tag));
+  const Term comment = GetTagComment(tag);
   const std::optional<ScreenPoint> place = ProjectPoint(SamplesOf(tag).point(0));
   BoxRect frame = gGraphView.frame;
   InsetBoxRect(frame, -1, -1);
   if (!place || !BoxRectContainsPoint(frame, RoundToPixel(*place))) return;
 
-  // The comment's own layout stays as it is. A short text is only as wide as its line.
-  ExprPtr text = comment.text->clone();
-  LayoutComment(text, *gDrawPort, 0);
-  if (text->width() > PointsAsUnits(comment.width)) LayoutComment(text, *gDrawPort, comment.width);
+  const ExprPtr text = SetTagText(comment);
   // The tens count the rows and the units the columns, from 1 to 3.
   const int alignment = PlotButtonValue(tag, kAlignmentButton);
   const BoxRect box = PlaceBoxAt({text->width(), text->height()}, *ToPort(place),
@@ -88,6 +85,15 @@ void DrawTagItem(Term tag, int code) {
 }
 
 }  // namespace
+
+// The comment's own layout stays as it is. A short text is only as wide as its line.
+ExprPtr SetTagText(Term comment) {
+  const CommentRecord& record = *CommentRecordOf(comment);
+  ExprPtr text = record.text->clone();
+  LayoutComment(text, *gDrawPort, 0);
+  if (text->width() > PointsAsUnits(record.width)) LayoutComment(text, *gDrawPort, record.width);
+  return text;
+}
 
 const PlotKind kTagPlot{
     .layer = PlotLayer::Axes,

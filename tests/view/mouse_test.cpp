@@ -3,6 +3,7 @@
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
+#include "notebook/undo.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/menus.h"
 #include "view/highlight.h"
@@ -210,6 +211,18 @@ TEST_F(MouseTest, IndentingAndFolding) {
 
   Keys("«6632»");
   EXPECT_EQ(shown_, std::vector{Message::LockedStatement});
+
+  // Undo takes the mark of a fold away with the statement that was in it.
+  Open("~A : a\n~A : b\n");
+  const int height = BoxOf(At(0)).height();
+  Click(IconOf(1));
+  Keys("«6632»");
+  Click(IconOf(0));
+  Keys("«750B»");
+  EXPECT_GT(BoxOf(At(0)).height(), height);
+  UndoLastChange();
+  EXPECT_EQ(Outline(), "A0:a A0:b");
+  EXPECT_EQ(BoxOf(At(0)).height(), height);
 }
 
 TEST_F(MouseTest, GroupsAreDroppedIntoTheGapsOfOthers) {

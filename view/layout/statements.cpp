@@ -38,8 +38,15 @@ bool HasRuler(Term statement) {
   return statement == gEditedComment || (pause && pause->comment == statement);
 }
 
+// None once Undo has taken the last statement out of a folded group.
+int FoldedUnder(Term statement) {
+  if (!HasFlag(statement, TermFlag::Collapsed) || !Parent(statement)) return 0;
+  const int index = IndexInParent(statement);
+  return OutlineGroupEnd(Parent(statement), index) - index - 1;
+}
+
 std::uint8_t MarksOf(Term statement) {
-  return (HasFlag(statement, TermFlag::Collapsed) ? Mark::Dots : 0) |
+  return (FoldedUnder(statement) > 0 ? Mark::Dots : 0) |
          (HasFlag(statement, TermFlag::Locked) ? Mark::Padlock : 0) |
          (HasFailed(statement) ? Mark::Error : 0) | (HasRuler(statement) ? Mark::Ruler : 0);
 }
@@ -306,9 +313,8 @@ void DrawStatementIcon(Term statement, StatementIcon icon, int axis) {
 
 void DrawCollapsedMarker(Term statement) {
   constexpr int kExtraDots = 3;
-  if (!HasFlag(statement, TermFlag::Collapsed) || !Parent(statement)) return;
-  const int index = IndexInParent(statement);
-  const int hidden = OutlineGroupEnd(Parent(statement), index) - index - 1;
+  const int hidden = FoldedUnder(statement);
+  if (hidden == 0) return;
   const int bottom = gTermRect.bottom;
   for (int dot = 0, x = gTermRect.left + ContentLeft(); dot < hidden + kExtraDots;
        ++dot, x += DotPitch())
