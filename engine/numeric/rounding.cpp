@@ -196,8 +196,11 @@ void ShakeTopValue() {
   const StackValue value = TopEntry();
   if (value.shape().type == ValueType::Integer) return;
   std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
-  for (int i = 0; i < value.shape().elementCount(); ++i)
-    value.setElement(i, (1 + share(gShaker) * DBL_EPSILON) * value.element(i));
+  for (int i = 0; i < value.shape().elementCount(); ++i) {
+    // Beside a shake that is itself rounded away, the others would look like jumps.
+    const double any = share(gShaker), roundings = std::copysign(std::max(1.0, std::abs(any)), any);
+    value.setElement(i, (1 + roundings * DBL_EPSILON) * value.element(i));
+  }
 }
 
 double RoundingNoiseOf(Term term) {

@@ -94,7 +94,7 @@ bool IsOperator(Term factor) { return Is(factor, Kind::Summation) || IsDerivativ
 Wide PlainValueOf(Term term) {
   const Operand value = EvaluateOperand(term);
   if (value.isStacked()) PopRawValue();
-  // 7/(0.7 - 0.1*7) is infinite for another reason.
+  // No wider number helps where only rounding makes a divisor differ from 0.
   const bool isAtPole = MayBeAtEdge(value, 0) && IsOnlyRounding([&] { EvaluateTerm(term); });
   return value.isStacked() || isAtPole ? kNaN : value.number;
 }

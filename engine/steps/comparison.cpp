@@ -82,7 +82,7 @@ bool IsFinite(Complex z) { return std::isfinite(z.re) && std::isfinite(z.im); }
 Verdict Compare(Complex before, Complex after, Tolerance tolerance) {
   // An infinite value may be an overflow.
   if (!IsFinite(before) || (before == Complex() && after == Complex())) return Verdict::Silent;
-  // 7/(0.7 - 0.1*7) is infinite but for rounding.
+  // Only rounding makes 7/(0.7 - 0.1*7) finite.
   if (!IsFinite(after))
     return ComplexMagnitude(before) <= tolerance.rounding ? Verdict::Silent : Verdict::Differ;
   const double size = std::max(ComplexMagnitude(before), ComplexMagnitude(after));
