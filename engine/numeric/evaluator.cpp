@@ -114,17 +114,31 @@ Operand EvalProduct(Term product) {
 }
 
 Operand EvalQuotient(Term quotient) {
-  const Operand a = Evaluate(Child(quotient, 0)), b = Evaluate(Child(quotient, 1));
+  Operand a = Evaluate(Child(quotient, 0)), b = Evaluate(Child(quotient, 1));
+  if (gSureDigits) [[unlikely]] {
+    const int zeros = CountZerosAtPole(quotient, b);
+    if (zeros > 0) b = Operand::real(0);
+    if (zeros > 1 && !a.isStacked()) a = Operand::real(0);
+  }
   const Operand value = QuotientOf(a, b);
   return !b.isStacked() && std::isinf(b.number) ? ValueThroughWideParts(quotient, value)
                                                 : WithinRange(quotient, value);
 }
 
+// Of the powers, only x^0, x, x^2, ... neither break nor bend sharply at 0.
+Operand BaseAtEdge(Term power, Operand base, Operand exponent) {
+  const bool isSmooth = (exponent.isInteger() && exponent.number >= 0) || MayBeAtEdge(exponent, 0);
+  return isSmooth ? base : PutAtEdge(power, base, 0);
+}
+
 // (4^1000)^(1/1000) is 4.
 Operand EvalPower(Term power) {
-  const Operand base = Evaluate(Child(power, 0));
+  Operand base = Evaluate(Child(power, 0));
   const bool isBaseOutOfRange = !base.isStacked() && !std::isfinite(base.number);
-  const Operand value = PowerOf(base, Evaluate(Child(power, 1)));
+  const Operand exponent = Evaluate(Child(power, 1));
+  if (gSureDigits) [[unlikely]]
+    base = BaseAtEdge(power, base, exponent);
+  const Operand value = PowerOf(base, exponent);
   return isBaseOutOfRange ? ValueThroughWideParts(power, value) : value;
 }
 
@@ -132,14 +146,20 @@ Operand EvalPower(Term power) {
 Operand EvalApplication(Term application) {
   const Predefined function = PredefinedNumberOfTerm(Child(application, 0));
   if (function < Predefined::Sin) return EvalFunctionApplication(application);
-  const Operand x = Evaluate(Child(application, 1));
+  Operand x = Evaluate(Child(application, 1));
+  if (gSureDigits) [[unlikely]]
+    x = AtEdgeIfRounded(application, x, EdgeOf(function, x.number));
   const double y = x.isStacked() ? gQuietNaN : RealBuiltinByCode(function, x.number);
   return std::isnan(y) ? ApplyBuiltin(function, x) : Operand::real(y);
 }
 
+Operand EvalSquareRoot(Term root) {
+  return OnStack(SquareRootTopValue, AtEdgeIfRounded(root, Evaluate(Child(root, 0))));
+}
+
 // The n-th root of x is x^(1/n).
 void EvalRoot(Term root) {
-  EvaluateTerm(Child(root, 0));
+  PushOperand(AtEdgeIfRounded(root, Evaluate(Child(root, 0))));
   PushInteger(1);
   EvaluateTerm(Child(root, 1));
   DivideTopValues();
@@ -259,7 +279,7 @@ constexpr auto kEvalKindTable =
         .with(Kind::Quotient, EvalQuotient)
         .with(Kind::Power, EvalPower)
         .with(Kind::Root, Lifted<EvalRoot>)
-        .with(Kind::SquareRoot, EvalUnary<SquareRootTopValue>)
+        .with(Kind::SquareRoot, EvalSquareRoot)
         .with(Kind::AbsoluteValue, EvalUnary<AbsoluteTopValue>)
         .with(Kind::Adjoint, EvalUnary<AdjointTopValue>)
         .with(Kind::CrossProduct, EvalBinary<Stacked<CrossProductTopValues>>)

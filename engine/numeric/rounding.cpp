@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/algebra/formula.h"
+#include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/numeric/functions/builtins.h"
 #include "engine/numeric/handlers.h"
@@ -122,6 +123,60 @@ std::vector<double> NumbersAt(const Grounds& grounds) {
   return numbers;
 }
 
+bool HasCancelled(Term sum) {
+  constexpr double kShare = 1e-9;
+  const ScopedSet steady(gRoundingProbe, 0);
+  Complex total;
+  double largest = 0;
+  for (Term summand : Children(sum)) {
+    EvaluateTerm(summand);
+    const Complex z = PopComplex();
+    total = total + z;
+    largest = std::max(largest, ComplexMagnitude(z));
+  }
+  return ComplexMagnitude(total) <= kShare * largest;
+}
+
+// Not so the argument of a function, which may have been computed.
+bool IsPlainNumber(Term term) { return IsAtomTerm(term) && !Is(term, Kind::Wildcard); }
+
+// Whether the value may be 0 but for rounding. Plain numbers and their products need no shaking.
+bool MayVanish(Term term) {
+  constexpr KindSet kArithmetic{Kind::Negation, Kind::Sum, Kind::Product, Kind::Quotient};
+  CheckRecursionDepth(term);
+  term = FollowDefinitions(term);
+  if (Is(term, Kind::Power)) return MayVanish(Child(term, 0));
+  if (!kArithmetic.contains(KindOf(term))) return !IsPlainNumber(term);
+  return std::ranges::any_of(Children(term), IsOperatorFactor) ||
+         std::ranges::any_of(Children(term), MayVanish) ||
+         (Is(term, Kind::Sum) && HasCancelled(term));
+}
+
+Term OperandWithEdge(Term term) {
+  return Child(term, Is(term, Kind::Application) || Is(term, Kind::Quotient) ? 1 : 0);
+}
+
+void JudgeEdge(Term term) {
+  PushInteger(IsOnlyRounding([&] {
+    EvaluateTerm(OperandWithEdge(term));
+    const double x = PopReal();
+    PushReal(x - std::nearbyint(x));
+  }));
+}
+
+// How many of its parts are 0, from the divisor on.
+void JudgePole(Term quotient) {
+  const auto vanishes = [&](int part) {
+    return IsOnlyRounding([&] { EvaluateTerm(Child(quotient, part)); });
+  };
+  PushInteger(!vanishes(1) ? 0 : !vanishes(0) ? 1 : 2);
+}
+
+int Judged(Term term, void (*judge)(Term)) {
+  gSureDigits->pushDear(term, judge);
+  return PopInteger();
+}
+
 bool AreSameButForShaking(double a, double b) {
   return a == b || std::abs(a - b) <= gNumericTolerance * std::abs(a);
 }
@@ -141,8 +196,11 @@ void ShakeTopValue() {
   const StackValue value = TopEntry();
   if (value.shape().type == ValueType::Integer) return;
   std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
-  for (int i = 0; i < value.shape().elementCount(); ++i)
-    value.setElement(i, (1 + share(gShaker) * DBL_EPSILON) * value.element(i));
+  for (int i = 0; i < value.shape().elementCount(); ++i) {
+    // Beside a shake that is itself rounded away, the others would look like jumps.
+    const double any = share(gShaker), roundings = std::copysign(std::max(1.0, std::abs(any)), any);
+    value.setElement(i, (1 + roundings * DBL_EPSILON) * value.element(i));
+  }
 }
 
 double RoundingNoiseOf(Term term) {
@@ -270,6 +328,8 @@ void SureDigits::pushDear(Term term, void (*evaluate)(Term)) {
     value.setElement(i, value.element(i) + share(gShaker) * found->error);
 }
 
+bool SureDigits::isOfShownValue() const { return !isInDear_ && (isShaking_ || !gRoundingProbe); }
+
 bool IsOnlyRounding(const std::function<void()>& push) {
   if (gRoundingProbe) {  // whoever shakes it wants to see it jump
     push();
@@ -283,4 +343,23 @@ bool IsOnlyRounding(const std::function<void()>& push) {
   for (int i = 0; i < value.shape().elementCount(); ++i)
     if (const Complex z = value.element(i); z != 0 && !HasNaN(z)) return false;
   return true;
+}
+
+bool MayBeAtEdge(Operand x, double edge) {
+  constexpr double kLargestDifferent = 1e4;  // what a difference of 0 may have been made of
+  return gSureDigits && gSureDigits->isOfShownValue() && !x.isStacked() &&
+         MayBeRounding(x.number - edge, edge == 0 ? kLargestDifferent : 1);
+}
+
+Operand PutAtEdge(Term term, Operand x, double edge) {
+  if (!MayBeAtEdge(x, edge)) return x;
+  Term operand = OperandWithEdge(term);
+  const bool mayBeOff = edge == 0 ? MayVanish(operand) : !IsPlainNumber(FollowDefinitions(operand));
+  return mayBeOff && Judged(term, JudgeEdge) ? Operand::real(edge) : x;
+}
+
+int CountZerosAtPole(Term quotient, Operand divisor) {
+  const bool isZero = !divisor.isStacked() && divisor.number == 0;
+  if (isZero ? !gSureDigits->isOfShownValue() : !MayBeAtEdge(divisor, 0)) return 0;
+  return MayVanish(Child(quotient, isZero ? 0 : 1)) ? Judged(quotient, JudgePole) : 0;
 }

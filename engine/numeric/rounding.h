@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/numeric/known_values.h"
+#include "engine/numeric/operand.h"
 #include "engine/numeric/value_stack.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/term.h"
@@ -33,6 +34,8 @@ class SureDigits {
   // Pushes what `evaluate` pushes, with only the digits that are sure: "?" and false if none is.
   bool push(const std::function<void()>& evaluate);
   void pushDear(Term term, void (*evaluate)(Term));
+  // Not on the way to an integral or a limit, which comes as near to an edge as it can.
+  bool isOfShownValue() const;
 
  private:
   struct Value {
@@ -71,3 +74,14 @@ inline bool MayBeRounding(double difference, double size) {
 }
 // Whether no digit is sure of what `push` pushes. It is first called unshaken.
 bool IsOnlyRounding(const std::function<void()>& push);
+
+// What breaks at an edge, as 1/x does at 0, or bends sharply, as a root does, makes much of the
+// least distance to it. In what is shown, the operand x of the term is put there when that distance
+// is only rounding: the root of 0.3 - 0.1 - 0.2 is 0.
+Operand PutAtEdge(Term term, Operand x, double edge);
+inline Operand AtEdgeIfRounded(Term term, Operand x, double edge = 0) {
+  return gSureDigits ? PutAtEdge(term, x, edge) : x;
+}
+bool MayBeAtEdge(Operand x, double edge);
+// How many parts of the quotient are 0 in what is shown, from the divisor on: 0/0 has no value.
+int CountZerosAtPole(Term quotient, Operand divisor);

@@ -8,6 +8,7 @@
 #include <numbers>
 
 #include "engine/numeric/handlers.h"
+#include "engine/numeric/rounding.h"
 #include "engine/terms/match.h"
 #include "engine/terms/special_names.h"
 #include "portable/runtime/poll.h"
@@ -92,9 +93,10 @@ bool IsOperator(Term factor) { return Is(factor, Kind::Summation) || IsDerivativ
 
 Wide PlainValueOf(Term term) {
   const Operand value = EvaluateOperand(term);
-  if (!value.isStacked()) return value.number;
-  PopRawValue();
-  return kNaN;
+  if (value.isStacked()) PopRawValue();
+  // No wider number helps where only rounding makes a divisor differ from 0.
+  const bool isAtPole = MayBeAtEdge(value, 0) && IsOnlyRounding([&] { EvaluateTerm(term); });
+  return value.isStacked() || isAtPole ? kNaN : value.number;
 }
 
 Wide WideFactorial(Term term) {

@@ -82,7 +82,9 @@ bool IsFinite(Complex z) { return std::isfinite(z.re) && std::isfinite(z.im); }
 Verdict Compare(Complex before, Complex after, Tolerance tolerance) {
   // An infinite value may be an overflow.
   if (!IsFinite(before) || (before == Complex() && after == Complex())) return Verdict::Silent;
-  if (!IsFinite(after)) return Verdict::Differ;
+  // Only rounding makes 7/(0.7 - 0.1*7) finite.
+  if (!IsFinite(after))
+    return ComplexMagnitude(before) <= tolerance.rounding ? Verdict::Silent : Verdict::Differ;
   const double size = std::max(ComplexMagnitude(before), ComplexMagnitude(after));
   const double gap = ComplexMagnitude(before - after);
   if (gap <= std::max(tolerance.share * size, tolerance.rounding)) return Verdict::Agree;

@@ -233,8 +233,8 @@ void JudgeJump(Term application) {
 }
 
 // log_b(x) = ln x / ln b
-void EvalLogarithmToBase(Term argument, Term base) {
-  EvaluateTerm(argument);
+void EvalLogarithmToBase(Term application, Term base) {
+  PushOperand(AtEdgeIfRounded(application, EvaluateOperand(Child(application, 1))));
   const bool isComplex = TopValueType() == ValueType::Complex;
   const Complex z = PopComplex();
   EvaluateTerm(base);
@@ -294,7 +294,7 @@ Operand EvalBuiltinCall(Term application, Predefined function) {
   const Operand x = EvaluateOperand(Child(application, 1));
   const double jump = NearestJump(x.number);
   if (x.isStacked() || !Jumps(function) || !MayBeRounding(x.number - jump, std::abs(jump)))
-    return ApplyBuiltin(function, x);
+    return ApplyBuiltin(function, AtEdgeIfRounded(application, x, EdgeOf(function, x.number)));
   EvaluateDear<JudgeJump>(application);
   return LiftTopValue();
 }
@@ -304,7 +304,7 @@ bool EvalSubscriptedBuiltinCall(Term application) {
   Term subscript = Child(Child(application, 0), 1);
   switch (PredefinedNumberOfFunction(Child(application, 0))) {
     case Predefined::Log:
-    case Predefined::Ln: EvalLogarithmToBase(argument, subscript); return true;
+    case Predefined::Ln: EvalLogarithmToBase(application, subscript); return true;
     case Predefined::BesselJ: EvalBesselOfOrder(BesselJ, argument, subscript); return true;
     case Predefined::BesselY: EvalBesselOfOrder(BesselY, argument, subscript); return true;
     case Predefined::BesselI: EvalBesselOfOrder(BesselI, argument, subscript); return true;

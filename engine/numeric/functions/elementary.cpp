@@ -94,6 +94,33 @@ double IntegerFactorial(double n) {
   return product;
 }
 
+double EdgeOf(Predefined function, double x) {
+  switch (function) {
+    using enum Predefined;
+    case Log:
+    case Ln:
+    case Gamma:
+    case BesselY:
+    case BesselK:
+    case Csc:
+    case Cot:
+    case Csch:
+    case Coth:
+    case Arccsch: return 0;
+
+    case Arcsin:
+    case Arccos:
+    case Arccsc:
+    case Arcsec:
+    case Arccosh:
+    case Arctanh:
+    case Arccoth: return std::copysign(1, x);
+    case Arcsech: return std::round(x);
+
+    default: return gQuietNaN;
+  }
+}
+
 double RealBuiltinByCode(Predefined function, double x) {
   switch (function) {
     using enum Predefined;
