@@ -275,8 +275,10 @@ void DoSolveByNewtonCommand() {
     oRaiseError(Message::MacroNeedsZeroEquation);
   const Term left = Child(equation, 0);
   const Term definition = IsCallOfUserFunction(left) ? FindDefinition(left) : nullptr;
-  if (IsCallOfUserFunction(left) ? !definition
-                                 : !AskAbout(left, [](Term f) { return FindVariableInTerm(f); }))
+  const auto hasUnknown = [](Term f) {
+    return FindVariableInTerm(f, {.alsoClass = NameClass::Constant}) != nullptr;
+  };
+  if (IsCallOfUserFunction(left) ? !definition : !AskAbout(left, hasUnknown))
     oRaiseError(Message::MacroNeedsZeroEquation);
 
   SelectOnly(equation);

@@ -159,7 +159,7 @@ bool AsksForSolution(Term term) {
 
 OwnedTerm NewtonUnknown(Term f) {
   const OwnedTerm opened = WithCurvesOpened(Copy(f));
-  const Term variable = FindRunningVariable(opened, {});
+  const Term variable = FindRunningVariable(opened, {.alsoClass = NameClass::Constant});
   return variable ? Copy(variable) : OwnedTerm();
 }
 
