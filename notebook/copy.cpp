@@ -131,10 +131,11 @@ std::string SelectionAsNotebookText() {
   RequireUnlockedNotebook();
   if (std::ranges::any_of(entries, IsStatementTerm, &SelectionEntry::term))
     return NotebookTextOfSelectedStatements();
-  if (entries.size() == 1) {
-    const OwnedTerm part(CopySelectedPart(entries.front(), false));
-    return part ? NotebookTextOfTerm(part) : "";
-  }
+  const auto copyOf = [](const SelectionEntry& entry) {
+    return OwnedTerm(CopySelectedPart(entry, false));
+  };
+  if (std::ranges::none_of(entries, copyOf)) return {};  // only carets
+  if (entries.size() == 1) return NotebookTextOfTerm(copyOf(entries.front()));
   const OwnedTerm row(NewMatrixTerm(1, int(entries.size())));
   for (int i = 0; i < std::ssize(entries); ++i) SetChild(row, i, CopyOrPlaceholder(entries[i]));
   return NotebookTextOfTerm(row);

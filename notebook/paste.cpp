@@ -401,10 +401,17 @@ SelectionEntry PlaceInRow(const SelectionEntry& target, Term formula) {
              : target;
 }
 
+bool IsEmptyPlaceInFormula(const SelectionEntry& entry) {
+  return IsPlaceholderTerm(entry.term) && !IsStatementTerm(Parent(entry.term));
+}
+
 void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) {
   RequireRoomToNest(nullptr, formula);
   for (const SelectionEntry& entry : SelectedEntries()) RequireRoomToNest(entry.term, formula);
   const std::string keys = type ? KeysBefore(formula) : "";
+  const bool isInside =
+      !keys.empty() || (type && !SelectedEntries().empty() &&
+                        std::ranges::all_of(SelectedEntries(), IsEmptyPlaceInFormula));
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList);
   for (const char key : keys) {
     type(Command::OperatorKey + key);
@@ -434,6 +441,8 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
     if (IsInNotebook(result.term)) NoteStatementEdited(result.term);
   for (const SelectionEntry& result : results)
     if (IsInNotebook(result.term)) AddToSelection(result.term, result.code);
+  // What is typed next goes on after it: 3 x^2 + 1, not 3 (x^2 + 1).
+  if (isInside) type(Command::CaretRight);
 }
 
 void PasteTable(std::string_view data) {

@@ -143,7 +143,15 @@ TEST_F(Desktop, AFormulaGoesToOtherProgramsWithPlainBrackets) {
   Open("~A : y = #2\\2E50*Group[x + 1]^2 - Sqrt[Abs[x]]*[1, 2]\n");
   Select(At(0, {0}));
   CopySelectionAsNotebookText();
-  EXPECT_EQ(platform::ClipboardUtf8(), "y = 2.50*(x + 1)^2 - sqrt(abs(x))*[1, 2]");
+  const std::string copied = "y = 2.50*(x + 1)^2 - sqrt(abs(x))*[1, 2]";
+  EXPECT_EQ(platform::ClipboardUtf8(), copied);
+
+  // Carets alone hold nothing.
+  ClearSelection();
+  AddToSelection(At(0, {0, 0}), kCaretAfter);
+  AddToSelection(At(0, {0, 1}), kCaretBefore);
+  EXPECT_FALSE(CopySelectionAsNotebookText());
+  EXPECT_EQ(platform::ClipboardUtf8(), copied);
 }
 
 TEST_F(Desktop, ACopiedNumberStaysTypedOrAResult) {
