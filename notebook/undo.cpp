@@ -251,7 +251,7 @@ std::vector<Term> InvertList() {
 }
 
 // What was selected before the command that has been taken back, if it is all there and near what
-// has changed. Of statements that have come back themselves, `SelectRestored` selects less.
+// has changed. Of a statement that has come back alone, `SelectRestored` selects less.
 std::vector<SelectionEntry> SelectedBefore(const std::vector<SelectedPath>& selected,
                                            const std::vector<Term>& touched) {
   std::vector<SelectionEntry> entries;
@@ -261,7 +261,7 @@ std::vector<SelectionEntry> SelectedBefore(const std::vector<SelectedPath>& sele
     if (!NotebookOfTerm(statement) || !IsStatementShown(statement)) return {};
     Term term = TermAtPath(before);
     const bool isSame = term == before.entry.term || Holds(Change::Replaced, statement);
-    if (before.path.empty() && Holds(Change::Inserted, statement)) return {};
+    if (before.path.empty() && touched.size() == 1 && Holds(Change::Inserted, statement)) return {};
     if (isSame && term) {
       entries.push_back({term, before.entry.code});
     } else if (Is(statement, Kind::Conclusion)) {
