@@ -185,6 +185,8 @@ Term FindRunningVariable(Term term, VariableSearch search) {
   if (Term free = FindVariableInTerm(term, search)) return free;
   search.withoutValue = false;
   search.alsoClass = NameClass::None;
+  if (Term known = FindVariableInTerm(term, search)) return known;
+  search.alsoClass = other;
   return FindVariableInTerm(term, search);
 }
 

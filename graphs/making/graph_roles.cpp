@@ -143,7 +143,9 @@ void GraphRoles::addNamed(GraphRoleList& list, std::string_view name) {
 void GraphRoles::collectEquation(Term equation) {
   selected.equation = equation;
   if (type.plotsData()) return;
-  const Term defined = FindVariableInTerm(Child(equation, 0), {.alsoClass = NameClass::Matrix});
+  Term defined = FindVariableInTerm(Child(equation, 0), {.alsoClass = NameClass::Matrix});
+  if (!defined)
+    defined = FindVariableInTerm(Child(equation, 0), {.alsoClass = NameClass::Constant});
   if (IsParametric(type.type) && TermClass(defined) == NameClass::Matrix) useVector(defined);
   add(dependents, defined);
 
