@@ -5,6 +5,7 @@
 #include "commands/dialogs/choices.h"
 #include "commands/driver.h"
 #include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/steps/taylor.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -40,9 +41,21 @@ void SyncTaylorTermCount() {
   oSetDlgInt(TermCount, order + 1);
 }
 
+// The x of 2 y where y = e^x.
+Term VariableBehind(Term expression) {
+  constexpr int kMostDefinitionsInARow = 8;
+  Term variable = FindRunningVariable(expression, {});
+  for (int i = 0; i < kMostDefinitionsInARow && variable; ++i) {
+    const Term deeper = FindRunningVariable(ValueInSight(variable), {});
+    if (!deeper) break;
+    variable = deeper;
+  }
+  return variable;
+}
+
 bool RunTaylorDialog(Term expression, TaylorDialogRecord& record) {
   // Found first: a look at x_0 puts it among the names.
-  const Term variable = FindRunningVariable(expression, {});
+  const Term variable = VariableBehind(expression);
   CollectUserDefinedNames({.subscripted = true, .constants = true});
   oListBox* variables = nullptr;
   oListBox* points = nullptr;
