@@ -122,7 +122,8 @@ OwnedTerm WithCurvesOpened(OwnedTerm term, int definitionsLeft) {
   if (curves.empty() || definitionsLeft == 0 || !(curves.size() > 1 || HasOnlyNames(term)))
     return term;
   OwnedTerm opened = Copy(term);
-  for (Term curve : curves) opened = Substituted(opened, curve, ValueInSight(curve));
+  for (Term curve : curves)  // of the integral of y d x, y moves with x
+    opened = Own(SubstituteSubterm(opened.release(), curve, ValueInSight(curve)));
   return WithCurvesOpened(std::move(opened), definitionsLeft - 1);
 }
 
@@ -165,6 +166,12 @@ Term FindOperatorOver(Term variable, Term term) {
 OwnedTerm Substituted(Term term, Term old, Term replacement) {
   OwnedTerm copy = Copy(term);
   if (TermsEqual(copy, old)) return Copy(replacement);
+  std::vector<Term> places;
+  if (Contains(copy, [](Term part) { return BoundVariableOf(part) != nullptr; }))
+    WalkTermTree(copy, [&](Term part) {
+      if (TermsEqual(part, old)) places.push_back(part);
+    });
+  for (Term place : places) MakeRoomFor(replacement, place, old);
   SubstituteSubterm(copy, old, replacement);
   return copy;
 }

@@ -21,7 +21,8 @@ bool RunsUpTo(Term x, Term term, KindSet operators);
 // No value can be written in its place there.
 Term FindOperatorOver(Term variable, Term term);
 
-// A copy of the term with copies of the replacement for every `old`.
+// A copy of the term with copies of the replacement for every `old`, out of reach of the operators
+// that stand around it: with k for x, the sum over k of k x becomes the sum over k_1 of k_1 k.
 OwnedTerm Substituted(Term term, Term old, Term replacement);
 
 // With the definitions that speak of x in place of the names and functions that they define, so

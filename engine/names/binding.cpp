@@ -231,8 +231,8 @@ void MakeRoomFor(Term incoming, Term place, Term pattern) {
   while (Parent(whole)) whole = Parent(whole);
   for (Term op : OperatorsOver(place)) {
     const Term variable = BoundVariableOf(op);
-    if (CanRenameVariable(op) && FindVarRecord(variable) && Occurs(variable, incoming) &&
-        !Occurs(variable, pattern))
+    if (CanRenameVariable(op) && FindVarRecord(variable) && !Occurs(place, variable) &&
+        Occurs(variable, incoming) && !Occurs(variable, pattern))
       RenameVariable(op, UnusedName(variable, {whole, incoming}));
   }
 }

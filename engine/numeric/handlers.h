@@ -73,6 +73,8 @@ struct IntegralError {
   }
 };
 inline IntegralError& gIntegralError = Transient(IntegralError());
+// What the last limit may be wrong by.
+inline double& gLimitError = Transient(0.0);
 
 // Unless 0, every intermediate value is shaken in its last bits, to see how far rounding carries.
 // Several shakes of the same term have different numbers.

@@ -306,7 +306,9 @@ SureDigits::Value SureDigits::evaluateDear(Term term, void (*evaluate)(Term)) {
   const StackValue value = PopRawValue();
   found.circumstances = NumbersAt(found.grounds);
   found.cells.assign(value.cells, value.cells + value.cellCount());
-  found.error = Is(term, Kind::Integral) ? gIntegralError.error : 0;
+  found.error = Is(term, Kind::Integral) ? gIntegralError.error
+                : Is(term, Kind::Limit)  ? gLimitError
+                                         : 0;
   return found;
 }
 

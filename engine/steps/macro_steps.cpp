@@ -626,6 +626,14 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
       if (found.empty() && FindMainVariable(factor) &&
           (mayBeConstant || TermClass(MainVariable()) == NameClass::Variable))
         found.push_back(Copy(MainVariable()));
+  // b of an integral from 0 to b, which may be a constant as a whole
+  if (found.empty() || !FindVarRecord(found.front()))
+    for (Term factor : factors)
+      if (Term b = FindVariableInTerm(factor,
+                                      {.alsoClass = NameClass::Constant, .withoutValue = true})) {
+        found.insert(found.begin(), Copy(b));
+        break;
+      }
 
   // Of y_1 - y_2 = 0, and of y = 0, that by which these are defined.
   std::vector<Term> names;

@@ -267,8 +267,8 @@ Verdict JudgeWithFunctions(Term before, Term after, const Surroundings& around,
     Term y = DerivedName(derivative);
     if (!y) continue;
     const OwnedTerm call(MakeFunctionReference(CopyTerm(y), CopyTerm(Child(derivative, 0))));
-    source = Substituted(source, y, call);
-    result = Substituted(result, y, call);
+    source = Own(SubstituteSubterm(source.release(), y, call));
+    result = Own(SubstituteSubterm(result.release(), y, call));
   }
   return JudgeInPlace(source, result, around);
 }

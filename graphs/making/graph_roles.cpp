@@ -144,7 +144,7 @@ void GraphRoles::collectEquation(Term equation) {
   selected.equation = equation;
   if (type.plotsData()) return;
   Term defined = FindVariableInTerm(Child(equation, 0), {.alsoClass = NameClass::Matrix});
-  if (!defined)
+  if (!defined && FindRunningVariable(Child(equation, 1)))  // radius = 2 names no axis
     defined = FindVariableInTerm(Child(equation, 0), {.alsoClass = NameClass::Constant});
   if (IsParametric(type.type) && TermClass(defined) == NameClass::Matrix) useVector(defined);
   add(dependents, defined);

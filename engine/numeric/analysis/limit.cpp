@@ -203,6 +203,8 @@ class LimitSampler {
 }  // namespace
 
 void EvalLimit(Term limit) {
+  // Who shakes the values sees how far this one may be off.
+  const double shake = gRoundingProbe ? std::uniform_real_distribution<double>(-1, 1)(gShaker) : 0;
   const ScopedSet steady(gRoundingProbe, 0);
   Term variable = Child(limit, 0), expression = Child(limit, 2);
   EvaluateTerm(Child(limit, 1));
@@ -211,6 +213,7 @@ void EvalLimit(Term limit) {
     return PushReal(gQuietNaN);
 
   const LimitDirection direction = DirectionOfLimit(limit);
+  double largestError = 0;
   const auto pushLimitOf = [&](Term f, int element) {
     // The same limit gets the same answer every time.
     const ScopedSet repeatable(gShaker, std::minstd_rand());
@@ -220,7 +223,10 @@ void EvalLimit(Term limit) {
         isTwoSided ? sampler.twoSided()
                    : sampler.oneSided(direction == LimitDirection::FromAbove ? 1 : -1);
     const double value = SupportedDigits(found, error);
-    PushReal(std::isfinite(target) && std::abs(value) < gNumericTolerance ? 0 : value);
+    const double mayBeOff = std::isfinite(value) ? error + std::abs(value - found) : 0;
+    largestError = std::max(largestError, mayBeOff);
+    const bool isZero = std::isfinite(target) && std::abs(value) < gNumericTolerance;
+    PushReal((isZero ? 0 : value) + shake * mayBeOff);
   };
   if (FindVarRecord(expression))
     if (Term value = LookupNameValue(expression).value; Is(value, Kind::Matrix)) expression = value;
@@ -231,4 +237,5 @@ void EvalLimit(Term limit) {
     Is(expression, Kind::Matrix) ? pushLimitOf(Child(expression, i), kScalar)
                                  : pushLimitOf(expression, i);
   });
+  gLimitError = largestError;
 }

@@ -56,8 +56,9 @@ OwnedTerm SlopeOf(Term function, Term unknown) {
       NewDeclarationStatement(NewNameTerm("NewtonVar"), NameClass::Variable));
   const OwnedTerm derivative(NewUnaryTerm(Kind::Derivative, NewVariableReference(declaration)));
   Term standIn = Child(derivative, 0);
-  Term slope = Differentiate(derivative, SubstituteSubterm(CopyTerm(function), unknown, standIn));
-  return Own(SimplifyTermOnce(SubstituteSubterm(slope, standIn, unknown)));
+  const OwnedTerm slope =
+      Own(Differentiate(derivative, Substituted(function, unknown, standIn).release()));
+  return Own(SimplifyTermOnce(Substituted(slope, standIn, unknown).release()));
 }
 
 class NewtonIteration {
