@@ -17,6 +17,7 @@
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/questions.h"
@@ -341,7 +342,10 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   const StepProof proof(DerivationCode::MoveOver, startBody, {StatementBody(statement)});
   std::vector<Term> conditions;
   CollectBounds(typed, conditions);
-  if (how == Typed::Apart) return proof.requireThroughout(typed, conditions);
+  if (how == Typed::Apart) {
+    std::erase_if(conditions, [&](Term bound) { return TermsEqual(bound, startBody); });
+    return proof.requireThroughout(typed, conditions);
+  }
   std::vector<OwnedTerm> values;
   AddValuesIn(typed, values);
   conditions.insert(conditions.end(), values.begin(), values.end());

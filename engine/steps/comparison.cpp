@@ -240,13 +240,44 @@ std::optional<bool> HoldsAt(Term relation, Term x, Complex place) {
 
 constexpr double kFarthestRoot = 1e4;
 
+// Whether rounding leaves the place of a zero as it is. Far out, it may be all there is:
+// (x + 1)^3 = x^3 + 3 x^2 + 3 x + 5
+bool IsSharpAt(Term gap, Term x, double place) {
+  constexpr double kBeside = 1e-3, kNegligible = 1e-6;
+  NameValueScope moving(x);
+  moving.set(place);
+  const double noise = RoundingNoiseOf(gap);
+  moving.set(place * (1 + kBeside));
+  const auto beside = NumberOf(gap);
+  return beside && noise < kNegligible * ComplexMagnitude(*beside);
+}
+
+OwnedTerm GapOf(Term relation) { return Copy(Child(relation, 0)) - Copy(Child(relation, 1)); }
+
+// Nothing where it may fail for rounding alone.
+std::optional<bool> HoldsSurelyAt(Term relation, Term x, double place) {
+  const auto holds = HoldsAt(relation, x, place);
+  const bool isFar = std::abs(place) > kFarthestRoot;
+  return holds == false && isFar && !IsSharpAt(GapOf(relation), x, place) ? std::nullopt : holds;
+}
+
+// Where both sides are the same, or change places. Large amounts count if there is nothing nearer.
+std::vector<double> EndsOf(Term relation, Term x) {
+  constexpr double kLargestAmount = 1e12;
+  const OwnedTerm gap = GapOf(relation);
+  std::vector<double> ends = ZerosBetween(gap, x, -kFarthestRoot, kFarthestRoot);
+  if (!ends.empty()) return ends;
+  ends = ZerosBetween(gap, x, -kLargestAmount, kLargestAmount);
+  std::erase_if(ends, [&](double end) { return !IsSharpAt(gap, x, end); });
+  return ends;
+}
+
 // Where the relation holds while x runs through the numbers: of an inequality, here and there, and
 // close to the ends of each range.
 std::vector<double> PlacesOf(Term relation, Term x, double nearEnds = 0.01) {
   constexpr int kPoints = 40;
   constexpr double kSpacing = 0.237, kBeside = 0.01, kLeast = 1e-5;
-  const OwnedTerm gap = Copy(Child(relation, 0)) - Copy(Child(relation, 1));
-  std::vector<double> places = ZerosBetween(gap, x, -kFarthestRoot, kFarthestRoot);
+  std::vector<double> places = EndsOf(relation, x);
   if (!Is(relation, Kind::Equal)) {
     for (const double end : std::exchange(places, {})) {
       const double aside = std::max(nearEnds * std::abs(end), kLeast);
@@ -400,18 +431,19 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
   const auto isInCase = [&](double place) { return IsInCase(assumed, x, place); };
   const std::vector<double> claimed = PlacesOf(claim, x);
   const bool isEquation = Is(source, Kind::Equal);
-  // |x| = 2 x - 3 has two cases, of which -x = 2 x - 3 gives none.
-  if (isEquation && Occurs(x, claim) && assumed.isOneOfSeveral)
-    return std::ranges::any_of(claimed, [&](double c) { return HoldsAt(source, x, c) == true; })
-               ? Verdict::Agree
-               : Verdict::Silent;
-  // x + i = 0 holds for no real number, but may be one solution. arcsin(x) = 2 has none.
-  if (isEquation && Occurs(x, claim) && claimed.empty() && ComplexSolution(claim, x))
-    return Verdict::Silent;
+  if (isEquation && Occurs(x, claim)) {
+    if (std::ranges::any_of(claimed, [&](double c) { return HoldsAt(source, x, c) == true; }))
+      return Verdict::Agree;
+    // |x| = 2 x - 3 has two cases, of which -x = 2 x - 3 gives none.
+    if (assumed.isOneOfSeveral) return Verdict::Silent;
+    // x + i = 0 holds for no real number, but may be one solution. arcsin(x) = 2 has none.
+    const auto c = claimed.empty() ? ComplexSolution(claim, x) : std::nullopt;
+    if (c && HoldsAt(source, x, *c) != false) return Verdict::Silent;
+  }
   int hits = 0, misses = 0, open = 0;
   for (const double place : PlacesOf(source, x)) {
     if (!isInCase(place)) continue;
-    const auto holds = HoldsAt(claim, x, place);
+    const auto holds = HoldsSurelyAt(claim, x, place);
     ++(!holds ? open : *holds ? hits : misses);
   }
   if (misses == 0) return hits > 0 ? Verdict::Agree : Verdict::Silent;
@@ -420,13 +452,14 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
       hits == 0 && assumed.isOneOfSeveral && std::ranges::none_of(claimed, isInCase);
   if (open > 0 || isEmptyCase) return Verdict::Silent;
   const bool isRange = std::ranges::all_of(claimed, [&](double place) {
-    return !isInCase(place) || HoldsAt(source, x, place).value_or(true);
+    return !isInCase(place) || HoldsSurelyAt(source, x, place).value_or(true);
   });
   return hits > 0 && isRange ? Verdict::Agree : Verdict::Differ;
 }
 
 // Whether the claim holds wherever the source does, for every name that has no value; for all of
-// them if each has one. Names are positive where they can be.
+// them if each has one. Names are positive where they can be, unless all that the source says is
+// about negative ones: x > -5
 Verdict CompareRanges(Term source, Term claim, const Assumed& assumed) {
   constexpr double kNearEnds = 1e-5;
   std::vector<Term> names;
@@ -439,9 +472,12 @@ Verdict CompareRanges(Term source, Term claim, const Assumed& assumed) {
     std::vector<double> places = PlacesOf(source, x, kNearEnds);
     std::erase_if(places, [&](double place) { return !IsInCase(assumed, x, place); });
     const auto isPositive = [](double place) { return place > 0; };
-    if (std::ranges::any_of(places, isPositive)) std::erase_if(places, std::not_fn(isPositive));
+    const std::vector<double> ends = EndsOf(source, x);
+    if (std::ranges::any_of(places, isPositive) &&
+        (ends.empty() || std::ranges::any_of(ends, isPositive)))
+      std::erase_if(places, std::not_fn(isPositive));
     for (const double place : places) {
-      const auto holds = HoldsAt(claim, x, place);
+      const auto holds = HoldsSurelyAt(claim, x, place);
       if (holds == false) return Verdict::Differ;
       if (holds) verdict = Verdict::Agree;
     }

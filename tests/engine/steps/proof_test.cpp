@@ -44,6 +44,9 @@ TEST(StepProof, TellsRightResultsFromWrongOnes) {
       {Isolate, "@=(;(sin,x),/(1,2))", "=(x,+(/(pi,6),*(2,pi,_(k,1))))", "=(x,/(pi,3))"},
       {Isolate, "@=(x,;(sin,2))", "=(;(arcsin,x),+(pi,-(2)))", "=(;(arcsin,x),2)"},
       {Isolate, "@<(*(a,x),b)", "<(x,/(b,a))", ">(x,/(b,a))"},
+      {Apply, "@=(^(x,2),4)", "=(+(^(x,2),1),5)", "=(+(^(x,2),1),-(4))"},
+      {Apply, "@=(+(x,5000),26000)", "=(x,21000)", "=(x,21000.01)"},
+      {MoveOver, "@=(*(+(x,-(1)),+(x,-(50000))),0)", "=(+(x,1),50001)", "=(+(x,1),50002)"},
       {SolveByNewton, "@=(+(^(x,2),-(3)),0)", "=(_(x,0),%(3))", "=(_(x,0),3)"}};
   const TestRoot root;
   for (const auto& [code, statement, right, wrong] : kRows) {
@@ -73,6 +76,13 @@ TEST(StepProof, JudgesTheEquationThatDefinesAName) {
   EXPECT_FALSE(Passes(Isolate, "@=(y,^(x,2))", "=(x,*(2,y))"));
   EXPECT_TRUE(Passes(MoveOver, "@=(+(y,1),+(^(x,2),1))", "=(0,+(^(x,2),-(y)))"));
   EXPECT_FALSE(Passes(MoveOver, "@=(+(y,1),+(^(x,2),1))", "=(1,+(^(x,2),-(y)))"));
+}
+
+TEST(StepProof, TakesNoRoundingForASolution) {
+  const TestRoot root;
+  EXPECT_TRUE(Passes(Simplify, "@=(^(+(x,1),3),+(^(x,3),*(3,^(x,2)),*(3,x),5))", "=(0,4)"));
+  EXPECT_TRUE(Passes(MoveOver, "@=(x,250000.7)",
+                     "=(+(^(+(x,1),3),-(^(x,3)),-(*(3,^(x,2))),-(*(2,x))),250001.7)"));
 }
 
 TEST(StepProof, LeavesNoTraceAndEnds) {
