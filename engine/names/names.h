@@ -62,6 +62,7 @@ struct VarRecord {
   bool holdsMatrix = false;
   Term traced = nullptr;  // likewise
   bool callsItself = false;
+  bool takesLong = false;  // a call of that function has taken long
   std::map<SubscriptKey, VarRecord> subscripts;
 };
 
@@ -165,8 +166,8 @@ bool IsOneOfSeveralSolutions(Term statement, Term name);
 // With "Guess Working Stmts" on, makes the first statement working that can play one of the roles
 // for the name, searching from the theory outward.
 bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles);
-// Whether f(?n) = ... uses f, also by way of other functions.
-bool CallsItself(Term function, Term definition);
+// Whether f(?n) = ... uses f, which has that record, also by way of other functions.
+bool CallsItself(VarRecord& record, Term function, Term definition);
 // f(0) = 1, with which f(?n) = ?n f(?n - 1) begins.
 bool IsStartOfFunction(Term statement);
 // The nearest such statement that has a value for wanted arguments; null without one.

@@ -546,11 +546,11 @@ void UseValuesIn(Term term, Term unknown) {
   }
 }
 
-bool CallsItself(Term function, Term definition) {
-  VarRecord& record = LookupVarRecord(function);
+bool CallsItself(VarRecord& record, Term function, Term definition) {
   if (std::exchange(record.traced, definition) != definition) {
     const ScopedSet noDependent(gComputingStatement, nullptr);
     record.callsItself = LeadsTo(definition, function, AnyFunction);
+    record.takesLong = false;
   }
   return record.callsItself;
 }

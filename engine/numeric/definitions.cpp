@@ -27,6 +27,8 @@ namespace {
 
 constexpr size_t kMaxArguments = 16;
 constexpr int kLongestChainOfNames = 1000;
+// An integral or a long sum lends its variable that many values.
+constexpr std::uint64_t kChangesInLongCall = 200;
 
 // The entries bound to the wildcards 'a' to 'z' while user-defined functions run.
 using EvalLocals = std::array<StackValue, 'z' - 'a' + 1>;
@@ -159,11 +161,20 @@ void ApplyUserFunction(Term function, Term application, const NameValue& found) 
   const ScopedSet current(gCall, &call);
   const std::uint32_t readBefore = gGrounds ? gGrounds->unsteady : 0;
   Term body = BestFormOf(found.value);
-  if (CallsItself(function, found.statement))
-    PushCallOnce(LookupVarRecord(function), count, own,
-                 [&] { return StartOrBody(function, parameters, body); });
-  else
+  VarRecord& record = LookupVarRecord(function);
+  const bool callsItself = CallsItself(record, function, found.statement);
+  const auto evaluate = [&] {
+    if (callsItself) return EvaluateTerm(StartOrBody(function, parameters, body));
+    const std::uint64_t changesBefore = gChangesOfGrounds;
     EvaluateWithGaps(function, parameters, body);
+    if (gChangesOfGrounds - changesBefore > kChangesInLongCall)
+      LookupVarRecord(function).takesLong = true;
+  };
+  // What is shown has its integrals judged where they stand.
+  if (callsItself || (record.takesLong && !gSureDigits))
+    PushCallOnce(record, count, own, evaluate);
+  else
+    evaluate();
   if (gGrounds) gGrounds->unsteady &= ~own | readBefore;
   DropValuesBelow(1, count);
 }

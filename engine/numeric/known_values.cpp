@@ -134,7 +134,7 @@ void PushValueOnce(const VarRecord& name, Term definition) {
 }
 
 void PushCallOnce(const VarRecord& function, int arguments, std::uint32_t own,
-                  const std::function<Term()>& findFormula) {
+                  const std::function<void()>& evaluate) {
   const MemoSession session;
   std::string key = KeyOfCall(function, arguments);
   if (const auto at = (*gKnownCalls).find(key); at != (*gKnownCalls).end() && at->second.holds()) {
@@ -148,7 +148,7 @@ void PushCallOnce(const VarRecord& function, int arguments, std::uint32_t own,
       if (outer) outer->add(grounds);
     });
     const ScopedSet inner(gGrounds, &grounds);
-    EvaluateTerm(findFormula());
+    evaluate();
   }
   if ((*gKnownCalls).size() >= kMostCalls) (*gKnownCalls).clear();
   KnownValue& known = (*gKnownCalls)[std::move(key)];

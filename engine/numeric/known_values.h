@@ -47,10 +47,10 @@ inline void NoteUnsteady(std::uint32_t read) {
 // Pushes the value of a name, which has that definition. Raises when this leads back to the name
 // with nothing changed.
 void PushValueOnce(const VarRecord& name, Term definition);
-// The same for a call of a function that calls itself. Its arguments are the top values, which its
-// own letters read.
+// The same for a call of a function that calls itself or takes long. Its arguments are the top
+// values, which its own letters read.
 void PushCallOnce(const VarRecord& function, int arguments, std::uint32_t own,
-                  const std::function<Term()>& findFormula);
+                  const std::function<void()>& evaluate);
 // Until the result is destroyed, names are evaluated anew.
 std::shared_ptr<void> SetKnownValuesAside();
 // After a statement has been working only for a trial.

@@ -126,6 +126,19 @@ TEST_F(Numeric, AChainOfNamesIsComputedOnceForEachStatementThatNeedsItsSources) 
   }
 }
 
+TEST_F(Numeric, ACallThatTakesLongIsMadeOnceForTheSameValues) {
+  constexpr int kLinks = 3;
+  const auto call = [](int n, std::string_view argument) {
+    return ";(_(f," + std::to_string(n) + ")," + std::string(argument) + ")";
+  };
+  let("=(" + call(0, "`x") + ",*(a,`x))");
+  for (int n = 1; n <= kLinks; ++n)
+    let("=(" + call(n, "`x") + ",/(*(s(t,1,500)," + call(n - 1, "`x") + "),500))");
+  EXPECT_NEAR(valueOf("j(*(" + call(kLinks, "3") + ",d,a),0,2)"), 6, 1e-9);
+  let("=(a,1)");
+  EXPECT_NEAR(valueOf("j(*(" + call(kLinks, "x") + ",d,x),0,2)"), 2, 1e-9);
+}
+
 TEST_F(Numeric, AQuotientOfDifferentialsActsOnlyOnItsOwnOperand) {
   OwnedTerm term = ReadCaseTerm(")(*(p(x,^(x,2)),x),=(x,3))");
   SetDerivativeStyle(Child(Child(term, 0), 0), DerivativeStyle::DOverDx);
