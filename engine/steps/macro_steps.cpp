@@ -626,12 +626,11 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
       if (found.empty() && FindMainVariable(factor) &&
           (mayBeConstant || TermClass(MainVariable()) == NameClass::Variable))
         found.push_back(Copy(MainVariable()));
-  // b of an integral from 0 to b, which may be a constant as a whole
+  // b of an integral from 0 to b, which may be a constant as a whole, or x of 3/x - 5
   if (found.empty() || !FindVarRecord(found.front()))
     for (Term factor : factors)
-      if (Term b = FindVariableInTerm(factor,
-                                      {.alsoClass = NameClass::Constant, .withoutValue = true})) {
-        found.insert(found.begin(), Copy(b));
+      if (Term hidden = FindRunningVariable(factor)) {
+        found.insert(found.begin(), Copy(hidden));
         break;
       }
 
