@@ -47,25 +47,34 @@ OwnedTerm UnknownOf(Term expression) {
   return Copy(valueless);
 }
 
+// The rules take the integral of k x + 1 over k apart, and numbers can't take what is left.
+bool IsIntegralWithoutLimits(Term term) {
+  return Is(term, Kind::Integral) && ChildCount(term) == 1;
+}
+
 // The unknown may be of class Constant, so a variable stands in for it meanwhile.
 OwnedTerm SlopeOf(Term function, Term unknown) {
-  // For an inner solution there is no rule, only numbers.
+  const auto inNumbers = [&] { return Unary(Kind::Derivative, Copy(unknown)) * Copy(function); };
+  // For an inner solution there is no rule.
   if (Contains(function, [](Term part) { return NewtonArguments(part) != nullptr; }))
-    return Unary(Kind::Derivative, Copy(unknown)) * Copy(function);
+    return inNumbers();
   const OwnedTerm declaration(
       NewDeclarationStatement(NewNameTerm("NewtonVar"), NameClass::Variable));
   const OwnedTerm derivative(NewUnaryTerm(Kind::Derivative, NewVariableReference(declaration)));
   Term standIn = Child(derivative, 0);
-  const OwnedTerm slope =
-      Own(Differentiate(derivative, Substituted(function, unknown, standIn).release()));
-  return Own(SimplifyTermOnce(Substituted(slope, standIn, unknown).release()));
+  const OwnedTerm slope = Own(SimplifyTermOnce(
+      Differentiate(derivative, Substituted(function, unknown, standIn).release())));
+  return Contains(slope, IsIntegralWithoutLimits) ? inNumbers()
+                                                  : Substituted(slope, standIn, unknown);
 }
 
 class NewtonIteration {
  public:
   NewtonIteration(Term f, Term unknown, double start) : x_(start), value_(unknown) {
     value_.withhold();
-    function_.reset(CalculateTerm(WithDefinitionsOpened(Copy(f), unknown).release()));
+    OwnedTerm opened = WithDefinitionsOpened(Copy(f), unknown);
+    function_.reset(CalculateTerm(CopyTerm(opened)));
+    if (Contains(function_, IsIntegralWithoutLimits)) function_ = std::move(opened);
     slope_ = SlopeOf(function_, unknown);
   }
 
@@ -167,6 +176,7 @@ OwnedTerm NewtonUnknown(Term f) {
 void EvalSolveNewton(Term application) {
   const ScopedSet exact(gRoundingProbe, 0);
   const ScopedSet increments(gAllowDefaultIncrement, true);
+  const ScopedSet moving(gConstantsMayMove, true);
   Term arguments = NewtonArguments(application);
   if (!arguments) RaiseEvaluationError(Message::WrongArgumentCount);
 
