@@ -437,7 +437,8 @@ void UndoLastChange() {
   for (Term head : unfolded) SetGroupCollapsed(head, true);
   if (!unfolded.empty()) gNotebookCalls.relayoutNotebook(*gCurrentNotebook);
   RestoreWorking(working);
-  std::erase_if(touched, [](Term statement) { return !NotebookOfTerm(statement); });
+  const auto isGone = [](Term statement) { return !NotebookOfTerm(statement); };
+  const bool hasRemoved = std::erase_if(touched, isGone) > 0;
 
   DropNameTables(gCurrentNotebookRoot);
   MarkDeclarationsChanged();
@@ -462,6 +463,8 @@ void UndoLastChange() {
   const auto shown = std::ranges::find_if(touched, IsStatementShown);
   const Term back = shown != touched.end() ? *shown : touched.front();
   if (Is(back, Kind::Declaration) && !onlyDeclares) return;
+  // A result that has only lost a value with what is gone: the next key must not replace it.
+  if (hasRemoved && Is(back, Kind::Conclusion)) return;
   if (!IsGraphTerm(back)) {
     SelectRestored(back, visit);
     return ShowSelection();
