@@ -384,14 +384,6 @@ std::string KeysBefore(Term formula) {
   return goesOn ? digits : "?";
 }
 
-// The characters before each caret.
-void SelectTyped(int count) {
-  for (SelectionEntry& entry : SelectedEntries()) {
-    const int end = EndOfRangeCode(entry.code);
-    entry.code = RangeCode(end - count, end);
-  }
-}
-
 // The terms of a sum that fill an empty place in another join those around it, and so do factors.
 SelectionEntry PlaceInRow(const SelectionEntry& target, Term formula) {
   const Term row = Parent(target.term);
@@ -417,7 +409,7 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
     type(Command::OperatorKey + key);
     gJoinsUndoList = true;
   }
-  if (!keys.empty() && keys != "?") return SelectTyped(static_cast<int>(keys.size()));
+  if (!keys.empty() && keys != "?") return;
 
   std::vector<SelectionEntry> targets;
   for (const SelectionEntry& entry : SelectedEntries())
