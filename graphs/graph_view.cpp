@@ -9,6 +9,7 @@
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 #include "graphs/graph_node.h"
+#include "graphs/plot_kinds.h"
 #include "notebook/plot_settings.h"
 #include "portable/runtime/scoped.h"
 #include "view/layout/metrics.h"
@@ -143,6 +144,16 @@ std::array<int, 3> LightFactors(Lighting lighting, int nx, int ny, int nz) {
   return WithDaylight(factors);
 }
 
+// At most half of the plot area goes to them.
+void MakeRoomForTitles(GraphView& v) {
+  if (v.is3D) return;
+  int top = v.plotArea.top;
+  ForEachPlot(v.graph, [&](Term plot) {
+    top = std::max(top, v.frame.top + KindOfPlot(plot).heightAbovePlot(plot));
+  });
+  v.plotArea.top = std::min(top, (v.plotArea.top + v.plotArea.bottom) / 2);
+}
+
 }  // namespace
 
 void SetGraphViewRect(Term graph) {
@@ -173,6 +184,7 @@ void SetGraphViewScales(Term graph) {
 void SetUpGraphProjection(Term graph) {
   const ScopedSet context(gNameContextTheory, graph);
   SetGraphViewRect(graph);
+  MakeRoomForTitles(gGraphView);
   SetGraphViewScales(graph);
 }
 

@@ -13,6 +13,8 @@ struct PlotKind {
   PlotLayer layer = PlotLayer::Data;
   // Samples and draws in a 2-D graph.
   void (*draw2D)(Term plot) = [](Term) {};
+  // How high a 2-D graph's margin must be above the plot, in units of the port.
+  int (*heightAbovePlot)(Term plot) = [](Term) { return 0; };
 
   // About how many items a plot of data will have, for the progress bar. Evaluates nothing.
   int (*countItems)(Term plot) = [](Term) { return 0; };

@@ -357,8 +357,6 @@ class PlotBuilder {
     if (type_.is3D()) return;
     // Plots are drawn over tags, so a title keeps to the margin above them.
     PutTextAbovePoint(tag);
-    RecordUndoReplace(graph_);
-    MakeRoomForTitle(graph_, LastChild(graph_));
   }
 
   const Term graph_;

@@ -16,9 +16,6 @@ void WidenToRoundBounds(double& low, double& high);
 // single arrow, and of the others as far as the first stays legible. An error is shown, and leaves
 // the bounds as they were.
 void FitGraphBoundsToData(Term graph);
-// Takes wider margins when the text does not fit above a 2-D graph's plot, unless the user has
-// chosen narrow ones.
-void MakeRoomForTitle(Term graph, Term comment);
 // Whether the graph has just these bounds, and not some that the user has chosen.
 bool HasFittedBounds(Term graph);
 // The shades of a density plot stand for 0...1. If its values lie elsewhere, their range is written

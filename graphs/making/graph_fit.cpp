@@ -16,7 +16,6 @@
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
 #include "graphs/plots/axis_labels.h"
-#include "graphs/plots/labels.h"
 #include "graphs/plots/plot_cover.h"
 #include "notebook/notebook.h"
 #include "notebook/plot_settings.h"
@@ -476,8 +475,9 @@ std::optional<Extent> FittedExtent(Term graph) {
   return extent;
 }
 
-// The present margins, or the first wider ones with room, unless the user has chosen narrow ones.
-void WidenMargins(Term graph, const std::function<bool()>& haveRoom) {
+// The present margins, or the first wider ones with room for the axes' numbers, unless the user has
+// chosen narrow ones.
+void WidenMargins(Term graph) {
   constexpr int kModerate = 4, kWidest = 7;
   const int present = GraphButtonValue(graph, GraphButton::Cropping);
   if (present < kModerate) return;
@@ -487,7 +487,7 @@ void WidenMargins(Term graph, const std::function<bool()>& haveRoom) {
   EnsureVarTable(graph);
   const auto fits = [&] {
     SetUpGraphProjection(graph);
-    return haveRoom();
+    return HaveAxisNumbersRoom(graph);
   };
   for (int wider = present; wider <= kWidest; ++wider) {
     SetGraphButtonValue(graph, GraphButton::Cropping, wider);
@@ -502,7 +502,7 @@ void Fit(Term graph) {
   const auto& [x, y, z] = *extent;
   if (Is(graph, Kind::Graph2D)) {
     SetGraphBounds(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high));
-    return WidenMargins(graph, [&] { return HaveAxisNumbersRoom(graph); });
+    return WidenMargins(graph);
   }
   SetGraphBounds3D(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high), Real(z.low),
                    Real(z.high));
@@ -528,12 +528,6 @@ void FitGraphBoundsToData(Term graph) {
   if (error == Message::None) return;
   oShowErrorMessage(error);
   ClearErrorTerm();
-}
-
-void MakeRoomForTitle(Term graph, Term comment) {
-  WidenMargins(graph, [&] {
-    return SetTagText(comment)->height() <= gGraphView.view.top - gGraphView.frame.top;
-  });
 }
 
 bool HasFittedBounds(Term graph) {

@@ -1,16 +1,20 @@
 #include "graphs/making/graph_macros.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
+#include <numeric>
 
 #include "commands/driver.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/numeric/evaluator.h"
 #include "engine/steps/macro_steps.h"
 #include "engine/terms/match.h"
 #include "graphs/graph_display.h"
 #include "graphs/graph_node.h"
+#include "graphs/graph_view.h"
 #include "graphs/making/graph_bounds.h"
 #include "graphs/making/graph_command.h"
 #include "graphs/making/plot_styles.h"
@@ -234,16 +238,36 @@ void AppendCrossings(Term graph, Term x, Term leftSide, Term rightSide) {
       sampler.range() * Equation(Copy(dot), Span(Int(0), Int(kDotsInLine))), 3, kSolidSquares);
 }
 
-// The name stands so many eighths along an edge, and points to its curve nearer the middle, with a
-// line too pale to be taken for a curve.
-void AppendNameTag(Term graph, Term x, Term name, Predefined edge, int eighths, int quarters) {
-  const auto along = [](int parts, int whole) {
-    OwnedTerm part = Width() / Int(whole);
-    return Named(Left) + (parts == 1 ? std::move(part) : std::move(part) * Int(parts));
+// Whether the graph shows the curve so many eighths of the way across, and apart from the other.
+bool StandsOut(Term graph, Term x, Term curve, Term other, int eighths) {
+  constexpr double kNearness = 0.05;
+  const RangeBounds across = GetRangeBounds(GraphRange(graph, GraphAxis::X));
+  const RangeBounds up = GetRangeBounds(GraphRange(graph, GraphAxis::Y));
+  const OwnedTerm place = Real(std::lerp(across.low, across.high, eighths / 8.0));
+  const auto heightOf = [&](Term name) {
+    return Attempt([&] { return EvaluateToReal(At(Copy(name), x, Copy(place))); }).value_or(NAN);
   };
-  OwnedTerm target = Vector(along(quarters, 4), At(Copy(name), x, along(quarters, 4)));
-  const Term tag = AppendToGraph(
-      graph, NewTagPlotTerm(Vector(along(eighths, 8), Named(edge)), std::move(target)));
+  const double height = heightOf(curve);
+  return height >= up.low && height <= up.high &&
+         !(std::abs(height - heightOf(other)) < kNearness * (up.high - up.low));
+}
+
+// The name stands on an edge, an eighth before the place to which it points, with a line too pale
+// to be taken for a curve. That is a quarter of the way in, or further where the curve stands out.
+void AppendNameTag(Term graph, Term x, Term name, Term other, Predefined edge, int direction) {
+  const auto along = [](int eighths) {
+    const int parts = std::gcd(eighths, 8);
+    OwnedTerm part = Width() / Int(8 / parts);
+    return Named(Left) +
+           (eighths == parts ? std::move(part) : std::move(part) * Int(eighths / parts));
+  };
+  const int first = direction > 0 ? 2 : 6;
+  int target = first;
+  while (target % 8 != 0 && !StandsOut(graph, x, name, other, target)) target += direction;
+  if (target % 8 == 0) target = first;
+  const Term tag =
+      AppendToGraph(graph, NewTagPlotTerm(Vector(along(target - direction), Named(edge)),
+                                          Vector(along(target), At(Copy(name), x, along(target)))));
   ChooseForPlot(tag, PopupMenu::Stem, kWithStem);
   SetColourOfPlot(tag, kPlotGrey);
   AppendTagLabel(graph, Own(NewCommentFromExpr(ConvertTermToExpr(name))));
@@ -317,8 +341,8 @@ void DoGraphEquationSolutionsCommand() {
   ResolveNamesOfNewStatement(graph);
   FitGraphBoundsToData(graph);
   AppendCrossings(graph, x, NameOf(left), NameOf(right));
-  AppendNameTag(graph, x, NameOf(left), Top, 1, 1);
-  AppendNameTag(graph, x, NameOf(right), Bottom, 7, 3);
+  AppendNameTag(graph, x, NameOf(left), NameOf(right), Top, 1);
+  AppendNameTag(graph, x, NameOf(right), NameOf(left), Bottom, -1);
   Finish(graph);
 }
 

@@ -24,6 +24,7 @@ constexpr int kOtherSide = 2;
 struct Lettering {
   int side;   // 1 where `across` points, -1 on the other
   int level;  // of the text's size
+  double distance = 1;
 };
 
 struct Tick {
@@ -31,6 +32,9 @@ struct Tick {
   double value;
   int depth;
 };
+
+// Where there is little room. It still leaves a gap after the tick.
+constexpr double kClose = 0.7;
 
 // The distance counts the gaps between an axis and its numbers.
 FinePoint PlaceBeside(const AxisPoint& point, int side, double distance) {
@@ -41,14 +45,13 @@ BoxRect BoxBeside(const AxisPoint& point, platform::Size size, int side, double 
   return PlaceBoxAt(size, PlaceBeside(point, side, distance), point.across * -side);
 }
 
-// A label that the frame has pushed back touches its tick.
+// A label that the frame has pushed back touches its tick, which in space covers it.
 bool IsClear(const BoxRect& box, const AxisPoint& point, int side) {
   constexpr double kJustBeyondTick = 0.6;
+  if (gGraphView.is3D) return !IsCovered(box);
   const FinePoint tip = PlaceBeside(point, side, kJustBeyondTick);
-  return !IsCovered(box) && !BoxRectContainsPoint(box, RoundToPixel({tip.x - 0.5, tip.y - 0.5}));
+  return !BoxRectContainsPoint(box, RoundToPixel({tip.x - 0.5, tip.y - 0.5}));
 }
-
-bool IsUpright(const AxisPoint& point) { return std::abs(point.across.x) == 1; }
 
 // The end of a grid line beside a number would look like its sign.
 void ClearBeside(const BoxRect& box) {
@@ -83,36 +86,50 @@ class AxisNumbers {
 
   bool haveRoom() const { return countBesideAxis(usualLettering()) == std::ssize(ticks_); }
 
-  // In space, a number that the frame leaves no room beside an upright axis takes its other side.
-  // It takes two numbers to read a scale. Only for their sake is anything written over a plot.
+  // In space, a number without room beside an upright axis takes the other side, or else is written
+  // over the plot. Along the other axes that is only done for two numbers, which it takes to read a
+  // scale.
   void draw(Lettering lettering) const {
     constexpr int kFewest = 2;
     // A label is wider than its tick, and may lie a little behind the cells beside that.
     constexpr int kLead = kFixedOne / 4;
-    int count = 0;
-    forEachLabel(lettering, [&](const Tick& tick, const NumberText& text, const BoxRect& usual) {
-      const BoxRect other = BoxBeside(tick.point, text.size(), -lettering.side);
-      const bool takesOther = gGraphView.is3D && IsUpright(tick.point) && IsCovered(usual);
-      const BoxRect& box = takesOther ? other : usual;
-      if (IsCovered(box) || !ClaimLabelBox(box)) return;
-      ClearBeside(box);
-      text.draw(box, ColourOfPlot(axis_));
-      ++count;
-    });
-    if (count >= kFewest) return;
-    forEachLabel(lettering, [&](const Tick& tick, const NumberText& text, const BoxRect& box) {
-      if (!IsHidden(box, tick.depth - kLead) && ClaimLabelBox(box))
+    const bool isUpright = isUprightInSpace();
+    std::vector<const Tick*> crowded;
+    for (const Tick& tick : ticks_)
+      if (!drawBeside(tick, lettering) &&
+          !(isUpright && drawBeside(tick, {-lettering.side, lettering.level})))
+        crowded.push_back(&tick);
+    if (!isUpright && ticks_.size() - crowded.size() >= kFewest) return;
+    for (const Tick* tick : crowded) {
+      const auto [text, box] = labelOf(*tick, lettering);
+      if (!IsHidden(box, tick->depth - kLead) && ClaimLabelBox(box))
         text.drawOutlined(box, ColourOfPlot(axis_));
-    });
+    }
   }
 
  private:
-  template <class Visit>
-  void forEachLabel(Lettering lettering, Visit visit) const {
-    for (const Tick& tick : ticks_) {
-      const NumberText text(tick.value, digits_, lettering.level);
-      visit(tick, text, BoxBeside(tick.point, text.size(), lettering.side));
-    }
+  bool isUprightInSpace() const {
+    const auto isUpright = [](const Tick& tick) {
+      return std::abs(tick.point.across.x) > std::abs(tick.point.across.y);
+    };
+    return gGraphView.is3D && std::ranges::all_of(ticks_, isUpright);
+  }
+
+  struct Label {
+    NumberText text;
+    BoxRect box;
+  };
+  Label labelOf(const Tick& tick, Lettering lettering) const {
+    const NumberText text(tick.value, digits_, lettering.level);
+    return {text, BoxBeside(tick.point, text.size(), lettering.side, lettering.distance)};
+  }
+
+  bool drawBeside(const Tick& tick, Lettering lettering) const {
+    const auto [text, box] = labelOf(tick, lettering);
+    if (IsCovered(box) || !ClaimLabelBox(box)) return false;
+    ClearBeside(box);
+    text.draw(box, ColourOfPlot(axis_));
+    return true;
   }
 
   // The axis has its way, unless more numbers find room in smaller type or, in space, where the
@@ -120,16 +137,20 @@ class AxisNumbers {
   // there.
   Lettering usualLettering() const {
     const int side = PlotButtonValue(axis_, kSideButton) == kOtherSide ? -1 : 1;
-    const bool is3D = gGraphView.is3D;
-    const Lettering wanted{side, is3D ? 1 : 0}, other{is3D ? -side : side, 1};
-    return countClear(other) > countClear(wanted) ? other : wanted;
+    if (!gGraphView.is3D) return best({{side, 0}, {side, 1}});
+    const Lettering onEither = best({{side, 1}, {-side, 1}});
+    return isUprightInSpace() ? best({onEither, {-side, kSmallestLevel, kClose}}) : onEither;
+  }
+
+  // The first of those with the most room.
+  Lettering best(std::initializer_list<Lettering> choice) const {
+    return std::ranges::max(choice, {}, [&](Lettering one) { return countClear(one); });
   }
 
   int countBesideAxis(Lettering lettering) const {
     int count = 0;
-    forEachLabel(lettering, [&](const Tick& tick, const NumberText&, const BoxRect& box) {
-      count += IsClear(box, tick.point, lettering.side);
-    });
+    for (const Tick& tick : ticks_)
+      count += IsClear(labelOf(tick, lettering).box, tick.point, lettering.side);
     return count;
   }
 
@@ -137,11 +158,12 @@ class AxisNumbers {
   std::pair<int, int> countClear(Lettering lettering) const {
     const ScopedSet trial(gGraphView.labels);
     std::pair<int, int> counts;
-    forEachLabel(lettering, [&](const Tick& tick, const NumberText&, const BoxRect& box) {
-      if (!IsClear(box, tick.point, lettering.side) || !ClaimLabelBox(box)) return;
+    for (const Tick& tick : ticks_) {
+      const BoxRect box = labelOf(tick, lettering).box;
+      if (!IsClear(box, tick.point, lettering.side) || !ClaimLabelBox(box)) continue;
       ++counts.first;
       counts.second += !IsMarked(box);
-    });
+    }
     return counts;
   }
 

@@ -64,15 +64,14 @@ NumberLabel FormatNumberLabel(double value, int digits) {
   return {GroupDigits(text.substr(0, e)) + "x10", std::to_string(exponent)};
 }
 
-BoxRect PlaceBoxAt(platform::Size size, FinePoint place, FinePoint alignment) {
+BoxRect PlaceBoxAt(platform::Size size, FinePoint place, FinePoint alignment, const BoxRect& room) {
   const auto start = [](double at, int length, double side, int low, int high) {
     const double wanted = at - length * (side + 1) / 2;
     const double inside = std::min<double>(wanted, high - gLineWeight - length);
     return static_cast<int>(std::lround(std::max<double>(inside, low + gLineWeight)));
   };
-  const BoxRect& frame = gGraphView.frame;
-  const int left = start(place.x, size.width, alignment.x, frame.left, frame.right);
-  const int top = start(place.y, size.height, alignment.y, frame.top, frame.bottom);
+  const int left = start(place.x, size.width, alignment.x, room.left, room.right);
+  const int top = start(place.y, size.height, alignment.y, room.top, room.bottom);
   return {left, top, left + size.width, top + size.height};
 }
 

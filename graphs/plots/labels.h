@@ -6,8 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "boxes/expr.h"
-#include "engine/terms/term.h"
+#include "graphs/graph_view.h"
 #include "portable/ui/ports/port.h"
 
 // Puts a blank after every third digit, counted from the point.
@@ -20,14 +19,12 @@ struct NumberLabel {
 NumberLabel FormatNumberLabel(double value, int digits);
 
 // Each part of the alignment says which side of the box lies at the place: -1 the left or top, 0
-// the middle, 1 the right or bottom. A box that would be cut moves into the frame.
-BoxRect PlaceBoxAt(platform::Size size, FinePoint place, FinePoint alignment);
+// the middle, 1 the right or bottom. A box that would be cut moves into the room.
+BoxRect PlaceBoxAt(platform::Size size, FinePoint place, FinePoint alignment,
+                   const BoxRect& room = gGraphView.frame);
 // Takes the box for a label of the present drawing; false when another label, or one of the
 // frame's controls, is in the way.
 bool ClaimLabelBox(const BoxRect& box);
-
-// The text of a tag, set for `gDrawPort`.
-ExprPtr SetTagText(Term comment);
 
 // A number, set for `gDrawPort` in the text size of a level.
 class NumberText {

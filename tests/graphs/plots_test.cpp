@@ -353,12 +353,14 @@ TEST_F(Plots, LabelsAreNeitherCutNorOverlappedInFramesOfAnySize) {
   }
 }
 
+// All but the z axis's 0.5, for which there is no room beside the surface.
 TEST_F(Plots, InTheFirstViewOfASurfaceEachAxisHasItsLabelsOnFreePaper) {
   const Term graph = graphOf("z=sin(x)*cos(y)", GraphType::Illuminated, kThreeVariables);
   const platform::Bitmap picture = pictureOf(graph);
-  EXPECT_GE(gGraphView.labels.size(), 10u);
-  int coloured = 0;
+  EXPECT_GE(gGraphView.labels.size(), 11u);
+  int covered = 0;
   for (BoxRect label : gGraphView.labels) {
+    int coloured = 0;
     InsetBoxRect(label, -1, -1);
     for (int x = label.left; x < label.right; ++x) {
       for (const int y : {label.top, label.bottom - 1}) {
@@ -366,8 +368,9 @@ TEST_F(Plots, InTheFirstViewOfASurfaceEachAxisHasItsLabelsOnFreePaper) {
         coloured += platform::RedOf(pixel) != platform::BlueOf(pixel);
       }
     }
+    covered += coloured >= 5;
   }
-  EXPECT_LT(coloured, 5);
+  EXPECT_EQ(covered, 1);
 }
 
 TEST_F(Plots, TurningAGraphSamplesNothing) {
