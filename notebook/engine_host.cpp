@@ -49,7 +49,9 @@ void ConnectNotebooksToEngine() {
   host.revealStatement = [](Term statement) { RevealTerm(statement); };
   host.notifyDependents = [](Term container, Term changed) {
     NotifyDependents(container, changed);
-    NoteDefinition(changed);
+    // What has given way to another definition says nothing new that would bring it back.
+    const bool gaveWay = Is(changed, Kind::Assumption) && !IsWorkingStatement(changed);
+    if (!gaveWay || !FindRival(container, changed)) NoteDefinition(changed);
   };
   host.forgetStatement = ForgetStatement;
   host.copyComment = CopyCommentRecord;

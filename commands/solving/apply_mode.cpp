@@ -44,6 +44,7 @@ struct OpenStep {
   OwnedTerm startBody;
   PathWords start;
   std::vector<PathWords> keys;
+  std::uint64_t undoList = 0;  // to which the last key belongs
 
   PathWords words() const {
     PathWords all = start;
@@ -54,6 +55,18 @@ struct OpenStep {
 };
 
 std::shared_ptr<OpenStep>& gOpenStep = Transient(std::shared_ptr<OpenStep>());
+
+// A step that was closed between two keys, and what it takes to go on with it.
+struct Pause {
+  std::shared_ptr<OpenStep> step;
+  std::vector<SelectionEntry> places;
+  Kind relation;  // before its direction was settled
+  Message mark;
+  std::size_t earlierSteps;
+  OwnedTerm closed = {};  // the formula
+};
+
+std::shared_ptr<Pause>& gPause = Transient(std::shared_ptr<Pause>());
 
 // ---- The places that are typed into
 
@@ -177,9 +190,11 @@ void TypeKeys(StepWords keys) {
   }
 }
 
+// What is typed over the whole formula is a new one, and no operation on it.
 bool SelectionLiesIn(Term statement) {
+  const Term body = StatementBody(statement);
   const auto inside = [&](const SelectionEntry& entry) {
-    return Encloses(StatementBody(statement), entry.term);
+    return Encloses(body, entry.term) && (entry.term != body || IsCaret(entry));
   };
   return !SelectedEntries().empty() && std::ranges::all_of(SelectedEntries(), inside);
 }
@@ -404,6 +419,64 @@ bool IsInMidTyping(const OpenStep& step) {
          (!step.keys.empty() && !OnlyMoves(step.keys.back()));
 }
 
+std::shared_ptr<Pause> PauseStep() {
+  const Term statement = gOpenStep->statement;
+  const std::span<const SelectionEntry> places = SelectedEntries();
+  const Message mark = Is(statement, Kind::Conclusion) ? ConclusionError(statement) : Message::None;
+  const auto pause = std::make_shared<Pause>(Pause{gOpenStep,
+                                                   {places.begin(), places.end()},
+                                                   KindOf(StatementBody(statement)),
+                                                   mark,
+                                                   DerivationSteps(statement).size()});
+  // Undo leads back to the last key, not to a place where only a command has run.
+  if (!IsResumed(*gOpenStep)) gPause = pause;
+  CloseStep();
+  pause->closed.reset(CopyTerm(StatementBody(statement)));
+  return pause;
+}
+
+bool IsAt(const Pause& pause) {
+  return !pause.places.empty() && std::ranges::equal(SelectedEntries(), pause.places) &&
+         EnclosingStatement(FirstSelectedTerm()) == pause.step->statement &&
+         TermsEqual(StatementBody(pause.step->statement), pause.closed);
+}
+
+void GoOnWith(const Pause& pause) {
+  const ScopedHiliteOff hiliteOff;
+  const Term statement = pause.step->statement;
+  gOpenStep = pause.step;
+  KeepDerivationSteps(statement, pause.earlierSteps);
+  if (Is(statement, Kind::Conclusion)) ConclusionError(statement) = pause.mark;
+  SetKind(StatementBody(statement), pause.relation);
+  RelayoutAndRedrawTerm(statement);
+}
+
+// Whether a step is open, or Undo has come back to the places where one was.
+bool IsStepOpen() {
+  if (!gOpenStep && gPause && IsAt(*gPause)) GoOnWith(*gPause);
+  return gOpenStep != nullptr;
+}
+
+// What is typed after a command is a step of Undo by itself, and what was typed before it, too.
+void BeginUndoAfterCommand(OpenStep& step) {
+  const bool isFirst = step.keys.empty() && !IsResumed(step);
+  if (!isFirst && step.undoList != UndoListNumber()) {
+    const std::shared_ptr<Pause> pause = PauseStep();
+    StartUndoForReplace(step.statement);
+    GoOnWith(*pause);
+  }
+  step.undoList = UndoListNumber();
+}
+
+// Undo has come back to a result on which the next operation was awaited.
+bool AreBothSidesSelected() {
+  const std::span<const SelectionEntry> entries = SelectedEntries();
+  return entries.size() == 2 && Is(EnclosingStatement(entries[0].term), Kind::Conclusion) &&
+         IsRelationTerm(Parent(entries[0].term)) &&
+         Parent(entries[0].term) == Parent(entries[1].term) &&
+         std::ranges::none_of(entries, IsCaret);
+}
+
 // The largest term around the one that leaves the other out.
 Term PartApartFrom(Term term, Term other) {
   while (!Encloses(Parent(term), other)) term = Parent(term);
@@ -445,7 +518,7 @@ void TakeBackLastKey(OpenStep& step) {
 bool IsApplyModeArmed() { return gOpenStep != nullptr; }
 
 void DoApplyCommand() {
-  if (gOpenStep) {
+  if (IsStepOpen()) {
     if (IsResumed(*gOpenStep)) return;  // the next operation is what is asked for
     EndApplyMode();
     if (!IsRelationTerm(FirstSelectedTerm())) return;
@@ -465,6 +538,7 @@ void DoApplyCommand() {
 }
 
 void EndApplyMode() {
+  gPause.reset();
   if (!gOpenStep) return;
   CloseStep();
   TypeInOnePlace();
@@ -472,41 +546,27 @@ void EndApplyMode() {
 }
 
 void RunBetweenKeys(const std::function<void()>& command) {
-  const std::shared_ptr<OpenStep> step = gOpenStep;
-  if (!step) return command();
-  const Term statement = step->statement;
-  const Kind kind = KindOf(StatementBody(statement));
-  const bool isConclusion = Is(statement, Kind::Conclusion);
-  const Message mark = isConclusion ? ConclusionError(statement) : Message::None;
-  const std::size_t earlierSteps = DerivationSteps(statement).size();
-  const auto selected = [] {
-    return std::vector<SelectionEntry>(SelectedEntries().begin(), SelectedEntries().end());
-  };
-  const std::vector<SelectionEntry> places = selected();
-  CloseStep();
+  if (!IsStepOpen()) return command();
+  const std::shared_ptr<Pause> pause = PauseStep();
   const std::uint64_t undoList = UndoListNumber();
   command();
-  const bool goesOn = !places.empty() && selected() == places && UndoListNumber() == undoList;
-  if (!goesOn) {
-    TypeInOnePlace();
-    return gNotebookCalls.beep();
-  }
-
-  const ScopedHiliteOff pause;
-  gOpenStep = step;
-  KeepDerivationSteps(statement, earlierSteps);
-  if (isConclusion) ConclusionError(statement) = mark;
-  SetKind(StatementBody(statement), kind);
-  RelayoutAndRedrawTerm(statement);
+  if (UndoListNumber() == undoList && IsAt(*pause)) return GoOnWith(*pause);
+  if (gPause && IsAt(*gPause)) return;  // the next key goes on with it
+  if (AreBothSidesSelected()) return ResumeApplyMode();
+  TypeInOnePlace();
+  gNotebookCalls.beep();
 }
 
 bool SuspendApplyMode() {
-  if (!gOpenStep) return false;
-  const ScopedHiliteOff pause;
+  if (!IsStepOpen()) return false;
+  const ScopedHiliteOff hiliteOff;
+  const bool isInMidTyping = IsInMidTyping(*gOpenStep);
+  PauseStep();
   // Only the sides of a relation stay in balance whatever is typed after them.
-  const bool goesOn = !IsInMidTyping(*gOpenStep) || SelectPartsTypedInto();
-  goesOn ? CloseStep() : EndApplyMode();
-  return goesOn;
+  if (!isInMidTyping || SelectPartsTypedInto()) return true;
+  TypeInOnePlace();
+  gNotebookCalls.beep();
+  return false;
 }
 
 void ResumeApplyMode() {
@@ -519,14 +579,15 @@ void ResumeApplyMode() {
 }
 
 bool ApplyModeKeyHook(int code) {
+  if (Command::FamilyOf(code) == Command::Compute || !IsStepOpen()) return false;
   const std::shared_ptr<OpenStep> step = gOpenStep;
-  if (!step || Command::FamilyOf(code) == Command::Compute) return false;
   if (BeginsAnew(*step, code)) {
     EndApplyMode();
     ClearSelection();
     AddToSelection(StatementBody(step->statement));
     return false;
   }
+  if (code == Command::DeleteBack || Command::Types(code)) BeginUndoAfterCommand(*step);
   if (code == Command::DeleteBack) {
     TakeBackLastKey(*step);
   } else if (IsRecordable(code)) {

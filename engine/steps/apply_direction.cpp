@@ -143,6 +143,8 @@ std::optional<bool> HoldsForValues(Term relation) {
 
 std::optional<Kind> RelationBetweenImages(Term relation, Term f) {
   const RelationSides s(relation);
+  // What has taken the place of both sides is the same.
+  if (!Contains(f, [](Term part) { return Is(part, Kind::Wildcard); })) return OrEqual(s.kind);
   Term unknown = FindUnknown(f);
   if (!unknown) return std::nullopt;
   UseValuesIn(relation);

@@ -592,9 +592,17 @@ OwnedTerm MultipliedOutAndFactored(OwnedTerm side, Term x) {
 constexpr Rewriting kRewritings[] = {AsItStands, MultipliedOut, FactoredThroughout,
                                      MultipliedOutAndFactored};
 
+// The value that another equation has given to x may be a pole here.
+BoundNames WithoutValueOf(Term x) {
+  BoundNames open;
+  if (FindVarRecord(x)) open.withhold(x);
+  return open;
+}
+
 // Whether each factor, once the side is rewritten, is a polynomial in x.
 bool HasPolynomialFactors(Term side, Term x, Rewriting rewritten) {
   if (Is(SkipParentheses(x), Kind::Sum)) return false;
+  const BoundNames open = WithoutValueOf(x);
   OwnedTerm written = rewritten(WrittenInUnknown(Copy(side), x), x);
   // A sum over k may hide more factors.
   const auto isProduct = [](Term factor) { return Is(factor, Kind::Product); };
@@ -691,6 +699,7 @@ OwnedTerm WithZerosGone(OwnedTerm term, Term x, bool mayVanish = true) {
 
 // With k = x^2, k x - 8 x -> x (x^2 - 8)
 OwnedTerm FactoredFor(OwnedTerm side, Term x) {
+  const BoundNames open = WithoutValueOf(x);
   if (x) side = WithZerosGone(WrittenInUnknown(std::move(side), x), x);
   return FactoredThroughout(std::move(side), x);
 }
