@@ -73,6 +73,10 @@ bool IsProse(std::string_view text) {
   for (std::string word; words >> word; ++count) {
     word.erase(word.find_last_not_of(".,;:!?") + 1);
     if (IsDate(word)) return true;
+    // The 2 of H_2 says nothing.
+    if (const std::size_t index = word.find('_');
+        index != word.npos && word.find_first_not_of("0123456789", index + 1) == word.npos)
+      word.erase(index);
     const bool isWord = std::ranges::all_of(word, [](unsigned char c) { return std::isalpha(c); });
     const bool unknown = isWord && IsUnknownWord(word);
     if (std::exchange(afterUnknown, unknown) && unknown) return true;
@@ -254,15 +258,6 @@ bool IsAtCutPlace() {
   return isHere;
 }
 
-// Behind the last of several selected statements.
-StatementPlace PlaceForStatements() {
-  if (IsAtCutPlace()) return gCutPlace.place;
-  const std::vector<Term> selected = SelectedStatements();
-  return selected.size() > 1
-             ? SelectionPlace(*std::ranges::max_element(selected, ComesBeforeInNotebook))
-             : NewStatementPlace();
-}
-
 // The statement that has only just been begun, which gives way to what is pasted; null for none.
 Term BegunStatement() {
   const Term selected = FirstSelectedTerm();
@@ -309,7 +304,7 @@ void PasteStatements(std::string_view text) {
   ForEachStatement(theory, [&](Term statement) {
     if (IsMadeElsewhere(statement)) madeElsewhere.push_back(statement);
   });
-  StatementPlace place = PlaceForStatements();
+  StatementPlace place = IsAtCutPlace() ? gCutPlace.place : NewStatementPlace();
   const Term begun = BegunStatement();
   const Term container = place.container;
   for (Term statement : BodyStatements(theory)) RequireNestingRoom(container, statement);
@@ -368,20 +363,35 @@ bool IsInNotebook(Term term) {
   return found;
 }
 
-// What is typed at carets to make room for the formula; empty when they aren't all beside
-// something. Digits go on with a number. All else takes the place of a "?", which leaves exponents,
-// denominators and the like as any typed factor does.
-std::string KeysBefore(Term formula) {
+bool AreCaretsBesideTerms(Term formula) {
   const std::span<const SelectionEntry> selected = SelectedEntries();
-  const auto isBeside = [&](const SelectionEntry& entry) {
+  return !selected.empty() && std::ranges::all_of(selected, [&](const SelectionEntry& entry) {
     const SelectionEntry target = PasteTarget(entry, formula);
     return target.term && IsCaretCode(target.code);
-  };
-  if (selected.empty() || !std::ranges::all_of(selected, isBeside)) return {};
-  const std::string digits = IsNumberTerm(formula) ? ShownNumberText(formula) : "";
-  const bool goesOn = !digits.empty() && IsIntegerNumeralText(digits) &&
-                      std::ranges::all_of(selected, IsNumberTerm, &SelectionEntry::term);
-  return goesOn ? digits : "?";
+  });
+}
+
+// Whether each caret stands at a number with which the digits, and perhaps a point, make one.
+bool GoesOnWithNumbers(std::string_view digits) {
+  const std::span<const SelectionEntry> selected = SelectedEntries();
+  if (selected.empty() || digits.find_first_not_of("0123456789.") != digits.npos) return false;
+  return std::ranges::all_of(selected, [&](const SelectionEntry& entry) {
+    if (!IsNumberTerm(entry.term) || IsTableEditNumeral(entry.term)) return false;
+    std::string number = Is(entry.term, Kind::Numeral) ? std::string(LeafText(entry.term))
+                                                       : ShownNumberText(entry.term);
+    const int length = static_cast<int>(number.size());
+    const int caret = std::min(SelectionRangeStart(entry, length), length);
+    return SelectionRangeEnd(entry, length) <= caret &&
+           NumberStageOf(number.insert(caret, digits)) == NumberStage::Whole;
+  });
+}
+
+void TypeDigits(std::string_view digits, const std::function<void(int)>& type) {
+  const ScopedSet joined(gJoinsUndoList, gJoinsUndoList);
+  for (const char digit : digits) {
+    type(Command::OperatorKey + digit);
+    gJoinsUndoList = true;
+  }
 }
 
 // The terms of a sum that fill an empty place in another join those around it, and so do factors.
@@ -400,16 +410,15 @@ bool IsEmptyPlaceInFormula(const SelectionEntry& entry) {
 void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) {
   RequireRoomToNest(nullptr, formula);
   for (const SelectionEntry& entry : SelectedEntries()) RequireRoomToNest(entry.term, formula);
-  const std::string keys = type ? KeysBefore(formula) : "";
-  const bool isInside =
-      !keys.empty() || (type && !SelectedEntries().empty() &&
-                        std::ranges::all_of(SelectedEntries(), IsEmptyPlaceInFormula));
+  const bool isBeside = type && AreCaretsBesideTerms(formula);
+  const bool isInside = isBeside || (type && !SelectedEntries().empty() &&
+                                     std::ranges::all_of(SelectedEntries(), IsEmptyPlaceInFormula));
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList);
-  for (const char key : keys) {
-    type(Command::OperatorKey + key);
+  if (isBeside) {
+    // It leaves exponents, denominators and the like as any typed factor does.
+    type(Command::OperatorKey + '?');
     gJoinsUndoList = true;
   }
-  if (!keys.empty() && keys != "?") return;
 
   std::vector<SelectionEntry> targets;
   for (const SelectionEntry& entry : SelectedEntries())
@@ -485,6 +494,7 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
     for (const unsigned char key : math) type(key);
     return;
   }
+  if (canType && GoesOnWithNumbers(math)) return TypeDigits(math, type);
   OwnedTerm formula = FormulaIn(math);
   if (!formula) return PasteIntoComment(utf8);
   if (const std::string_view copied = CopiedNotation(utf8); !copied.empty())

@@ -324,10 +324,10 @@ StatementPlace SelectionPlace(Term anchor) {
 }
 
 StatementPlace NewStatementPlace() {
-  const Term selected = gEditedComment ? gEditedComment : FirstSelectedTerm();
-  if (!selected) return SelectionPlace();
-  Term anchor = EnclosingStatement(selected);
-  if (!OriginOf(anchor)) return SelectionPlace();
+  const std::vector<Term> selected =
+      gEditedComment ? std::vector{gEditedComment} : SelectedStatements();
+  if (selected.empty()) return SelectionPlace();
+  Term anchor = *std::ranges::max_element(selected, ComesBeforeInNotebook);
   while (const Term origin = OriginOf(anchor)) anchor = origin;
   return SelectionPlace(anchor);
 }

@@ -63,8 +63,8 @@ struct StatementPlace {
 };
 // Where `InsertAtSelectionPlace` would put a statement.
 StatementPlace SelectionPlace(Term anchor = nullptr);
-// The same for something new that a person begins: after a result, that is after all that was made
-// from the same statement, and at that one's level.
+// The same for something new that a person begins: behind the last of several selected statements.
+// After a result, that is after all that was made from the same statement, and at that one's level.
 StatementPlace NewStatementPlace();
 
 // Takes the statement out of the tree and hands it to the caller; nothing of the notebook points

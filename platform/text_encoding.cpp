@@ -2,6 +2,7 @@
 
 #include <QList>
 #include <QString>
+#include <algorithm>
 
 namespace platform {
 namespace {
@@ -48,8 +49,21 @@ char ByteOf(char32_t code) {
   return place == kLookAlikes.npos ? 0 : kPlainSigns[place];
 }
 
-// A raised or lowered digit becomes a plain one, a ligature its letters, and an accented letter the
-// bare one.
+constexpr std::u32string_view kRaised = U"⁰¹²³⁴⁵⁶⁷⁸⁹⁻ⁿ";
+constexpr std::u32string_view kLowered = U"₀₁₂₃₄₅₆₇₈₉₋ₙ";
+constexpr std::u32string_view kOnTheLine = U"0123456789-n";
+static_assert(kRaised.size() == kOnTheLine.size() && kLowered.size() == kOnTheLine.size());
+
+char ScriptMarkOf(char32_t code) {
+  if (kRaised.find(code) != kRaised.npos) return '^';
+  return kLowered.find(code) != kLowered.npos ? '_' : 0;
+}
+
+char32_t OnTheLine(char32_t code) {
+  return kOnTheLine[std::min(kRaised.find(code), kLowered.find(code))];
+}
+
+// A ligature becomes its letters, and an accented letter the bare one.
 std::string PlainFormOf(char32_t code) {
   if (QChar::category(code) == QChar::Other_Format) return {};  // shows nothing
   std::string plain;
@@ -91,11 +105,14 @@ std::u16string Utf16Of(std::string_view utf8) {
 
 std::string FromUtf8(std::string_view utf8) {
   std::string result;
-  for (const char32_t code : CodePointsOf(utf8)) {
-    if (const char byte = ByteOf(code); byte || code == 0)
-      result += byte;
-    else
-      result += PlainFormOf(code);
+  for (const auto& [mark, characters] : ScriptRowsOf(CodePointsOf(utf8), Squares::StayCharacters)) {
+    if (mark) result += mark;
+    for (const char32_t code : characters) {
+      if (const char byte = ByteOf(code); byte || code == 0)
+        result += byte;
+      else
+        result += PlainFormOf(code);
+    }
   }
   return result;
 }
@@ -104,6 +121,22 @@ std::u32string CodePointsOf(std::string_view utf8) {
   const QString text = QString::fromUtf8(utf8.data(), qsizetype(utf8.size()));
   const QList<uint> codes = text.normalized(QString::NormalizationForm_C).toUcs4();
   return {codes.begin(), codes.end()};
+}
+
+std::vector<ScriptRow> ScriptRowsOf(std::u32string_view text, Squares squares) {
+  std::vector<ScriptRow> rows;
+  while (!text.empty()) {
+    const char mark = ScriptMarkOf(text.front());
+    const auto end =
+        std::ranges::find_if(text, [mark](char32_t code) { return ScriptMarkOf(code) != mark; });
+    ScriptRow row{mark, {text.begin(), end}};
+    text.remove_prefix(row.characters.size());
+    if (squares == Squares::StayCharacters && row.characters.find_first_not_of(U"¹²³") == text.npos)
+      row.mark = 0;
+    if (row.mark) std::ranges::transform(row.characters, row.characters.begin(), OnTheLine);
+    rows.push_back(std::move(row));
+  }
+  return rows;
 }
 
 bool IsLetter(uint8_t byte) { return QChar(UnicodeOf(byte)).isLetter(); }

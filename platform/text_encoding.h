@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform {
 
@@ -15,11 +16,20 @@ std::string ToUtf8(std::string_view programText);
 std::string Utf8Of(char32_t code);
 std::string Utf8Of(std::u16string_view utf16);
 std::u16string Utf16Of(std::string_view utf8);
-// A character that Windows-1252 lacks becomes the plain one that it resembles, as "⁻³" becomes
-// "-3", or else a question mark.
+// A character that Windows-1252 lacks becomes the plain one that it resembles, or else a question
+// mark. Raised and lowered digits keep their meaning: "10⁻³ x₁" becomes "10^-3 x_1".
 std::string FromUtf8(std::string_view utf8);
 // With accents joined to their letters where Unicode has such a character.
 std::u32string CodePointsOf(std::string_view utf8);
+
+// What is raised or lowered together, as in "10⁻³" and "x₁", or a text between two such rows.
+struct ScriptRow {
+  char mark = 0;              // '^' or '_'; 0 for what is neither
+  std::u32string characters;  // as they look on the line
+};
+// Windows-1252 has ¹, ² and ³, so that a row of only these can stay as it is.
+enum class Squares { AreScripts, StayCharacters };
+std::vector<ScriptRow> ScriptRowsOf(std::u32string_view text, Squares squares);
 
 bool IsLetter(uint8_t byte);
 bool IsLetterOrDigit(uint8_t byte);

@@ -18,6 +18,7 @@
 #include "view/outline.h"
 #include "view/print.h"
 #include "view/refresh.h"
+#include "view/typing/entry_commands.h"
 #include "view/typing/operators.h"
 
 namespace {
@@ -60,7 +61,7 @@ void RegisterDirectCommands() {
       WorksOn::Notebook,
       {
           {Command::Undo, UndoLastChange},
-          {Command::Paste, [] { PasteClipboard(RunCommandCode); }},
+          {Command::Paste, PasteIntoRun},
           {Command::ToggleRulers, ToggleShowRulers},
           {Command::ToggleAutoSimplify, [] { TogglePreference(&NotebookPrefs::autoSimplify); }},
           {Command::ToggleAutoCasing, [] { TogglePreference(&NotebookPrefs::autoCasing); }},

@@ -90,6 +90,7 @@ void RunCommandCode(int given) {
 }
 
 void ExecuteCommand(int code) {
+  ForgetRefusal();
   const ScopedHiliteOff off;
   const ScopedSet before(gSelectedForCommand, PathsOfSelection());
   const Message error = oCatchError([&] {

@@ -104,6 +104,8 @@ void LayStyleOnRange(const ExprRange& range, const ExprStyle& style);
 void DeleteSelection(EditSession& session);
 void DeleteBackward(EditSession& session);
 bool RunTemplateCode(EditSession& session, int code);
+// What Power and Subscript do at the end of a row that stands in no document yet: the empty script.
+eExpr& AppendScript(eExpr& row, int code);
 bool RunMoveCode(EditSession& session, int code);
 
 // The word, or else the box, at which the place stands.

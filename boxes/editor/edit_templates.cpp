@@ -148,3 +148,19 @@ bool RunTemplateCode(EditSession& session, int code) {
   });
   return true;
 }
+
+eExpr& AppendScript(eExpr& row, int code) {
+  NewTemplate made = TemplateOfCode(code);
+  const int end = StopCount(row);
+  eExpr* before = BoxAtStop(row, end - 1);
+  if (eExpr* script = FreeScript(before, made.caretSlot)) return *script;
+  const auto* blank = BoxAs<ePseudo>(before);
+  const bool hasBase =
+      before && !(blank && (blank->kind == PseudoKind::Space || blank->kind == PseudoKind::Tab));
+  // An empty place for the base would show.
+  AppendToRow(*made.forSelection,
+              hasBase ? TakeStops(row, end - 1, end) : NewPseudoBox(PseudoKind::ThinSpace));
+  eExpr& script = *made.box->child(made.caretSlot);
+  row.append(std::move(made.box));
+  return script;
+}

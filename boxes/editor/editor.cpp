@@ -187,13 +187,18 @@ void TypeCharactersAtCarets(std::span<const int> codes) {
   const bool hasTabs = gSession->start().row->isDxString();
   std::vector<ExprPtr> lines;
   lines.push_back(NewRowBox());
+  eExpr* row = lines.back().get();  // the line or a script in it
   for (const int code : codes) {
     if (code == '\n')
-      lines.push_back(NewRowBox());
+      row = lines.emplace_back(NewRowBox()).get();
     else if (code == '\t')
-      lines.back()->append(NewPseudoBox(hasTabs ? PseudoKind::Tab : PseudoKind::Space));
+      row->append(NewPseudoBox(hasTabs ? PseudoKind::Tab : PseudoKind::Space));
+    else if (code == Command::Power || code == Command::Subscript)
+      row = &AppendScript(*row, code);
+    else if (code == Command::CaretRight)
+      row = lines.back().get();
     else if (ExprPtr character = CharacterOfCode(*gSession, code))
-      AppendJoined(*lines.back(), std::move(character));
+      AppendJoined(*row, std::move(character));
   }
   gSession->change(Step::Other, [&] {
     InsertLines(*gSession, std::move(lines));

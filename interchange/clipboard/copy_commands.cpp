@@ -1,5 +1,8 @@
 #include "interchange/clipboard/copy_commands.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "boxes/code/code.h"
 #include "boxes/command_codes.h"
 #include "boxes/document.h"
@@ -16,6 +19,8 @@
 #include "interchange/pictures/graph_picture.h"
 #include "notebook/comments.h"
 #include "notebook/files/files.h"
+#include "notebook/format/record_text.h"
+#include "notebook/format/unicode_math.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
 #include "notebook/selection.h"
@@ -127,37 +132,73 @@ OwnedPicture PictureOfEntry(const SelectionEntry& entry) {
   return OwnedPicture(TermToPicture(entry.term, entry.code));
 }
 
-// What only a notebook can show, such as a table, is left out.
-void AppendTypeset(eExpr& text, Term term) {
-  if (Is(term, Kind::CaseTheory)) {
-    for (const Term statement : BodyStatements(term)) AppendTypeset(text, statement);
-    return;
-  }
-  const Message error = oCatchError([&] {
-    ExprPtr boxes =
-        IsGraphTerm(term) ? NewPictureBox(RenderGraphToPicture(term)) : ConvertTermToExpr(term);
-    if (boxes) text.append(DocumentFromExpr(std::move(boxes)));
-  });
+// What only a notebook can show is left out.
+void LeaveOutOnError(const std::function<void()>& append) {
+  const Message error = oCatchError(append);
   if (error == Message::UserBreak) oRaiseError(error);
   ClearErrorTerm();
   ClearErrorDetail();
 }
 
-// For a comment: each statement is a paragraph, and a graph a picture.
-void AddTypesetSelection() {
-  ExprPtr text = NewRowBox();
+void AppendTypeset(eExpr& text, Term term) {
+  if (Is(term, Kind::CaseTheory)) {
+    for (const Term statement : BodyStatements(term)) AppendTypeset(text, statement);
+    return;
+  }
+  LeaveOutOnError([&] {
+    ExprPtr boxes =
+        IsGraphTerm(term) ? NewPictureBox(RenderGraphToPicture(term)) : ConvertTermToExpr(term);
+    if (boxes) text.append(DocumentFromExpr(std::move(boxes)));
+  });
+}
+
+// Statements, and parts of formulas.
+void ForEachSelected(const std::function<void(Term)>& visit) {
   for (const SelectionEntry& selected : SelectedEntries()) {
     const SelectionEntry entry = MeantEntry(selected);
     if (!IsStatementTerm(entry.term))
-      AppendTypeset(*text, OwnedTerm(CopySelectedPart(entry, false)));
+      visit(OwnedTerm(CopySelectedPart(entry, false)));
     else if (Parent(entry.term))
-      for (const Term statement : OutlineGroup(entry.term)) AppendTypeset(*text, statement);
+      std::ranges::for_each(OutlineGroup(entry.term), visit);
   }
+}
+
+// For a comment: each statement is a paragraph, and a graph a picture.
+void AddTypesetSelection() {
+  ExprPtr text = NewRowBox();
+  ForEachSelected([&](Term term) { AppendTypeset(*text, term); });
   if (text->childCount() == 0) return;
   text = DocumentFromExpr(std::move(text));
   oCatchError([&] {
     AddClipboardTextRendering(ExprCodeText(*text, {.pictures = {.png = true}}), cfTypeset);
   });
+}
+
+// Each statement begins a line.
+void AppendPlainText(std::string& text, Term term) {
+  if (Is(term, Kind::CaseTheory)) {
+    for (const Term statement : BodyStatements(term)) AppendPlainText(text, statement);
+    return;
+  }
+  if (!term) return;
+  LeaveOutOnError([&] {
+    const Term formula = IsAssumptionOrConclusion(term) ? StatementBody(term) : term;
+    const std::string lines =
+        IsStatementTerm(formula)
+            ? PlainTextOf(ConvertTermToExpr(term))
+            : UnicodeTextOfNotation(WithoutContinuations(NotebookTextOfTerm(formula)));
+    text += (text.empty() ? "" : "\n") + lines;
+  });
+}
+
+// Other programs get text in place of records. Tables and graphs have none.
+bool PutOnClipboard(std::string_view utf8) {
+  if (!utf8.starts_with(kRootRecord)) return CopyUtf8ToClipboard(utf8);
+  std::string text;
+  ForEachSelected([&](Term term) { AppendPlainText(text, term); });
+  AddClipboardTextRendering(utf8, cfStatements);
+  if (!text.empty()) AddClipboardUtf8(text);
+  return PutDataObjectOnClipboard();
 }
 
 bool CopyFromNotebook() {
@@ -212,7 +253,7 @@ MenuActions ClipboardMenuActions() {
 void InstallClipboard() {
   gCatalog = NewCatalog();
   gNotebookCalls.clipboardText = TextToPaste;
-  gNotebookCalls.setClipboardText = CopyUtf8ToClipboard;
+  gNotebookCalls.setClipboardText = PutOnClipboard;
   gNotebookCalls.pastePictureIntoComment = PastePictureIntoComment;
   RegisterCommands(WorksOn::Notebook,
                    {

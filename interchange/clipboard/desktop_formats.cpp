@@ -29,6 +29,10 @@ std::string_view HtmlWithoutHeader(std::string_view description) {
   return description.substr(std::min(start, description.size()));
 }
 
+bool IsText(CLIPFORMAT format) {
+  return format == cfExpression || format == cfTypeset || format == cfStatements;
+}
+
 void AddBlock(platform::Offer& offer, CLIPFORMAT format, std::string_view block) {
   const auto add = [&](std::string type, std::string_view bytes) {
     offer.data.push_back({std::move(type), std::string(bytes)});
@@ -44,7 +48,7 @@ void AddBlock(platform::Offer& offer, CLIPFORMAT format, std::string_view block)
   else if (format == RegisterClipboardFormat(kHtmlFormatName))
     add(kHtmlType, HtmlWithoutHeader(UpToTerminator(block)));
   else if (const std::string name = ClipboardFormatName(format); !name.empty())
-    add(name, format == cfExpression || format == cfTypeset ? UpToTerminator(block) : block);
+    add(name, IsText(format) ? UpToTerminator(block) : block);
 }
 
 // ---- Coming in
@@ -79,6 +83,7 @@ constexpr IncomingFormat kByItsName{
 constexpr IncomingFormat kIncomingFormats[] = {
     kByItsName<cfExpression>,
     kByItsName<cfTypeset>,
+    kByItsName<cfStatements>,
     kByItsName<cfMathTypeEF>,
     {CF_UNICODETEXT, TYMED_HGLOBAL, platform::ClipboardHasText,
      [] {

@@ -72,7 +72,7 @@ std::optional<std::string> TextToPaste() {
   if (!platform::ClipboardOwnerAnswers()) oRaiseError(Message::ClipboardSilent);
   const std::optional<std::string> utf8 =
       gEditedComment ? FirstText({cfTypeset, cfExpression, CF_UNICODETEXT, CF_TEXT})
-                     : FirstText({cfExpression, CF_UNICODETEXT, CF_TEXT, cfTypeset});
+                     : FirstText({cfStatements, cfExpression, CF_UNICODETEXT, CF_TEXT, cfTypeset});
   if (!utf8) return std::nullopt;
   // Only a comment copies expressions in a format of their own.
   if (Offers(*OleGetClipboard(), cfExpression) && IsFormulaSelected())

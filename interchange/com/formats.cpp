@@ -29,6 +29,7 @@ std::vector<std::string>& Names() {
       "ADOBE AI3",
       "MathType EF",
       "Quorvane Forge Typeset Text",
+      "Quorvane Forge Statements",
   };
   return names;
 }

@@ -33,7 +33,8 @@ enum : CLIPFORMAT {
   cfEncapsulatedPostscript,
   cfAdobeAI3,
   cfMathTypeEF,
-  cfTypeset,  // expression code of what a comment shows of a copy
+  cfTypeset,     // expression code of what a comment shows of a copy
+  cfStatements,  // the records of whole statements
 };
 
 // The same number for the same name in any letter case; 0 for an empty name, or when the numbers

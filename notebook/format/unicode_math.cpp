@@ -41,9 +41,6 @@ constexpr Spelling kSpellings[] = {
 constexpr std::u32string_view kVariants = U"µϵ∆";
 constexpr std::u32string_view kUsualForms = U"μεΔ";
 
-constexpr std::u32string_view kSuperscripts = U"⁰¹²³⁴⁵⁶⁷⁸⁹⁻";
-constexpr std::string_view kOnTheLine = "0123456789-";
-
 // Signs whose spelling would mean something else when it is typed key by key, or that have none.
 constexpr std::pair<std::u32string_view, int> kSignCommands[] = {
     {U"≤⩽", Command::LessOrEqual},     {U"≥⩾", Command::GreaterOrEqual},
@@ -123,19 +120,6 @@ std::u32string WithRootWords(std::u32string text) {
   return text;
 }
 
-// Comments have no more superscripts than these. A row that needs others is plain throughout, or
-// "10⁻³" would become "10-³".
-std::u32string WithEvenSuperscripts(std::u32string text) {
-  constexpr std::u32string_view kOfComments = U"¹²³";
-  for (std::size_t at = 0; (at = text.find_first_of(kSuperscripts, at)) != text.npos;) {
-    const std::size_t end = std::min(text.find_first_not_of(kSuperscripts, at), text.size());
-    const bool isPlain = text.find_first_not_of(kOfComments, at) < end;
-    for (; at < end; ++at)
-      if (isPlain) text[at] = kOnTheLine[kSuperscripts.find(text[at])];
-  }
-  return text;
-}
-
 // The command that types the character into a comment, in the symbol style where only that font has
 // it. None when plain characters must stand for it.
 int CommentCodeOf(char32_t character) {
@@ -146,7 +130,6 @@ int CommentCodeOf(char32_t character) {
     return Command::Key + byte;
   if (const int symbol = SymbolByteOf(character)) return Command::SymbolCharacter + symbol;
   const int code = FormulaCodeOf(character);
-  if (Command::FamilyOf(code) == Command::Raised) return Command::None;
   if (char(code) == kHBar) return Command::HBar;
   return char(code) == kScriptL ? Command::ScriptL : code;
 }
@@ -261,16 +244,21 @@ std::string WithJoinedThousands(std::string_view utf8) {
 
 std::string MathTextOf(std::string_view utf8) {
   std::string text;
-  bool wasRaised = false;
-  for (const char32_t code : WithRootWords(platform::CodePointsOf(WithJoinedThousands(utf8)))) {
-    const std::size_t place = kSuperscripts.find(code);
-    const bool raised = place != kSuperscripts.npos;
-    if (raised != wasRaised) text += raised ? '^' : ' ';
-    wasRaised = raised;
-
-    const std::string spelling = raised ? std::string{kOnTheLine[place]} : SpellingOf(code);
-    if (spelling.empty()) return {};
-    text += spelling;
+  const std::u32string characters =
+      WithRootWords(platform::CodePointsOf(WithJoinedThousands(utf8)));
+  for (const platform::ScriptRow& row :
+       platform::ScriptRowsOf(characters, platform::Squares::AreScripts)) {
+    // 2n is a product, and one exponent all the same.
+    const bool isProduct = row.mark && row.characters.size() > 1 && row.characters.back() == 'n';
+    if (row.mark) text += row.mark;
+    if (isProduct) text += '(';
+    for (const char32_t code : row.characters) {
+      const std::string spelling = SpellingOf(code);
+      if (spelling.empty()) return {};
+      text += spelling;
+    }
+    if (isProduct) text += ')';
+    if (row.mark) text += ' ';
   }
   return text;
 }
@@ -326,8 +314,9 @@ std::string UnicodeTextOfNotation(std::string_view given) {
 }
 
 int FormulaCodeOf(char32_t character) {
-  if (const std::size_t place = kSuperscripts.find(character); place != kSuperscripts.npos)
-    return Command::Raised + kOnTheLine[place];
+  const platform::ScriptRow row =
+      platform::ScriptRowsOf({&character, 1}, platform::Squares::AreScripts).front();
+  if (row.mark) return row.mark == '^' ? Command::Raised + int(row.characters[0]) : Command::None;
   for (const auto& [characters, command] : kSignCommands)
     if (characters.find(character) != characters.npos) return command;
   const std::string text = MathTextOf(platform::Utf8Of(character));
@@ -336,13 +325,19 @@ int FormulaCodeOf(char32_t character) {
 
 std::vector<int> CommentCodesOf(std::string_view utf8) {
   std::vector<int> codes;
-  for (const char32_t character : WithEvenSuperscripts(platform::CodePointsOf(utf8))) {
-    oPollUserBreak();
-    if (const int code = CommentCodeOf(character))
-      codes.push_back(code);
-    else
-      for (const unsigned char byte : platform::FromUtf8(platform::Utf8Of(character)))
-        codes.push_back(Command::Key + byte);
+  const std::u32string text = platform::CodePointsOf(utf8);
+  for (const auto& [mark, characters] :
+       platform::ScriptRowsOf(text, platform::Squares::StayCharacters)) {
+    if (mark) codes.push_back(mark == '^' ? Command::Power : Command::Subscript);
+    for (const char32_t character : characters) {
+      oPollUserBreak();
+      if (const int code = CommentCodeOf(character))
+        codes.push_back(code);
+      else
+        for (const unsigned char byte : platform::FromUtf8(platform::Utf8Of(character)))
+          codes.push_back(Command::Key + byte);
+    }
+    if (mark) codes.push_back(Command::CaretRight);
   }
   return codes;
 }

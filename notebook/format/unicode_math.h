@@ -24,5 +24,6 @@ std::string UnicodeTextOfNotation(std::string_view notation);
 
 // The command that types the character into a formula; none when a formula cannot hold it.
 int FormulaCodeOf(char32_t character);
-// The commands that type the text into a comment, line ends and tabs included.
+// The commands that type the text into a comment, line ends and tabs included. What is raised or
+// lowered is typed into a script, which a step to the right leaves.
 std::vector<int> CommentCodesOf(std::string_view utf8);

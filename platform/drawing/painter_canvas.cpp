@@ -88,6 +88,8 @@ bool PainterCanvas::open(QPaintDevice& device, const Rect& area, int ratio) {
   if (!painter_.begin(&device)) return false;
   // A PDF file would otherwise hold its images as blurred photographs.
   painter_.setRenderHint(QPainter::LosslessImageRendering);
+  // A printer goes on with the last document's pen, and would not hear of the painter's first one.
+  painter_.setPen(Qt::NoPen);
   area_ = area;
   ratio_ = ratio;
   onPixels_ = painter_.paintEngine()->type() == QPaintEngine::Raster;

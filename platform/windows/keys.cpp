@@ -107,9 +107,9 @@ Modifiers ModifiersOf(Qt::KeyboardModifiers modifiers) {
 }
 
 std::optional<KeyPress> KeyPressOf(QChar character, Modifiers modifiers) {
+  if (!character.isPrint()) return std::nullopt;
   const std::string byte = ProgramText(character);
-  if (!character.isPrint() || byte.size() != 1) return std::nullopt;
-  if (byte == "?" && character != u'?')
+  if (byte.size() != 1 || (byte == "?" && character != u'?'))
     return KeyPress{.modifiers = modifiers, .foreign = character.unicode()};
 
   KeyPress press{.character = static_cast<unsigned char>(byte[0]), .modifiers = modifiers};

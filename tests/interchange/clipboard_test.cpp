@@ -176,12 +176,36 @@ TEST_F(Copying, ACommentShowsWhatWasCopiedInTheNotebook) {
 
   // In a notebook they are still statements. Another program may hand on no more than these.
   EndCommentEdit();
-  const std::string statements = platform::ClipboardUtf8().value();
+  const std::string statements = TextIn(*OleGetClipboard(), cfStatements);
   program_.menu(MenuCommand::Paste);
   EXPECT_TRUE(Is(FirstSelectedTerm(), Kind::Assumption));
   program_.code(Command::NewComment);
   paste(statements);
   EXPECT_THAT(program_.takeMessages(), ElementsAre(int(Message::CannotTypeset)));
+}
+
+TEST_F(Copying, OtherProgramsGetStatementsAsLinesOfText) {
+  program_.type("y='p*x^2");
+  program_.select(2);
+  program_.menu(MenuCommand::GraphCurve);
+  program_.code(Command::NewComment);
+  program_.type("Two  words");
+  EndCommentEdit();
+  program_.select(2);
+  program_.select(4, {}, true);
+  program_.menu(MenuCommand::Copy);
+  EXPECT_EQ(platform::ClipboardUtf8(), "y = π*x^2\nTwo  words");
+
+  // Another running program finds the statements beside them.
+  const std::vector<std::string> lines = NotebookLines();
+  platform::SetClipboard("text",
+                         {{"Quorvane Forge Statements", TextIn(*OleGetClipboard(), cfStatements)}});
+  program_.menu(MenuCommand::Paste);
+  EXPECT_EQ(NotebookLines().size(), lines.size() + 3);
+
+  program_.select(3);
+  program_.menu(MenuCommand::Copy);
+  EXPECT_FALSE(platform::ClipboardHasText());
 }
 
 TEST_F(Copying, CutRemovesNothingThatWasNotCopied) {

@@ -71,6 +71,9 @@ TEST_F(Desktop, UnicodeMathematicsIsPastedInTheNotebooksNotation) {
       {"2πr − 3×θ·Δx ≤ ∞", R"(2*\B9*r - 3*\CF*\DDx <= \B0)"},
       {"π (x+1) ≠ Γ(µ)÷2", R"(\B9*(x + 1) != \ED(\CC)/2)"},
       {"x²y\u00A0≥ 1.5×10⁻¹²", "x^2*y >= 1.5*10^(-12)"},
+      {"x₁+x₂²=3", "x_1 + x_2^2 = 3"},
+      {"v₀ = 3·10⁸", "v_0 = 3*10^8"},
+      {"log₂(8)+sin²(x)+aₙ²ⁿ", "log_2(8) + sin^2(x) + a_n^(2*n)"},
       {"sin(30°) = ?", R"(sin(30*\A1) = ?)"},
       {"2sqrt(x+1) − Abs(y)", "2*Sqrt[x + 1] - Abs[y]"},
       {"2.0 + 0.5", R"(#2\2E0 + 0.5)"},
@@ -108,7 +111,9 @@ TEST_F(Desktop, PastedProseIsAComment) {
                                                  {"0.5...1.5", false},
                                                  {"Find x", true},
                                                  {"Solve for x = 2", true},
+                                                 {"The H₂O molecule", true},
                                                  {"x y", false},
+                                                 {"m₁ v₁", false},
                                                  {"ln sin x", false},
                                                  {"mass*velocity", false},
                                                  {"area = 2 x", false},
@@ -118,7 +123,7 @@ TEST_F(Desktop, PastedProseIsAComment) {
                                                  {"x^2 +\n1\n= 3", false}};
   for (const auto& [text, isProse] : kTexts) {
     Open("");
-    platform::SetClipboard(text);
+    platform::SetClipboard(std::nullopt, {{"text/plain", text}});
     PasteClipboard();
     EXPECT_EQ(gEditedComment != nullptr, isProse) << text;
   }
@@ -132,11 +137,12 @@ TEST_F(Desktop, PastedProseIsAComment) {
 
 TEST_F(Desktop, PastedTextKeepsItsLinesAndFallsBackToPlainCharacters) {
   Open("");
-  platform::SetClipboard(std::nullopt, {{"text/plain", "About 10⁻³ x₁\r\n\tof it\n"}});
+  platform::SetClipboard(std::nullopt, {{"text/plain", "About 10⁻³ m² ⅔ of\r\n\t²³⁵U₃O₈\n"}});
   PasteClipboard();
   const eExpr& text = *CommentRecordOf(gEditedComment)->text;
   EXPECT_EQ(text.childCount(), 2);
-  EXPECT_EQ(TextRuns(text), (std::vector<std::string>{"About", "10-3", "x1", "of", "it"}));
+  EXPECT_EQ(TextRuns(text), (std::vector<std::string>{"About", "1", "0", "-3", "m\xB2", "2/3", "of",
+                                                      "235", "U", "3", "O", "8"}));
 }
 
 TEST_F(Desktop, AFormulaGoesToOtherProgramsWithPlainBrackets) {

@@ -63,6 +63,20 @@ TEST_F(PrintJob, WritesEveryPage) {
   EXPECT_THAT(oReadFile(path), testing::HasSubstr("/Count 5"));
 }
 
+TEST_F(PrintJob, AColourEndsWithItsJob) {
+  const auto firstPage = [&] {
+    oPrintJob(1, [](wPrinterPort& port, int) {
+      port.drawString("black", kDefaultFont, 100, 200);
+      port.drawStringColored("blue", kDefaultFont, 100, 400, kProgramBlue);
+    });
+    const std::string pdf = oReadFile(path);
+    const std::size_t start = pdf.find("/Contents"), stream = pdf.find("stream", start);
+    return pdf.substr(stream, pdf.find("endstream", stream) - stream);
+  };
+  const std::string first = firstPage();
+  EXPECT_EQ(firstPage(), first);
+}
+
 // A page cannot combine colours, so that the drawing must arrive as finished pixels.
 TEST_F(PrintJob, ADrawingWithRasterOperationsIsPrintedAsOnTheScreen) {
   constexpr platform::Rect kBox{0, 0, 100, 100};

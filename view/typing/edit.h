@@ -65,6 +65,8 @@ char CharacterOfCode(int code);
 // For a key that finds nothing to act on: a beep, and the reason in the status bar.
 enum class Refusal { NothingToTypeInto = 361, NoOpenBracket = 362 };
 void Refuse(Refusal reason);
+// The next command takes the reason away.
+void ForgetRefusal();
 
 // Each of the following takes an entry in its simplest form (entries.h) that lies in a formula, and
 // returns what is selected afterwards.

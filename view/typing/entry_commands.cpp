@@ -12,6 +12,7 @@
 #include "engine/terms/sources.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/paste.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/resources.h"
@@ -373,6 +374,17 @@ Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int c
   return outcome;
 }
 
+Entries CurrentEntries() {
+  const std::span<const SelectionEntry> selected = SelectedEntries();
+  return {selected.begin(), selected.end()};
+}
+
+SelectionEntry BehindPasted(const SelectionEntry& entry) {
+  const bool takesKeys = IsStatementTerm(entry.term) || IsPlaceholderTerm(entry.term) ||
+                         IsTableEditNumeral(entry.term) || IsCaret(entry);
+  return takesKeys ? entry : NextStop(entry, 1);
+}
+
 }  // namespace
 
 void EndTypingRun() {
@@ -386,10 +398,14 @@ void RunOnSelection(int code) {
   if (!isKnown) return;
 
   gFortranish = gCurrentPrefs->fortranish || gForceFortranish > 0;
-  const Entries entries = CopySelectionList();
+  Entries entries = CopySelectionList();
   const ScopedSet multiEdit(gMultiEdit, entries.size() > 1);
   TypingRun& run = TypingRun::current();
   run.resumeAt(entries);
+  if (std::exchange(run.followsPaste, false) && IsKey(code) && !Deletes(code)) {
+    std::ranges::transform(entries, entries.begin(), BehindPasted);
+    run.beganAtCaret = std::ranges::all_of(entries, IsCaret);
+  }
   // The first after a deletion belongs to it, whatever it is.
   run.isUndoStepOpen &= IsKey(code) || run.keyCount() == 0;
   Edit edit(run.isUndoStepOpen);
@@ -403,6 +419,22 @@ void RunOnSelection(int code) {
   if (entries.size() >= kManyEntries && edit.hasChangedFormula())
     RelayoutNotebook(gCurrentNotebook);
   RaiseIfError(outcome.error);
+}
+
+void PasteIntoRun() {
+  TypingRun& run = TypingRun::current();
+  run.resumeAt(CurrentEntries());
+  const std::vector<Term> fences = run.openFences;
+  PasteClipboard(RunCommandCode);
+  // A paste ends the run unless it was typed, but closes nothing.
+  run.resumeAt(CurrentEntries());
+  std::ranges::copy_if(fences, std::back_inserter(run.openFences), [](Term fence) {
+    return std::ranges::any_of(SelectedEntries(), [fence](const SelectionEntry& entry) {
+      return Encloses(fence, entry.term);
+    });
+  });
+  run.followsPaste = true;
+  run.pauseAt(SelectedEntries());
 }
 
 void InsertIndex(const InsertIndexParams& params) {

@@ -6,6 +6,9 @@
 // Does nothing for a code that is none of them. After an error the selection is still there.
 void RunOnSelection(int code);
 
+// What is typed next goes on behind what was pasted, also where that is selected.
+void PasteIntoRun();
+
 // How Insert Index numbers the elements of a matrix.
 struct InsertIndexParams {
   int pattern = 0;  // row, column, row + column, row - column, column - row

@@ -67,6 +67,8 @@ class TypingRun {
   bool refusesDigits = false;
   // What is typed at a caret becomes part of the line there; over a term, it stays one operand.
   bool beganAtCaret = false;
+  // Whether the selected parts have only just been pasted.
+  bool followsPaste = false;
   bool isUndoStepOpen = false;
 
  private:

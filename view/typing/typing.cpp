@@ -26,6 +26,8 @@ using Form = Operator::Form;
 
 constexpr char kApostrophe = '\'';
 
+bool gRefusalStands = false;  // in the status bar
+
 struct OperatorKey {
   char key;
   Operator op;
@@ -256,6 +258,11 @@ void Refuse(Refusal reason) {
   if (gReplayingDerivation) return;
   gNotebookCalls.beep();
   SetStatusText(oLoadResString(reason));
+  gRefusalStands = true;
+}
+
+void ForgetRefusal() {
+  if (std::exchange(gRefusalStands, false)) ShowDefaultStatusText();
 }
 
 SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key) {
