@@ -66,6 +66,12 @@ void RunCommandCode(int given) {
   if (beginsStatement && gCurrentNotebook && !gExprEditor && !FirstSelectedTerm())
     return BeginStatement(code);
   if (RunRegisteredCommand(code) || !gCurrentNotebook) return;
+  if (IsSelectionCommand(code) && !gExprEditor && FirstSelectedTerm())
+    return KeepFencesOpen([code] {
+      EndTypingRun();
+      RunOnSelection(code);
+      if (!gReplayingDerivation) ShowSelection();
+    });
   if (!Command::Types(code) && code != Command::DeleteBack && code != Command::NewMatrixRow)
     EndTypingRun();
 

@@ -44,7 +44,6 @@ struct OpenStep {
   OwnedTerm startBody;
   PathWords start;
   std::vector<PathWords> keys;
-  std::uint64_t undoList = 0;  // to which the last key belongs
 
   PathWords words() const {
     PathWords all = start;
@@ -56,17 +55,16 @@ struct OpenStep {
 
 std::shared_ptr<OpenStep>& gOpenStep = Transient(std::shared_ptr<OpenStep>());
 
-// A step that was closed between two keys, and what it takes to go on with it.
-struct Pause {
+// Since the mode began. Undo may lead back to any of them, and the operation goes on there.
+struct ClosedStep {
   std::shared_ptr<OpenStep> step;
-  std::vector<SelectionEntry> places;
-  Kind relation;  // before its direction was settled
-  Message mark;
-  std::size_t earlierSteps;
-  OwnedTerm closed = {};  // the formula
+  std::vector<PathWords> keys;  // the step may have got more since
+  Term source;
+  Message earlierMark;
+  std::vector<DerivationStep> derivation;
 };
 
-std::shared_ptr<Pause>& gPause = Transient(std::shared_ptr<Pause>());
+std::vector<ClosedStep>& gClosedSteps = Transient(std::vector<ClosedStep>());
 
 // ---- The places that are typed into
 
@@ -219,6 +217,7 @@ class StandIn {
   }
 
  private:
+  const ScopedSet<bool> unrecorded_{gUndoRecording, false};
   Term statement_;
   std::vector<SelectionEntry> selection_;
   Term body_;
@@ -400,8 +399,16 @@ void CloseStep() {
   const Typed how = SettleDirection(step->statement, step->startBody, words);
   LoadPathWords(words);
   AttachDerivationStep(DerivationCode::Apply, step->statement);
-  if (how != Typed::Unknown && Is(step->statement, Kind::Conclusion))
-    MarkIfOffBalance(step->statement, step->startBody, how);
+  if (Is(step->statement, Kind::Conclusion)) {
+    const std::span<DerivationStep> derivation = DerivationSteps(step->statement);
+    const std::span<Term> sources = Sources(step->statement);
+    gClosedSteps.push_back({step,
+                            step->keys,
+                            sources.empty() ? nullptr : sources.front(),
+                            ConclusionError(step->statement),
+                            {derivation.begin(), derivation.end()}});
+    if (how != Typed::Unknown) MarkIfOffBalance(step->statement, step->startBody, how);
+  }
   RelayoutAndRedrawTerm(step->statement);
 }
 
@@ -417,64 +424,6 @@ bool OnlyMoves(const PathWords& key) { return key.empty() || IsSelectionCommand(
 bool IsInMidTyping(const OpenStep& step) {
   return std::ranges::any_of(SelectedEntries(), IsCaret) ||
          (!step.keys.empty() && !OnlyMoves(step.keys.back()));
-}
-
-std::shared_ptr<Pause> PauseStep() {
-  const Term statement = gOpenStep->statement;
-  const std::span<const SelectionEntry> places = SelectedEntries();
-  const Message mark = Is(statement, Kind::Conclusion) ? ConclusionError(statement) : Message::None;
-  const auto pause = std::make_shared<Pause>(Pause{gOpenStep,
-                                                   {places.begin(), places.end()},
-                                                   KindOf(StatementBody(statement)),
-                                                   mark,
-                                                   DerivationSteps(statement).size()});
-  // Undo leads back to the last key, not to a place where only a command has run.
-  if (!IsResumed(*gOpenStep)) gPause = pause;
-  CloseStep();
-  pause->closed.reset(CopyTerm(StatementBody(statement)));
-  return pause;
-}
-
-bool IsAt(const Pause& pause) {
-  return !pause.places.empty() && std::ranges::equal(SelectedEntries(), pause.places) &&
-         EnclosingStatement(FirstSelectedTerm()) == pause.step->statement &&
-         TermsEqual(StatementBody(pause.step->statement), pause.closed);
-}
-
-void GoOnWith(const Pause& pause) {
-  const ScopedHiliteOff hiliteOff;
-  const Term statement = pause.step->statement;
-  gOpenStep = pause.step;
-  KeepDerivationSteps(statement, pause.earlierSteps);
-  if (Is(statement, Kind::Conclusion)) ConclusionError(statement) = pause.mark;
-  SetKind(StatementBody(statement), pause.relation);
-  RelayoutAndRedrawTerm(statement);
-}
-
-// Whether a step is open, or Undo has come back to the places where one was.
-bool IsStepOpen() {
-  if (!gOpenStep && gPause && IsAt(*gPause)) GoOnWith(*gPause);
-  return gOpenStep != nullptr;
-}
-
-// What is typed after a command is a step of Undo by itself, and what was typed before it, too.
-void BeginUndoAfterCommand(OpenStep& step) {
-  const bool isFirst = step.keys.empty() && !IsResumed(step);
-  if (!isFirst && step.undoList != UndoListNumber()) {
-    const std::shared_ptr<Pause> pause = PauseStep();
-    StartUndoForReplace(step.statement);
-    GoOnWith(*pause);
-  }
-  step.undoList = UndoListNumber();
-}
-
-// Undo has come back to a result on which the next operation was awaited.
-bool AreBothSidesSelected() {
-  const std::span<const SelectionEntry> entries = SelectedEntries();
-  return entries.size() == 2 && Is(EnclosingStatement(entries[0].term), Kind::Conclusion) &&
-         IsRelationTerm(Parent(entries[0].term)) &&
-         Parent(entries[0].term) == Parent(entries[1].term) &&
-         std::ranges::none_of(entries, IsCaret);
 }
 
 // The largest term around the one that leaves the other out.
@@ -502,10 +451,8 @@ void TypeInOnePlace() {
   AddToSelection(last.term, last.code);
 }
 
-// Typing all again but the last key leaves just what a recompute will make.
-void TakeBackLastKey(OpenStep& step) {
-  while (!step.keys.empty() && OnlyMoves(step.keys.back())) step.keys.pop_back();
-  if (!step.keys.empty()) step.keys.pop_back();
+// Leaves just what a recompute will make.
+void TypeAgain(const OpenStep& step) {
   ClearSelection();
   SetChild(step.statement, 0, CopyTerm(step.startBody));
   TermChanged(StatementBody(step.statement));
@@ -513,12 +460,71 @@ void TakeBackLastKey(OpenStep& step) {
   TypeKeys(SelectStart(step.statement, words));
 }
 
+void TakeBackLastKey(OpenStep& step) {
+  while (!step.keys.empty() && OnlyMoves(step.keys.back())) step.keys.pop_back();
+  if (!step.keys.empty()) step.keys.pop_back();
+  TypeAgain(step);
+}
+
+// ---- After Undo
+
+// The step with which the line of both selected places ends; null for none.
+const ClosedStep* FindStepToGoOnWith() {
+  if (SelectedEntries().size() != 2) return nullptr;
+  const Term statement = EnclosingStatement(FirstSelectedTerm());
+  const auto found = std::ranges::find_if(gClosedSteps, [&](const ClosedStep& closed) {
+    return closed.step->statement == statement &&
+           std::ranges::equal(closed.derivation, DerivationSteps(statement));
+  });
+  return found == gClosedSteps.end() ? nullptr : &*found;
+}
+
+// A result on which the next operation was awaited.
+bool AreSidesOfResultSelected() {
+  const std::span<const SelectionEntry> entries = SelectedEntries();
+  return !gClosedSteps.empty() && entries.size() == 2 && std::ranges::none_of(entries, IsCaret) &&
+         Is(Parent(Parent(entries[0].term)), Kind::Conclusion) &&
+         Parent(entries[0].term) == Parent(entries[1].term);
+}
+
+bool HasComeBack() { return !gOpenStep && (FindStepToGoOnWith() || AreSidesOfResultSelected()); }
+
+// Another operation in place of the first one, which has gone with its line.
+bool IsNewBeginning(int code) {
+  constexpr std::string_view kOperators = "+-*/^";
+  if (gClosedSteps.empty() || SelectedEntries().size() != 1 || code >= 128 ||
+      kOperators.find(static_cast<char>(code)) == kOperators.npos)
+    return false;
+  const SelectionEntry entry = SelectedEntries().front();
+  const Term statement = EnclosingStatement(entry.term);
+  return statement == gClosedSteps.back().source && !IsCaret(entry) &&
+         (entry.term == statement || entry.term == StatementBody(statement));
+}
+
+void GoOnAfterUndo(int code) {
+  if (const ClosedStep* closed = FindStepToGoOnWith()) {
+    const ScopedHiliteOff pause;
+    const Term statement = closed->step->statement;
+    StartUndoForReplace(statement);
+    gOpenStep = closed->step;
+    gOpenStep->keys = closed->keys;
+    KeepDerivationSteps(statement, closed->derivation.size() - 1);
+    ConclusionError(statement) = closed->earlierMark;
+    TypeAgain(*gOpenStep);
+  } else if (AreSidesOfResultSelected()) {
+    ResumeApplyMode();
+  } else if (IsNewBeginning(code)) {
+    DoApplyCommand();
+  }
+}
+
 }  // namespace
 
 bool IsApplyModeArmed() { return gOpenStep != nullptr; }
 
 void DoApplyCommand() {
-  if (IsStepOpen()) {
+  if (HasComeBack()) return EndApplyMode();
+  if (gOpenStep) {
     if (IsResumed(*gOpenStep)) return;  // the next operation is what is asked for
     EndApplyMode();
     if (!IsRelationTerm(FirstSelectedTerm())) return;
@@ -538,35 +544,52 @@ void DoApplyCommand() {
 }
 
 void EndApplyMode() {
-  gPause.reset();
-  if (!gOpenStep) return;
-  CloseStep();
+  const bool wasApplying = gOpenStep || HasComeBack();
+  if (gOpenStep) CloseStep();
+  gClosedSteps.clear();
+  if (!wasApplying) return;
   TypeInOnePlace();
   gNotebookCalls.beep();
 }
 
 void RunBetweenKeys(const std::function<void()>& command) {
-  if (!IsStepOpen()) return command();
-  const std::shared_ptr<Pause> pause = PauseStep();
+  const std::shared_ptr<OpenStep> step = gOpenStep;
+  if (!step) return command();
+  const Term statement = step->statement;
+  const Kind kind = KindOf(StatementBody(statement));
+  const bool isConclusion = Is(statement, Kind::Conclusion);
+  const Message mark = isConclusion ? ConclusionError(statement) : Message::None;
+  const std::size_t earlierSteps = DerivationSteps(statement).size();
+  const auto selected = [] {
+    return std::vector<SelectionEntry>(SelectedEntries().begin(), SelectedEntries().end());
+  };
+  const std::vector<SelectionEntry> places = selected();
+  CloseStep();
   const std::uint64_t undoList = UndoListNumber();
   command();
-  if (UndoListNumber() == undoList && IsAt(*pause)) return GoOnWith(*pause);
-  if (gPause && IsAt(*gPause)) return;  // the next key goes on with it
-  if (AreBothSidesSelected()) return ResumeApplyMode();
-  TypeInOnePlace();
-  gNotebookCalls.beep();
+  const bool goesOn = !places.empty() && selected() == places && UndoListNumber() == undoList;
+  if (!goesOn) {
+    if (HasComeBack()) return;
+    TypeInOnePlace();
+    return gNotebookCalls.beep();
+  }
+
+  const ScopedHiliteOff pause;
+  gOpenStep = step;
+  KeepDerivationSteps(statement, earlierSteps);
+  if (isConclusion) ConclusionError(statement) = mark;
+  SetKind(StatementBody(statement), kind);
+  RelayoutAndRedrawTerm(statement);
 }
 
 bool SuspendApplyMode() {
-  if (!IsStepOpen()) return false;
-  const ScopedHiliteOff hiliteOff;
-  const bool isInMidTyping = IsInMidTyping(*gOpenStep);
-  PauseStep();
+  const ScopedHiliteOff pause;
+  if (HasComeBack()) return SelectPartsTypedInto();
+  if (!gOpenStep) return false;
   // Only the sides of a relation stay in balance whatever is typed after them.
-  if (!isInMidTyping || SelectPartsTypedInto()) return true;
-  TypeInOnePlace();
-  gNotebookCalls.beep();
-  return false;
+  const bool goesOn = !IsInMidTyping(*gOpenStep) || SelectPartsTypedInto();
+  goesOn ? CloseStep() : EndApplyMode();
+  return goesOn;
 }
 
 void ResumeApplyMode() {
@@ -579,18 +602,22 @@ void ResumeApplyMode() {
 }
 
 bool ApplyModeKeyHook(int code) {
-  if (Command::FamilyOf(code) == Command::Compute || !IsStepOpen()) return false;
+  if (Command::FamilyOf(code) == Command::Compute) return false;
+  const bool isTyped = Command::Types(code) || code == Command::DeleteBack;
+  if (!gOpenStep && isTyped) GoOnAfterUndo(code);
   const std::shared_ptr<OpenStep> step = gOpenStep;
+  if (!step) return false;
   if (BeginsAnew(*step, code)) {
     EndApplyMode();
     ClearSelection();
     AddToSelection(StatementBody(step->statement));
     return false;
   }
-  if (code == Command::DeleteBack || Command::Types(code)) BeginUndoAfterCommand(*step);
   if (code == Command::DeleteBack) {
     TakeBackLastKey(*step);
   } else if (IsRecordable(code)) {
+    // What is typed on a result is a step of Undo by itself.
+    if (IsResumed(*step) && Command::Types(code)) ResetUndoList();
     PathWords key;
     for (const int meant : MeantCodes(*step, code)) {
       RunCommandCode(meant);

@@ -421,20 +421,24 @@ void RunOnSelection(int code) {
   RaiseIfError(outcome.error);
 }
 
-void PasteIntoRun() {
+void KeepFencesOpen(const std::function<void()>& command) {
   TypingRun& run = TypingRun::current();
   run.resumeAt(CurrentEntries());
   const std::vector<Term> fences = run.openFences;
-  PasteClipboard(RunCommandCode);
-  // A paste ends the run unless it was typed, but closes nothing.
+  command();
   run.resumeAt(CurrentEntries());
-  std::ranges::copy_if(fences, std::back_inserter(run.openFences), [](Term fence) {
-    return std::ranges::any_of(SelectedEntries(), [fence](const SelectionEntry& entry) {
-      return Encloses(fence, entry.term);
-    });
+  std::ranges::copy_if(fences, std::back_inserter(run.openFences), [&](Term fence) {
+    return std::ranges::count(run.openFences, fence) == 0 &&
+           std::ranges::any_of(SelectedEntries(), [fence](const SelectionEntry& entry) {
+             return Encloses(fence, entry.term);
+           });
   });
-  run.followsPaste = true;
   run.pauseAt(SelectedEntries());
+}
+
+void PasteIntoRun() {
+  KeepFencesOpen([] { PasteClipboard(RunCommandCode); });
+  TypingRun::current().followsPaste = true;
 }
 
 void InsertIndex(const InsertIndexParams& params) {

@@ -1,10 +1,15 @@
 // The commands that act on each selected item: typing, deleting and moving the selection.
 #pragma once
 
+#include <functional>
 #include <string>
 
 // Does nothing for a code that is none of them. After an error the selection is still there.
 void RunOnSelection(int code);
+
+// A command that only moves on or pastes closes no bar, root or bracket around the selection, so
+// that sqrt(a^2+b^2) can be typed with the arrow key that leaves the exponent.
+void KeepFencesOpen(const std::function<void()>& command);
 
 // What is typed next goes on behind what was pasted, also where that is selected.
 void PasteIntoRun();
