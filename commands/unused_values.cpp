@@ -8,6 +8,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
+#include "engine/names/name_use.h"
 #include "engine/names/names.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -44,7 +45,7 @@ bool CanHaveValue(Term name) {
                                : FindDeclarationOfName(TheoryAround(name), name);
   if (!declaration) return true;
   const bool isOwn = NumberOfDeclaration(declaration) == Predefined::None;
-  const bool isFunction = ClassOfDeclaration(declaration) == NameClass::Function;
+  const bool isFunction = IsFunctionOnPage(declaration);
   return WholeName(name) == name ? isOwn && !isFunction : isOwn || !isFunction;
 }
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/names/declarations.h"
+#include "engine/names/name_use.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -33,68 +34,6 @@ constexpr int kNameItemHeight = 24;
 // Never destroyed: the engine may be gone when the program ends.
 std::vector<OwnedTerm>& gUserNames = *new std::vector<OwnedTerm>;
 bool gHasLeadingEntry = false;
-
-// What the places of an undeclared name say about it. A later one outweighs those before it.
-enum class Use { BeforeSum, Called, Plain, FunctionOfName, Value, Matrix, FunctionOfWildcard };
-
-// f(x) = ...
-bool IsDefined(Term left) {
-  const Term equation = Parent(left);
-  return Is(equation, Kind::Equal) && IndexInParent(left) == 0 &&
-         IsAssumptionOrConclusion(Parent(equation));
-}
-
-template <class Test>
-bool HoldsOnly(Term argument, Test test) {
-  argument = SkipParentheses(argument);
-  return Is(argument, Kind::Matrix) ? std::ranges::all_of(Children(argument), test)
-                                    : test(argument);
-}
-
-bool IsWildcard(Term term) { return Is(term, Kind::Wildcard); }
-bool IsLetter(Term term) {
-  return Is(term, Kind::Name) || Is(term, Kind::DeclaredName) || IsWildcard(term);
-}
-
-// v_0 of its v
-Term WithSubscripts(Term name) {
-  while (Is(Parent(name), Kind::Subscript) && IndexInParent(name) == 0) name = Parent(name);
-  return name;
-}
-
-Use UseOf(Term name) {
-  const Term whole = WithSubscripts(name);
-  const Term parent = Parent(whole);
-  if (!parent) return Use::Plain;
-  if (Is(parent, Kind::Table)) return Use::FunctionOfWildcard;
-  if (IsDefined(whole)) {
-    const bool isMatrix = whole == name && Is(SkipParentheses(Child(parent, 1)), Kind::Matrix);
-    return isMatrix ? Use::Matrix : Use::Value;
-  }
-
-  const int index = IndexInParent(whole);
-  if (Is(parent, Kind::Application) && index == 0) {
-    // Mostly it is a sum that a factor needs the bracket for: P(1 + r).
-    if (!IsDefined(parent)) return Is(Child(parent, 1), Kind::Sum) ? Use::BeforeSum : Use::Called;
-    if (HoldsOnly(Child(parent, 1), IsWildcard)) return Use::FunctionOfWildcard;
-    return HoldsOnly(Child(parent, 1), IsLetter) ? Use::FunctionOfName : Use::Called;
-  }
-  // "f (x)" is meant as f(x), but "m*(a + 1)" is not.
-  const Term next = Is(parent, Kind::Product) && index + 1 < ChildCount(parent)
-                        ? Child(parent, index + 1)
-                        : nullptr;
-  return Is(next, Kind::Parentheses) && HoldsOnly(next, IsLetter) ? Use::Called : Use::Plain;
-}
-
-NameClass ClassFor(Use use) {
-  switch (use) {
-    case Use::BeforeSum:
-    case Use::Plain:
-    case Use::Value: return NameClass::Variable;
-    case Use::Matrix: return NameClass::Matrix;
-    default: return NameClass::Function;
-  }
-}
 
 // v_0 is a name of its own, and tells of v only where nothing else does.
 Use UseOnPage(Term name) {
@@ -215,7 +154,7 @@ Use MisreadUseOf(Term name) {
   const Term declaration = DeclarationSeenBy(name);
   const Term whole = WithSubscripts(name);
   const Term call = Parent(whole);
-  if (!declaration || ClassOfDeclaration(declaration) == NameClass::Function ||
+  if (!declaration || ClassOfDeclaration(declaration).written() == NameClass::Function ||
       IndexInParent(whole) != 0 || !IsDefined(call) || ChildCount(call) != 2)
     return Use::Plain;
   const Term argument = Child(call, 1);
@@ -283,6 +222,8 @@ void OfferFunction(Term name, bool show) {
 }  // namespace
 
 bool IsFunctionToBe(Term function) {
+  const Term declaration = DeclarationSeenBy(BaseName(function));
+  if (declaration && ClassOfDeclaration(declaration).isOpen) return true;
   const std::string text = TermText(function);
   bool found = false;
   WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
@@ -295,8 +236,7 @@ bool IsFunctionToBe(Term function) {
 
 bool IsMeantAsFunction(Term name) {
   if (!IsLetter(name) || IsWildcard(name)) return false;
-  if (const Term declaration = DeclarationSeenBy(name))
-    return ClassOfDeclaration(declaration) == NameClass::Function;
+  if (const Term declaration = DeclarationSeenBy(name)) return IsFunctionOnPage(declaration);
   const auto [number, ownClass] = ProposalFor(name);
   const SpecialNameEntry* special = FindSpecialName(number);
   return (special ? special->nameClass : ownClass) == NameClass::Function;

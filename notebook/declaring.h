@@ -17,8 +17,9 @@ Kind AutoDeclareName(Term name, bool ask, bool show);
 // Declares the name as the question would propose it. Nobody is asked.
 void DeclareAsProposed(Term name);
 
-// Whether the page has v(?t) = ... for a variable v, which the user will be asked to make a
-// function. Until then, what is typed as v(2)^2 stays together.
+// Whether brackets after the name may make it a function: that of an open class, or a variable v
+// for which the page has v(?t) = ..., as the user will be asked. Until then, what is typed as
+// v(2)^2 stays together.
 bool IsFunctionToBe(Term function);
 // Whether the name is declared as a function, or would be proposed as one.
 bool IsMeantAsFunction(Term name);

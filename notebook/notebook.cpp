@@ -5,6 +5,7 @@
 
 #include "boxes/layout/layout.h"
 #include "engine/names/declarations.h"
+#include "engine/names/name_use.h"
 #include "engine/names/names.h"
 #include "engine/terms/host.h"
 #include "engine/terms/options.h"
@@ -158,6 +159,7 @@ Notebook* InstallNotebook(NotebookData data, const std::string& path, FileView* 
   const Message error = oCatchError([&] {
     const ScopedSet pollingOff(gPollingOff, true);
     RebuildVarTables(notebook->root);
+    SettleFunctions(notebook->root);
     ResolveNamesWalk(notebook->root, false);
   });
   MarkDeclarationsChanged();

@@ -141,7 +141,7 @@ void PasteIntoComment(std::string_view utf8) {
 }
 
 bool DeclareAlike(Term a, Term b) {
-  return ClassOfDeclaration(a) == ClassOfDeclaration(b) &&
+  return ClassOfDeclaration(a).written() == ClassOfDeclaration(b).written() &&
          NumberOfDeclaration(a) == NumberOfDeclaration(b);
 }
 

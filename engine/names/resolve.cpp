@@ -3,6 +3,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
+#include "engine/names/name_use.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/names/undeclared_functions.h"
@@ -37,8 +38,6 @@ Term RemoveParentheses(Term parentheses) {
   ReplaceTermInParent(parentheses, inner);
   return Relaid(inner);
 }
-
-bool IsWildcard(Term term) { return Is(term, Kind::Wildcard); }
 
 // Beside a function f, the page tells whether f_1 is another one: by f_1(x) = ..., which may still
 // be a product with ?x, or if it stands nowhere else than before brackets.
@@ -275,6 +274,7 @@ void ResolveNamesWalk(Term tree, bool full) {
 
 void ResolveNames(Term tree) {
   ScopeExit unfinished(MarkDeclarationsChanged);
+  SettleFunctions(tree);
   for (;;) {
     gDeclarationsChanged = false;
     RebuildVarTables(tree);
@@ -296,7 +296,7 @@ void CheckDeclarations(Term tree) {
 
 void ResolvePendingNames() {
   if (!gCurrentNotebookRoot) return;
-  if (gDeclarationsChanged)
+  if (gDeclarationsChanged || (gNamesDirty && SettleFunctions(gCurrentNotebookRoot)))
     ResolveNames(gCurrentNotebookRoot);
   else if (gNamesDirty)
     ResolveNamesWalk(gCurrentNotebookRoot, false);

@@ -6,6 +6,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
+#include "engine/names/name_use.h"
 #include "engine/names/names.h"
 #include "engine/numeric/range.h"
 #include "engine/terms/match.h"
@@ -46,7 +47,8 @@ NameClass OfScalarResult(Term term) {
 
 // Whatever the value of a name is.
 NameClass DeclaredClass(Term term) {
-  return Is(term, Kind::DeclaredName) ? ClassOfDeclaration(DeclarationOf(term)) : TermClass(term);
+  return Is(term, Kind::DeclaredName) ? ClassOfDeclaration(DeclarationOf(term)).nameClass
+                                      : TermClass(term);
 }
 
 // The B of k_B is a label, whatever else B may be, and an element of a list is as good as a number.
@@ -123,6 +125,7 @@ NameClass OfLimit(Term term) {
 }
 
 NameClass OfDeclaredName(Term term) {
+  if (ClassOfDeclaration(DeclarationOf(term)).isAlsoValue && !IsCalled(term)) return kVariable;
   const NameClass declared = DeclaredClass(term);
   return declared < kMatrix && HoldsMatrix(term) ? kMatrix : declared;
 }

@@ -68,7 +68,8 @@ bool MatchReals(Matcher&, Term a, Term b) {
 }
 
 bool MatchDeclarations(Matcher&, Term a, Term b) {
-  return NameText(a) == NameText(b) && ClassOfDeclaration(a) == ClassOfDeclaration(b) &&
+  return NameText(a) == NameText(b) &&
+         ClassOfDeclaration(a).written() == ClassOfDeclaration(b).written() &&
          NumberOfDeclaration(a) == NumberOfDeclaration(b);
 }
 

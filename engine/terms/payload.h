@@ -131,9 +131,21 @@ inline constexpr int kIntermediateVarRecord = -9999;
 inline std::int32_t& RecordIndexOf(Term declaration) {
   return PayloadAt<std::int32_t>(declaration, 1);
 }
+// The class of a name. A function from a file, as the template's f is, has an open class: for a
+// page that never calls it, it is a variable. To assign a class settles it.
+struct ClassOnPage {
+  NameClass nameClass = NameClass::None;
+  bool isOpen = false;
+  bool isAlsoValue = false;  // a function that stands alone, too, and is a variable there
+
+  constexpr ClassOnPage(NameClass settled) : nameClass(settled) {}
+  constexpr operator NameClass() const { return nameClass; }
+  // What a file says.
+  constexpr NameClass written() const { return isOpen ? NameClass::Function : nameClass; }
+};
 // The values of the buttons Class and Behaviour.
-inline NameClass& ClassOfDeclaration(Term declaration) {
-  return PayloadAt<NameClass>(declaration, 2);
+inline ClassOnPage& ClassOfDeclaration(Term declaration) {
+  return PayloadAt<ClassOnPage>(declaration, 2);
 }
 inline Predefined& NumberOfDeclaration(Term declaration) {
   return PayloadAt<Predefined>(declaration, 3);

@@ -113,6 +113,8 @@ Term ReadDeclaration(Record& record) {
       record.setting(0, NameClass::Constant, NameClass::Function, NameClass::Variable));
   const Predefined number =
       record.setting(1, Predefined::Pi, Predefined::Arccoth, Predefined::None);
+  ClassOnPage& declared = ClassOfDeclaration(declaration);
+  declared.isOpen = declared == NameClass::Function;
   if (FindSpecialName(number)) SetDeclarationBehaviour(declaration, number);
   return declaration;
 }

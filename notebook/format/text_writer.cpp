@@ -58,7 +58,8 @@ std::vector<double> AttributesOf(Term statement) {
   if (IsPlotStatement(statement)) return PlotAttributes(statement);
   switch (KindOf(statement)) {
     case Kind::Declaration:
-      return {double(ClassOfDeclaration(statement)), double(NumberOfDeclaration(statement))};
+      return {double(ClassOfDeclaration(statement).written()),
+              double(NumberOfDeclaration(statement))};
     case Kind::Independence: return {double(ScopeOfIndependence(statement))};
     case Kind::Rule: return {double(ChoiceOfRule(statement))};
     case Kind::Comment:

@@ -112,7 +112,8 @@ TEST_F(TypingTest, BracketsApplyFunctionsAndMultiplyAllElse) {
       {"x^2(x+1)/4", "x^2*Group[x + 1]/4"},
       {"f (x)/4", "f(x)/4"},
       {"f^2«4001»x«Right»^2", "(f^2(x))^2"},
-      {"1/sin x+e^f x", "1/(sin*x) + e^(f*x)"},
+      {"1/sin x+e^f x", "1/(sin*x) + e^f*x"},
+      {"f(2)+e^f x", "f(2) + e^(f*x)"},
       {"1/f_1 x", "1/f_1*x"},
   });
 }

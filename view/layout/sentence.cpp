@@ -158,7 +158,7 @@ void ReadButtons(Term statement, std::span<MenuButton> buttons) {
     InitMenuButtonByValue(buttons[index], menu, static_cast<int>(value));
   };
   if (Is(statement, Kind::Declaration)) {
-    byValue(0, PopupMenu::NameClass, ClassOfDeclaration(statement));
+    byValue(0, PopupMenu::NameClass, ClassOfDeclaration(statement).nameClass);
     byValue(1, PopupMenu::Behaviour, NumberOfDeclaration(statement));
   } else if (Is(statement, Kind::Rule)) {
     byValue(0, PopupMenu::Rule, ChoiceOfRule(statement));

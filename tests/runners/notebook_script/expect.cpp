@@ -92,7 +92,7 @@ std::vector<int> ButtonCodes(Term statement) {
   } else if (IsPlotStatement(statement)) {
     std::ranges::copy(SettingsOfPlot(statement).buttonCodes, std::back_inserter(codes));
   } else if (Is(statement, Kind::Declaration)) {
-    codes = {oMenuCodeOfValue(PopupMenu::NameClass, int(ClassOfDeclaration(statement))),
+    codes = {oMenuCodeOfValue(PopupMenu::NameClass, int(ClassOfDeclaration(statement).nameClass)),
              oMenuCodeOfValue(PopupMenu::Behaviour, int(NumberOfDeclaration(statement)))};
   } else if (Is(statement, Kind::Rule)) {
     codes = {oMenuCodeOfValue(PopupMenu::Rule, int(ChoiceOfRule(statement)))};

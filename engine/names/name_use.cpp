@@ -1,0 +1,132 @@
+#include "engine/names/name_use.h"
+
+#include "engine/names/declarations.h"
+#include "engine/terms/host.h"
+#include "engine/terms/payload.h"
+#include "engine/terms/special_names.h"
+
+namespace {
+
+// The f^2 of f^2(x)
+Term WithExponent(Term function) {
+  const bool isBase = Is(Parent(function), Kind::Power) && IndexInParent(function) == 0;
+  return isBase ? Parent(function) : function;
+}
+
+// "f (x)" is meant as f(x), but "m*(a + 1)" is not.
+bool StandsBeforeLetters(Term factor) {
+  const Term next = Is(Parent(factor), Kind::Product)
+                        ? ChildOrNull(Parent(factor), IndexInParent(factor) + 1)
+                        : nullptr;
+  return Is(next, Kind::Parentheses) && HoldsOnly(next, IsLetter);
+}
+
+// How a page uses the name of a function.
+struct Uses {
+  bool isCalled = false;  // f(x)
+  bool isJoined = false;  // f x
+  bool isAlone = false;   // f = 3, v = L f
+
+  bool makeFunction() const { return isCalled || !(isJoined || isAlone); }
+};
+
+void AddUse(Term name, Uses& uses) {
+  const Term operand = WithExponent(name), around = Parent(operand);
+  if (ClassFor(UseOf(name)) == NameClass::Function || StandsBeforeLetters(operand)) {
+    uses.isCalled = true;
+    return;
+  }
+  const int index = IndexInParent(operand);
+  // f_1 and v_f are names of their own, and f(1 + r) may be either.
+  if (Is(around, Kind::Subscript) || (Is(around, Kind::Application) && index == 0)) return;
+  const bool isFactor = Is(around, Kind::Product);
+  if (isFactor && index + 1 < ChildCount(around))
+    uses.isJoined = true;
+  else if (!isFactor || index == 0 || !IsDerivativeOperator(Child(around, index - 1)))
+    uses.isAlone = true;
+}
+
+Uses UsesOnPage(Term declaration) {
+  Term page = declaration;
+  while (Parent(page)) page = Parent(page);
+  Uses uses;
+  WalkTermTree(page, [&, text = NameText(declaration)](Term term) {
+    const bool isName = Is(term, Kind::Name) || Is(term, Kind::DeclaredName);
+    if (isName && NameText(term) == text && !Is(EnclosingStatement(term), Kind::Declaration))
+      AddUse(term, uses);
+  });
+  return uses;
+}
+
+}  // namespace
+
+bool IsDefined(Term left) {
+  const Term equation = Parent(left);
+  return Is(equation, Kind::Equal) && IndexInParent(left) == 0 &&
+         IsAssumptionOrConclusion(Parent(equation));
+}
+
+Term WithSubscripts(Term name) {
+  while (Is(Parent(name), Kind::Subscript) && IndexInParent(name) == 0) name = Parent(name);
+  return name;
+}
+
+bool IsCalled(Term function) {
+  const Term whole = WithExponent(function);
+  return Is(Parent(whole), Kind::Application) && IndexInParent(whole) == 0;
+}
+
+Use UseOf(Term name) {
+  const Term whole = WithSubscripts(name);
+  const Term parent = Parent(whole);
+  if (!parent) return Use::Plain;
+  if (Is(parent, Kind::Table)) return Use::FunctionOfWildcard;
+  if (IsDefined(whole)) {
+    const bool isMatrix = whole == name && Is(SkipParentheses(Child(parent, 1)), Kind::Matrix);
+    return isMatrix ? Use::Matrix : Use::Value;
+  }
+
+  if (IsCalled(whole)) {
+    const Term call = Parent(WithExponent(whole));
+    // Mostly it is a sum that a factor needs the bracket for: P(1 + r).
+    if (!IsDefined(call)) return Is(Child(call, 1), Kind::Sum) ? Use::BeforeSum : Use::Called;
+    if (HoldsOnly(Child(call, 1), IsWildcard)) return Use::FunctionOfWildcard;
+    return HoldsOnly(Child(call, 1), IsLetter) ? Use::FunctionOfName : Use::Called;
+  }
+  return StandsBeforeLetters(whole) ? Use::Called : Use::Plain;
+}
+
+NameClass ClassFor(Use use) {
+  switch (use) {
+    case Use::BeforeSum:
+    case Use::Plain:
+    case Use::Value: return NameClass::Variable;
+    case Use::Matrix: return NameClass::Matrix;
+    default: return NameClass::Function;
+  }
+}
+
+bool IsFunctionOnPage(Term declaration) {
+  const ClassOnPage& declared = ClassOfDeclaration(declaration);
+  return declared.isOpen ? UsesOnPage(declaration).makeFunction() : declared == NameClass::Function;
+}
+
+bool SettleFunctions(Term term) {
+  while (Parent(term)) term = Parent(term);
+  bool hasChanged = false;
+  WalkTermTree(term, [&](Term declaration) {
+    if (!Is(declaration, Kind::Declaration) || NumberOfDeclaration(declaration) != Predefined::None)
+      return;
+    ClassOnPage& declared = ClassOfDeclaration(declaration);
+    if (declared.written() != NameClass::Function) return;
+    const Uses uses = UsesOnPage(declaration);
+    const bool isFunction = !declared.isOpen || uses.makeFunction();
+    const NameClass settled = isFunction ? NameClass::Function : NameClass::Variable;
+    declared.isAlsoValue = isFunction && uses.isAlone;
+    if (declared == settled) return;
+    declared.nameClass = settled;
+    hasChanged = true;
+    gEngineHost.deferLayout(declaration);
+  });
+  return hasChanged;
+}
