@@ -26,14 +26,15 @@ int PlainCode(int code) {
   return code == Command::DeleteKey ? Command::DeleteBack : code;
 }
 
-// With nothing selected. When that is what a deletion has just left, the new statement and what is
-// typed into it belong to the same step of Undo.
-void BeginStatement(int command) {
+// As the Return key would, for what is typed with nothing selected. When that is what a deletion
+// has just left, the new statement replaces the old one, and Undo takes both back.
+void BeginStatement() {
   ForgetCutPlace();
   TypingRun& run = TypingRun::current();
   run.resumeAt({});
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || run.isUndoStepOpen);
-  RunRegisteredCommand(command);
+  const bool comment = gCurrentPrefs->returnCommand == Command::NewComment;
+  RunRegisteredCommand(comment ? Command::NewComment : Command::NewAssumption);
   run.pauseAt(SelectedEntries());
 }
 
@@ -63,8 +64,6 @@ void RunCommandCode(int given) {
   const bool confirmsField =
       beginsStatement && IsInTableCell() && CommitTableCellEdit(Parent(FirstSelectedTerm()));
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || confirmsField);
-  if (beginsStatement && gCurrentNotebook && !gExprEditor && !FirstSelectedTerm())
-    return BeginStatement(code);
   if (RunRegisteredCommand(code) || !gCurrentNotebook) return;
   if (IsSelectionCommand(code) && !gExprEditor && FirstSelectedTerm())
     return KeepFencesOpen([code] {
@@ -81,9 +80,7 @@ void RunCommandCode(int given) {
   const bool needsStatement = !gExprEditor && (!selected || atPageBreak);
   if (needsStatement) {
     if (!Command::Types(code) || gReplayingDerivation) return;
-    // As the Return key would.
-    const bool comment = gCurrentPrefs->returnCommand == Command::NewComment;
-    BeginStatement(comment ? Command::NewComment : Command::NewAssumption);
+    BeginStatement();
   }
   // Undo takes back all that a template or a random number has made, but only what was typed.
   const ScopedSet oneStep(gJoinsUndoList,

@@ -26,6 +26,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
 
 using namespace formula;
 
@@ -461,10 +462,23 @@ OwnedTerm NewtonSeedFor(Term statement) {
   return VariableNamed(kNewtonSeed);
 }
 
-// x_0, or the first after it that is no name yet. A root that is found again keeps its name.
+// x of x_0 = ..., else null.
+Term NameOfRoot(Term solution) {
+  Term root = Is(solution, Kind::Equal) ? Child(solution, 0) : nullptr;
+  return Is(root, Kind::Subscript) ? Child(root, 0) : nullptr;
+}
+
+// x_0, or the first after it that is no name yet. A root that is found again keeps its name, also
+// when the equation was about another one meanwhile.
 OwnedTerm RootName(Term x, Term shown) {
-  Term name = Is(shown, Kind::Equal) ? Child(shown, 0) : nullptr;
-  if (Is(name, Kind::Subscript) && TermsEqual(Child(name, 0), x)) return Copy(name);
+  if (Term solved = NameOfRoot(shown); solved && TermsEqual(solved, x))
+    return Copy(Child(shown, 0));
+  for (const std::string& earlier : NotedNames(gComputingStatement)) {
+    const OwnedTerm root(ParseTermText(earlier).term);
+    if (Is(root, Kind::Subscript) && IsIntegerTerm(Child(root, 1)) &&
+        TermText(Child(root, 0)) == TermText(x))
+      return Binary(Kind::Subscript, Copy(x), Take(root, 1));
+  }
   return Binary(Kind::Subscript, Copy(x), Int(UnusedSubscript(x, 0)));
 }
 
@@ -474,6 +488,10 @@ Term RootByNewton(Term part, Term shown) {
     RaiseErrorAtTerm(Message::MacroNeedsZeroEquation, part);
   const OwnedTerm x = NewtonUnknown(Child(part, 0));
   if (!x) return equation.release();
+  // The solution for x is none for a, should that lose its value while x has one.
+  Term solved = NameOfRoot(shown);
+  if (solved && !TermsEqual(solved, x) && Occurs(solved, WithCurvesOpened(Copy(Child(part, 0)))))
+    RaiseErrorAtTerm(Message::NoValue, x);
 
   OwnedTerm root = RootName(x, shown);
   OwnedTerm seed = NewtonSeedFor(gComputingStatement);

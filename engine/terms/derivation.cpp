@@ -73,6 +73,7 @@ constexpr StepRow kSteps[] = {
 };
 constexpr std::size_t kLongestStepNames = 44;
 constexpr int kCodeMask = 0x3FF;
+constexpr std::int32_t kEndOfName = 0;
 
 const StepRow* RowOfStep(DerivationCode code) {
   const DerivationCode undragged{static_cast<int>(code) & kCodeMask};
@@ -200,6 +201,27 @@ bool IsMadeElsewhere(Term conclusion) {
 
 void SetMadeElsewhere(Term conclusion, bool on) {
   if (DerivationChain* chain = DerivationChainOf(conclusion)) chain->madeElsewhere = on;
+}
+
+std::set<std::string> NotedNames(Term conclusion) {
+  std::set<std::string> names;
+  if (DerivationSteps(conclusion).empty()) return names;
+  std::string name;
+  for (std::int32_t word : DerivationSteps(conclusion).front().words)
+    if (word == kEndOfName)
+      names.insert(std::exchange(name, {}));
+    else
+      name += static_cast<char>(word);
+  return names;
+}
+
+void NoteNames(Term conclusion, const std::set<std::string>& names) {
+  PathWords& words = DerivationSteps(conclusion).front().words;
+  words.clear();
+  for (const std::string& name : names) {
+    words.insert(words.end(), name.begin(), name.end());
+    words.push_back(kEndOfName);
+  }
 }
 
 std::string DerivationStepNames(Term conclusion) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 #include <span>
 #include <string>
 #include <vector>
@@ -63,7 +64,7 @@ enum class DerivationCode : std::int32_t {
   SortList = 48,
   TableToList = 49,
 
-  // A first step, which makes the body from the first source.
+  // A first step, which makes the body from the first source. Its words are the noted names.
   EquationGraph = 1021,
   CopyAsEquation = 1022,  // body = body
   CopyAsIs = 1023,
@@ -119,6 +120,9 @@ void FreeDerivationSteps(Term conclusion) noexcept;
 // Whether it is a copied result, which was made with values that its names don't have here.
 bool IsMadeElsewhere(Term conclusion);
 void SetMadeElsewhere(Term conclusion, bool on);
+// The names, by their texts, that its formula shows or hides only since a value has come or gone.
+std::set<std::string> NotedNames(Term conclusion);
+void NoteNames(Term conclusion, const std::set<std::string>& names);
 // Such as "Expand Simplify".
 std::string DerivationStepNames(Term conclusion);  // not called yet
 

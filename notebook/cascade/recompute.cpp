@@ -3,7 +3,6 @@
 
 #include "boxes/editor/editor.h"
 #include "engine/algebra/formula.h"
-#include "engine/names/arbitrary_names.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
@@ -165,13 +164,11 @@ class RecomputeSession {
     OwnedTerm old(DetachChild(conclusion, 0));
     SetChild(conclusion, 0, copy);
     const Message oldError = std::exchange(ConclusionError(conclusion), Message::None);
-    const int counter = gEngineOptions->subscriptCounter;
     std::vector<Term> used;
     const Message error = replay(conclusion, used);
     const bool isMade = error == Message::None ||
                         (error == Message::RefutedByValues && IsRefutedByValues(conclusion, used));
     if (isMade) ForgetSourcesExcept(conclusion, used);
-    if (isMade) ReuseArbitraryNames(StatementBody(conclusion), old, counter);
     for (const auto& [statement, before] : std::exchange(gRewrites, {}))
       showRewritten(statement, before);
     const bool bodyChanged = isMade && TermText(StatementBody(conclusion)) != TermText(old);

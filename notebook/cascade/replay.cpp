@@ -7,6 +7,7 @@
 
 #include "boxes/command_codes.h"
 #include "engine/algebra/formula.h"
+#include "engine/names/arbitrary_names.h"
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/numeric/analysis/recognize.h"
@@ -21,6 +22,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/judging.h"
+#include "notebook/cascade/unknowns.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
 #include "portable/runtime/error.h"
@@ -174,21 +176,6 @@ std::vector<Term> TheoriesOfSteps(Term conclusion, Term source) {
   return theories;
 }
 
-// The names in the formula, and in the conditions of its cases.
-std::vector<Term> NamesOfClaim(Term formula, std::span<const Term> cases) {
-  std::vector<Term> names;
-  const auto addFrom = [&](Term term) {
-    WalkTermTree(term, [&](Term part) {
-      if (FindVarRecord(part)) names.push_back(part);
-    });
-  };
-  addFrom(formula);
-  for (Term theory : cases)
-    for (Term statement : BodyStatements(theory))
-      if (Is(statement, Kind::Assumption)) addFrom(StatementBody(statement));
-  return names;
-}
-
 // While it lives, the names have no value in a theory, or no bounds either.
 class UnknownsOfTheory {
  public:
@@ -277,47 +264,61 @@ Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term con
   return result ? result : part;
 }
 
-void ReapplyConclusionSteps(Term conclusion) {
+namespace {
+
+// The names are the conclusion's unknowns, in the theories of its steps.
+void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> theories,
+                            std::span<const Term> names) {
   const std::span<DerivationStep> recorded = DerivationSteps(conclusion);
   const std::vector<DerivationStep> steps(recorded.begin(), recorded.end());
-  if (steps.empty() || !IsCopyStep(steps.front().code)) oRaiseError(Message::CorruptDerivation);
-  const OwnedTerm before(CopyTerm(StatementBody(conclusion)));
-  const ScopedSet formula(gFormulaBeforeReplay, before);
-  const Term source = SourceStatementAt(conclusion, 0);
-  const std::vector<Term> theories = TheoriesOfSteps(conclusion, source);
   std::forward_list<UnknownsOfTheory> unknowns;  // the last is given back first
-  const auto withhold = [&](std::span<const Term> names, Withheld what = Withheld::Value) {
-    for (Term theory : theories) unknowns.emplace_front(theory, names, what);
+  const auto withhold = [&](std::span<const Term> open, Withheld what = Withheld::Value) {
+    for (Term theory : theories) unknowns.emplace_front(theory, open, what);
   };
-  SetNameContext(Parent(conclusion));
   // An integral without limits is a function of its variable, whatever that is elsewhere.
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
   const bool hasCase = ReapplyInCase(conclusion, steps);
   if (hasCase && !HasValuesForAllNames(conclusion)) return;
   // Solve by Factoring has noted itself what was unknown. With u = 0 and v = 5, u t - v = 0 has no
   // solution v = 0.
-  if (!hasCase && PicksFactor(conclusion)) oRaiseError(Message::CaseGone);
+  if (!hasCase && (names.empty() || PicksFactor(conclusion))) oRaiseError(Message::CaseGone);
 
   // A relation is about its unknowns: t/5 = 0.3 says neither 0.4 = 0.3 nor 0.3 = 0.3 when t is
-  // given a value for something else, nor does that, or t > 1, take the cases of t x < 6 away.
-  const std::vector<Term> names =
-      NamesOfClaim(before, std::span(theories).first(theories.size() - 1));
-  if (!names.empty()) {
-    const auto forget = [&](Withheld what) {
-      gUsedSources->clear();
-      withhold(names, what);
-      for (Term name : names) RecordDependency(conclusion, DeclarationOfVariable(name));
-    };
-    forget(Withheld::Value);
-    if (!ReapplyInCase(conclusion, steps)) {
-      forget(Withheld::ValueAndBounds);
-      ReapplySteps(conclusion, steps);
-    }
-    // What follows without the values must not contradict them: a = 0 leaves no solution x = 6/a of
-    // a x = 6, nor a = -4 the case x < -a^(1/2) of x^2 > a.
-    unknowns.clear();
-    if (ContradictsSource(conclusion))
-      oRaiseError(hasCase ? Message::RefutedByValues : Message::CaseGone);
+  // given a value for something else, nor does that, or t > 1, take the cases of t x < 6 away. But
+  // 11 = 12 without unknowns is a check.
+  if (names.empty()) return;
+  const auto forget = [&](Withheld what) {
+    gUsedSources->clear();
+    withhold(names, what);
+    for (Term name : names) RecordDependency(conclusion, DeclarationOfVariable(name));
+  };
+  forget(Withheld::Value);
+  if (!ReapplyInCase(conclusion, steps)) {
+    forget(Withheld::ValueAndBounds);
+    ReapplySteps(conclusion, steps);
   }
+  // What follows without the values must not contradict them: a = 0 leaves no solution x = 6/a of
+  // a x = 6, nor a = -4 the case x < -a^(1/2) of x^2 > a.
+  unknowns.clear();
+  if (ContradictsSource(conclusion))
+    oRaiseError(hasCase ? Message::RefutedByValues : Message::CaseGone);
+}
+
+}  // namespace
+
+void ReapplyConclusionSteps(Term conclusion) {
+  const std::span<DerivationStep> steps = DerivationSteps(conclusion);
+  if (steps.empty() || !IsCopyStep(steps.front().code)) oRaiseError(Message::CorruptDerivation);
+  const OwnedTerm before(CopyTerm(StatementBody(conclusion)));
+  const ScopedSet formula(gFormulaBeforeReplay, before);
+  const int counter = gEngineOptions->subscriptCounter;
+  const Term source = SourceStatementAt(conclusion, 0);
+  const std::vector<Term> theories = TheoriesOfSteps(conclusion, source);
+  SetNameContext(Parent(conclusion));
+  const Unknowns unknowns(conclusion, before, source,
+                          std::span(theories).first(theories.size() - 1));
+  ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names());
+  ReuseArbitraryNames(StatementBody(conclusion), before, counter);
+  unknowns.note();
   if (IsRefutedByValues(conclusion, *gUsedSources)) oRaiseError(Message::RefutedByValues);
 }
