@@ -38,7 +38,7 @@ struct Step {
 };
 constexpr Step kSimplify{SimplifyForCommand, DerivationCode::Simplify};
 constexpr Step kExpand{ExpandTerm, DerivationCode::Expand};
-constexpr Step kFactor{FactorTerm, DerivationCode::Factor};
+constexpr Step kFactor{FactorThroughout, DerivationCode::Factor};
 constexpr Step kLimitSubstitute{LimitSubstituteStep, DerivationCode::LimitViaSubstitution};
 
 // A statement stands for its formula. Null when nothing is selected.
