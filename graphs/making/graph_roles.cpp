@@ -238,10 +238,10 @@ void GraphRoles::tieRoles() {
 // Missing coordinates get the usual names, and those that have a usual name get its place.
 void GraphRoles::fillCoordinatesByLetters() {
   std::vector<Term>& entries = coordinates.entries;
-  // The values of a table are drawn upward, whatever their name.
+  // The values of a table are drawn upward, and its argument to the right, whatever their names.
   if (selected.tableArgument && type.plotsData() && !type.hasRadius() && coordinates.count() == 1 &&
       LetterOf(entries[0]) != letterOfRow(0)) {
-    addNamed(coordinates, type.letters.substr(0, 1));
+    add(coordinates, selected.tableArgument);
     std::swap(entries[0], entries[1]);
   }
   for (int row = coordinates.wanted - 1; row >= 0 && coordinates.isShort(); --row)
