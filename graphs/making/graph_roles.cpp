@@ -5,6 +5,8 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
@@ -149,7 +151,10 @@ void GraphRoles::collectEquation(Term equation) {
   if (IsParametric(type.type) && TermClass(defined) == NameClass::Matrix) useVector(defined);
   add(dependents, defined);
 
-  const Term source = type.type == GraphType::Implicit ? equation : Child(equation, 1);
+  OwnedTerm source =
+      formula::Copy(type.type == GraphType::Implicit ? equation : Child(equation, 1));
+  // y = y_1 - y_2 is a curve over the x of both.
+  if (independents.wanted == 1) source = WithCurvesOpened(std::move(source));
   for (const NameClass alsoClass : {NameClass::Constant, NameClass::None})
     add(independents, FindRunningVariable(source, {.excluded1 = independents.entryOrNull(0),
                                                    .excluded2 = independents.entryOrNull(1),
