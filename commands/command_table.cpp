@@ -60,7 +60,7 @@ void DoSimplifyCommand() {
 void DoFactorCommand() {
   // Simplify would multiply the factors of a number out again.
   const ScopedSet once(gRepeatSimplify, false);
-  ApplyToSelection(FactorTerm, DerivationCode::Factor);
+  ApplyToSelection(FactorThroughout, DerivationCode::Factor);
 }
 
 struct ComputeCommand {
@@ -90,7 +90,7 @@ constexpr ComputeCommand kComputeCommands[] = {
     {Item::Commute, Code::Commute, CommuteStep},
     {Item::MoveOver, Code::MoveOver, nullptr, DoMoveOverCommand, ReapplyMoveOver},
     {Item::LimitSubstitute, Code::LimitViaSubstitution, LimitSubstituteStep},
-    {Item::Factor, Code::Factor, FactorTerm, DoFactorCommand},
+    {Item::Factor, Code::Factor, FactorThroughout, DoFactorCommand},
     {Item::FactorNice, Code::FactorNice, FactorNiceTerm},
     {Item::FactorOverReals, Code::FactorOverReals, FactorOverRealsTerm},
     {Item::FactorPairs, Code::FactorPair, FactorPairStep, DoFactorPairsCommand},

@@ -9,7 +9,9 @@
 #include "graphs/graph_menu.h"
 #include "interchange/interchange.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/undo.h"
 #include "platform/windows/queue.h"
+#include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "portable/ui/cursor.h"
 #include "portable/ui/menus.h"
@@ -68,6 +70,7 @@ bool DispatchMenuCommand(int id) {
   bool known = true;
   const MenuAction* const action = IsMenuCommand(id) ? &Actions().at(id) : nullptr;
   const auto run = [&] {
+    const ScopedSet before(gSelectedForCommand, PathsOfSelection());
     if (!action)
       known = oRunMenuCommandCallback(id);
     else if (CanAct(*action))

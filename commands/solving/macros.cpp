@@ -8,6 +8,7 @@
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
 #include "engine/algebra/simplify.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -38,7 +39,7 @@ struct Step {
 };
 constexpr Step kSimplify{SimplifyForCommand, DerivationCode::Simplify};
 constexpr Step kExpand{ExpandTerm, DerivationCode::Expand};
-constexpr Step kFactor{FactorTerm, DerivationCode::Factor};
+constexpr Step kFactor{FactorThroughout, DerivationCode::Factor};
 constexpr Step kLimitSubstitute{LimitSubstituteStep, DerivationCode::LimitViaSubstitution};
 
 // A statement stands for its formula. Null when nothing is selected.
@@ -218,6 +219,7 @@ void DoSolveByFactoringCommand() {
   if (std::ranges::any_of(SelectedEntries(), IsCaret)) oRaiseError(Message::OnlyCaretSelected);
   Term equation = SelectedFormula();
   if (!equation) oRaiseError(Message::SolveByFactoringNeedsZero);
+  AskAbout(equation, RequireScalarUnknown);
   const OwnedTerm variable(AskAbout(equation, VariableOfZeroEquation));
   const OwnedTerm source(CopyTerm(Child(equation, 0)));
   if (AskAbout(Child(equation, 0), MustBeMultipliedOut))
@@ -273,6 +275,7 @@ void DoSolveByNewtonCommand() {
   if (!Is(equation, Kind::Equal) || !IsAssumptionOrConclusion(Parent(equation)) ||
       !IsZeroTerm(Child(equation, 1)))
     oRaiseError(Message::MacroNeedsZeroEquation);
+  AskAbout(equation, RequireScalarUnknown);
   const Term left = Child(equation, 0);
   const Term definition = IsCallOfUserFunction(left) ? FindDefinition(left) : nullptr;
   const auto hasUnknown = [](Term f) {

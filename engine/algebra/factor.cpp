@@ -15,6 +15,7 @@
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
+#include "engine/terms/special_names.h"
 
 using namespace formula;
 
@@ -70,10 +71,11 @@ OwnedTerm WithConstantCoefficients(Term sum) {
   return isPolynomial ? std::move(expanded) : OwnedTerm();
 }
 
-bool IsQuotientByName(Term part) {
-  return Is(part, Kind::Quotient) &&
-         Contains(Child(part, 1), [](Term x) { return bool(FindVarRecord(x)); });
+bool HasName(Term term) {
+  return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
 }
+
+bool IsQuotientByName(Term part) { return Is(part, Kind::Quotient) && HasName(Child(part, 1)); }
 
 OwnedTerm FactorInMainVariable(OwnedTerm sum) {
   Polynomial polynomial = Polynomial::of(CopyTerm(sum));
@@ -146,6 +148,32 @@ OwnedTerm FactorProduct(OwnedTerm product) {
   OwnedTerm gathered = GatherLikePowers(std::move(common));
   rest = Unwrapped(std::move(rest));
   return Stabilized(IsOneTerm(rest) ? std::move(gathered) : std::move(gathered) * std::move(rest));
+}
+
+// Not so 2 x + 4, of which 2 (x + 2) has only a number more.
+bool IsSplit(Term factored) {
+  if (!Is(factored, Kind::Product)) return !Is(factored, Kind::Sum);
+  int count = 0;
+  for (Term factor : Children(factored))
+    if (HasName(factor)) count += Is(factor, Kind::Power) ? 2 : 1;
+  return count > 1;
+}
+
+// Whether any of the sums that the term is a product or quotient of was split.
+bool FactorSumsIn(OwnedTerm& term) {
+  CheckRecursionDepth(term);
+  if (Is(term, Kind::Sum)) {
+    term = FactorSum(std::move(term));
+    return IsSplit(term);
+  }
+  constexpr KindSet kOpen{Kind::Product, Kind::Quotient, Kind::Negation, Kind::Parentheses};
+  bool isSplit = false;
+  if (kOpen.contains(KindOf(term)) && std::ranges::none_of(Children(term), IsDerivativeOperator))
+    ChangeChildren(term, [&](OwnedTerm part) {
+      isSplit |= FactorSumsIn(part);
+      return part;
+    });
+  return isSplit;
 }
 
 // A number keeps its primes; Simplify would multiply them up again.
@@ -308,6 +336,12 @@ Term FactorTerm(Term term) {
                                                        : owned.release();
     default: return owned.release();
   }
+}
+
+Term FactorThroughout(Term term) {
+  OwnedTerm owned(term), parts = Copy(term);
+  if (Is(term, Kind::Sum) || !FactorSumsIn(parts)) return FactorTerm(owned.release());
+  return Factored(std::move(parts)).release();
 }
 
 Term FactorNiceTerm(Term term) {

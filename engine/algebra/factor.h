@@ -4,8 +4,11 @@
 #include "engine/terms/term.h"
 
 // Integers into primes, polynomials into linear factors, like powers into one power.
-// The Factor command runs this step with Auto Simplify switched off.
 Term FactorTerm(Term term);
+
+// Also the sums in a product or quotient: (x^2 - 9)/(x^2 + 6 x + 9) becomes (x - 3)/(x + 3).
+// The Factor command runs this step with Auto Simplify switched off.
+Term FactorThroughout(Term term);
 
 // As Factor, with whole coefficients: x - 1/2 becomes (1/2) (2 x - 1).
 Term FactorNiceTerm(Term term);

@@ -9,6 +9,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
@@ -134,6 +135,13 @@ OwnedTerm VariableNamed(std::string_view text) {
   Term declaration = FindDeclaration(theory, text);
   if (!declaration) declaration = InsertNewDeclarationNamed(text, NameClass::Variable, theory);
   return Own(NewVariableReference(declaration));
+}
+
+void RequireScalarUnknown(Term relation) {
+  if (!IsRelationTerm(relation) || FindVariableInTerm(relation, {.alsoClass = NameClass::Constant}))
+    return;
+  if (const Term matrix = FindVariableInTerm(relation, {.alsoClass = NameClass::Matrix}))
+    RaiseErrorAtTerm(Message::NotAScalar, matrix);
 }
 
 bool IsElement(Term name) {

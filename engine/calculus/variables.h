@@ -8,6 +8,9 @@
 // The name of that text; if the name context sees none, it is declared there as a Variable.
 OwnedTerm VariableNamed(std::string_view text);
 
+// Raises the error that shows the A of A^2 = 2, which cannot be solved for a matrix.
+void RequireScalarUnknown(Term relation);
+
 // v_2 is a name of its own, unless v is a list or a table with such an element.
 bool IsElement(Term name);
 

@@ -113,6 +113,14 @@ Operand EvalProduct(Term product) {
   return WithinRange(product, ProductFrom(product, 0));
 }
 
+// 10^15/5 is as sure as its parts, 10^15/3 isn't.
+Operand ShakenQuotientOf(Operand a, Operand b) {
+  const Operand quotient = QuotientOf(a, b);
+  const bool isSure =
+      !a.isStacked() && !b.isStacked() && std::fma(quotient.number, b.number, -a.number) == 0;
+  return isSure ? quotient : OnStack(ShakeTopValue, quotient);
+}
+
 Operand EvalQuotient(Term quotient) {
   Operand a = Evaluate(Child(quotient, 0)), b = Evaluate(Child(quotient, 1));
   if (gSureDigits) [[unlikely]] {
@@ -120,7 +128,7 @@ Operand EvalQuotient(Term quotient) {
     if (zeros > 0) b = Operand::real(0);
     if (zeros > 1 && !a.isStacked()) a = Operand::real(0);
   }
-  const Operand value = QuotientOf(a, b);
+  const Operand value = gRoundingProbe ? ShakenQuotientOf(a, b) : QuotientOf(a, b);
   return !b.isStacked() && std::isinf(b.number) ? ValueThroughWideParts(quotient, value)
                                                 : WithinRange(quotient, value);
 }
@@ -300,16 +308,33 @@ constexpr auto kEvalKindTable =
         .with({Kind::Equal, Kind::NotEqual}, Lifted<EvalEquality>)
         .with({Kind::Range, Kind::Derivative, Kind::Summation}, Lifted<EvalOperatorAlone>);
 
-// Whole numbers, halves and the like are not rounded, unless they are what a sum has left. The
-// parts of a sum or a matrix have been shaken already.
+// 10^22 has room in a number, 10^23 hasn't.
+bool IsExactLargePower(Term term) {
+  if (!Is(term, Kind::Power) || !Is(Child(term, 0), Kind::Integer) ||
+      !Is(Child(term, 1), Kind::Integer))
+    return false;
+  const double base = IntegerValue(Child(term, 0));
+  double value = 1;
+  for (int n = IntegerValue(Child(term, 1)); n > 0; --n) {
+    const double next = value * base;
+    if (std::fma(value, base, -next) != 0) return false;
+    value = next;
+  }
+  return true;
+}
+
+// Whole numbers, halves and the like are not rounded, unless they are what a sum has left. Where
+// the parts are all there is, they have been shaken already.
 bool IsExact(Term term, Operand value) {
-  if (Is(term, Kind::Sum) || Is(term, Kind::Matrix)) return true;
+  constexpr KindSet kOfParts{Kind::Sum, Kind::Quotient, Kind::Matrix, Kind::Parentheses,
+                             Kind::Negation};
+  if (kOfParts.contains(KindOf(term))) return true;
   constexpr double kFractions = 1024, kLargest = 1 / DBL_EPSILON;
-  constexpr KindSet kKinds{Kind::Real,    Kind::Numeral,  Kind::Parentheses, Kind::Negation,
-                           Kind::Product, Kind::Quotient, Kind::Power};
+  constexpr KindSet kKinds{Kind::Real, Kind::Numeral, Kind::Product, Kind::Power};
+  if (value.isStacked() || !kKinds.contains(KindOf(term))) return false;
+  if (std::abs(value.number) > kLargest) return IsExactLargePower(term);
   const double scaled = kFractions * value.number;
-  return !value.isStacked() && kKinds.contains(KindOf(term)) &&
-         std::abs(value.number) <= kLargest && scaled == std::floor(scaled);
+  return scaled == std::floor(scaled);
 }
 
 inline Operand EvaluateNode(Term term) {

@@ -21,6 +21,7 @@ namespace {
 
 constexpr size_t kShortText = 10;
 constexpr int kShakes = 6;
+constexpr int kFirstGentleShake = kShakes + 1;  // from there on, of one rounding only
 
 // To a multiple of 10^place.
 double RoundedToPlace(double x, double place) {
@@ -73,14 +74,16 @@ std::vector<Complex> ElementsSoon(const std::function<void()>& evaluate) {
 
 // What the changes of a number under several shakes say of its error. A few that are far larger
 // come from a jump, as that of a logarithm beside its cut.
-double ErrorFrom(std::array<double, kShakes> changes) {
+double ErrorFrom(std::array<double, kShakes> changes, double roundings) {
   constexpr double kFarLarger = 1000;
   std::ranges::sort(changes);
   double largest = 0;
   for (const double change : changes)
     if (change <= kFarLarger * changes[1]) largest = change;
-  return largest / kShakeInRoundings;
+  return largest / roundings;
 }
+
+double SizeOfShake() { return gRoundingProbe >= kFirstGentleShake ? 1 : kShakeInRoundings; }
 
 // It leaves 14 digits or so.
 bool IsHarmless(double error, double value) {
@@ -195,7 +198,7 @@ double SupportedDigits(double value, double error) {
 void ShakeTopValue() {
   const StackValue value = TopEntry();
   if (value.shape().type == ValueType::Integer) return;
-  std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
+  std::uniform_real_distribution<double> share(-SizeOfShake(), SizeOfShake());
   for (int i = 0; i < value.shape().elementCount(); ++i) {
     // Beside a shake that is itself rounded away, the others would look like jumps.
     const double any = share(gShaker), roundings = std::copysign(std::max(1.0, std::abs(any)), any);
@@ -253,12 +256,30 @@ bool SureDigits::push(const std::function<void()>& evaluate) {
 
 std::vector<Complex> SureDigits::errorsOf(const std::vector<Complex>& elements,
                                           const std::function<void()>& evaluate, double chance) {
+  std::vector<Complex> errors = errorsFrom(1, elements, evaluate, chance);
+  // The error is taken for a share of what a shake changes, but no shake changes a sine by more
+  // than 2. Where one rounding already does as much, its change is the error.
+  constexpr double kSmallShare = 1e-6, kFarMore = 4;
+  const auto isSmall = [](Complex error, Complex z) {
+    return std::max(error.re, error.im) <= kSmallShare * ComplexMagnitude(z);
+  };
+  if (std::ranges::equal(errors, elements, isSmall) || errors.empty()) return errors;
+  const std::vector<Complex> gentle = errorsFrom(kFirstGentleShake, elements, evaluate, chance);
+  for (std::size_t i = 0; i < gentle.size(); ++i) {
+    if (gentle[i].re > kFarMore * errors[i].re) errors[i].re = gentle[i].re;
+    if (gentle[i].im > kFarMore * errors[i].im) errors[i].im = gentle[i].im;
+  }
+  return errors;
+}
+
+std::vector<Complex> SureDigits::errorsFrom(int firstShake, const std::vector<Complex>& elements,
+                                            const std::function<void()>& evaluate, double chance) {
   const ScopedSet shaking(isShaking_, true);
   const ScopedSet steady(gRoundingProbe);
   const ScopedSet repeatable(gShaker, std::minstd_rand());
   std::vector<std::array<double, kShakes>> re(elements.size()), im(elements.size());
   for (int shake = 0; shake < kShakes; ++shake) {
-    gRoundingProbe = shake + 1;
+    gRoundingProbe = firstShake + shake;
     const ScopedSet sameChance(gRandomSeed, chance);
     const auto anew = SetKnownValuesAside();
     const std::vector<Complex> shaken = ElementsSoon(evaluate);
@@ -269,9 +290,11 @@ std::vector<Complex> SureDigits::errorsOf(const std::vector<Complex>& elements,
       im[i][shake] = std::isfinite(change.im) ? std::abs(change.im) : 0;
     }
   }
+  gRoundingProbe = firstShake;
+  const double roundings = SizeOfShake();
   std::vector<Complex> errors;
   for (std::size_t i = 0; i < elements.size(); ++i)
-    errors.push_back({ErrorFrom(re[i]), ErrorFrom(im[i])});
+    errors.push_back({ErrorFrom(re[i], roundings), ErrorFrom(im[i], roundings)});
   return errors;
 }
 
@@ -325,7 +348,7 @@ void SureDigits::pushDear(Term term, void (*evaluate)(Term)) {
   PushCopy({found->cells.data()});
   if (!isShaking_ || found->error == 0) return;
   const StackValue value = TopEntry();
-  std::uniform_real_distribution<double> share(-kShakeInRoundings, kShakeInRoundings);
+  std::uniform_real_distribution<double> share(-SizeOfShake(), SizeOfShake());
   for (int i = 0; i < value.shape().elementCount(); ++i)
     value.setElement(i, value.element(i) + share(gShaker) * found->error);
 }

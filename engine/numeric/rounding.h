@@ -54,6 +54,8 @@ class SureDigits {
   // Of each element's real and imaginary part; none when that would take long.
   std::vector<Complex> errorsOf(const std::vector<Complex>& elements,
                                 const std::function<void()>& evaluate, double chance);
+  std::vector<Complex> errorsFrom(int firstShake, const std::vector<Complex>& elements,
+                                  const std::function<void()>& evaluate, double chance);
 
   std::unordered_map<Term, Dear> dear_;
   bool isShaking_ = false;

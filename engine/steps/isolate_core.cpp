@@ -31,8 +31,9 @@ constexpr int kMostCasesOfOneSplit = 4;
 
 // ---- The selection
 
-Term WithItsParentheses(Term term) {
-  while (Is(Parent(term), Kind::Parentheses)) term = Parent(term);
+// The parentheses around the part belong to it, and so does the index of a name's letter.
+Term WholePart(Term term) {
+  while (Is(Parent(term), Kind::Parentheses) || IsPartOfName(term, term)) term = Parent(term);
   return term;
 }
 
@@ -162,12 +163,12 @@ void FillCaseTheory(TheoryServices& theories, Term theory, OwnedTerm condition,
 
 std::optional<IsolateSelection> AnalyseIsolateSelection(std::span<const SelectedPart> parts) {
   if (parts.empty() || !IsPartOfFormula(parts[0].term)) return std::nullopt;
-  Term first = WithItsParentheses(parts[0].term);
+  Term first = WholePart(parts[0].term);
   if (Is(Parent(first), Kind::AbsoluteValue))
     return IsolateSelection{IsolateForm::Absolute, {Parent(first)}};
   if (parts.size() == 1) return IsolateSelection{IsolateForm::Single, parts[0]};
   if (parts.size() > 2 || !IsPartOfFormula(parts[1].term)) return std::nullopt;
-  return AnalyseQuadratic(first, WithItsParentheses(parts[1].term));
+  return AnalyseQuadratic(first, WholePart(parts[1].term));
 }
 
 Term FindRelationAbove(Term term) {

@@ -108,6 +108,7 @@ PlaneVariables PlaneOfInequality(Term relation) {
 
 OwnedTerm OnlyVariableOf(Term relation, Message otherwise) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(relation));
+  RequireScalarUnknown(relation);
   const OwnedTerm opened = WithCurvesOpened(Copy(relation));
   const Term variable = FindRunningVariable(opened);
   if (!variable) oRaiseError(otherwise);

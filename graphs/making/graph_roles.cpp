@@ -5,6 +5,8 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
@@ -149,7 +151,10 @@ void GraphRoles::collectEquation(Term equation) {
   if (IsParametric(type.type) && TermClass(defined) == NameClass::Matrix) useVector(defined);
   add(dependents, defined);
 
-  const Term source = type.type == GraphType::Implicit ? equation : Child(equation, 1);
+  OwnedTerm source =
+      formula::Copy(type.type == GraphType::Implicit ? equation : Child(equation, 1));
+  // y = y_1 - y_2 is a curve over the x of both.
+  if (independents.wanted == 1) source = WithCurvesOpened(std::move(source));
   for (const NameClass alsoClass : {NameClass::Constant, NameClass::None})
     add(independents, FindRunningVariable(source, {.excluded1 = independents.entryOrNull(0),
                                                    .excluded2 = independents.entryOrNull(1),
@@ -238,10 +243,10 @@ void GraphRoles::tieRoles() {
 // Missing coordinates get the usual names, and those that have a usual name get its place.
 void GraphRoles::fillCoordinatesByLetters() {
   std::vector<Term>& entries = coordinates.entries;
-  // The values of a table are drawn upward, whatever their name.
+  // The values of a table are drawn upward, and its argument to the right, whatever their names.
   if (selected.tableArgument && type.plotsData() && !type.hasRadius() && coordinates.count() == 1 &&
       LetterOf(entries[0]) != letterOfRow(0)) {
-    addNamed(coordinates, type.letters.substr(0, 1));
+    add(coordinates, selected.tableArgument);
     std::swap(entries[0], entries[1]);
   }
   for (int row = coordinates.wanted - 1; row >= 0 && coordinates.isShort(); --row)

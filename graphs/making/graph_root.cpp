@@ -7,6 +7,7 @@
 #include "engine/names/declarations.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
+#include "engine/numeric/rounding.h"
 #include "engine/terms/match.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_view.h"
@@ -119,14 +120,21 @@ std::optional<FoundRoot> SolveInDomain(const Domain& domain, Term function) {
   return std::nullopt;
 }
 
+double WithoutRounding(FoundRoot root, Term variable, Term function) {
+  NameValueScope value(variable);
+  value.set(root.at);
+  return VanishesWithinRounding(function) ? 0 : root.value;
+}
+
 OwnedTerm FindCurveRoot(Term curve) {
   const ScopedSet context(gNameContextTheory, Parent(curve));
   const Domain domain(RangeOfPlot(curve));
-  const std::optional<FoundRoot> root = SolveInDomain(domain, FunctionOfCurve(curve));
+  const Term function = FunctionOfCurve(curve);
+  const std::optional<FoundRoot> root = SolveInDomain(domain, function);
   if (!root) oRaiseError(Message::RootNotFound);
   OwnedTerm theory(NewCaseTheoryNode());
   AppendValue(theory, domain.variable, root->at);
-  AppendValue(theory, FunctionOfCurve(curve), root->value);
+  AppendValue(theory, function, WithoutRounding(*root, domain.variable, function));
   return theory;
 }
 

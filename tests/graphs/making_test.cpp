@@ -253,7 +253,7 @@ TEST_F(Making, TablesArePlottedOverTheirOwnPoints) {
 
   addTable("q(t)");
   EXPECT_THAT(statements(make(GraphMode::NewGraph, GraphType::Scatter, kThreeVariables), "X"),
-              ElementsAre("X:[x,bottom];x=left...right;x", "X:[left,q];q=bottom...top;q"));
+              ElementsAre("X:[t,bottom];t=left...right;t", "X:[left,q];q=bottom...top;q"));
 
   addTable("f");
   EXPECT_THAT(boundsOf(make(GraphMode::NewGraph, GraphType::Scatter, kThreeVariables)),

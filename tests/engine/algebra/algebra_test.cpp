@@ -43,7 +43,7 @@ constexpr Command kCommands[] = {
     {"Expand without Auto Simplify", WithoutAutoSimplify<ExpandTerm>},
     {"MiniExpand", MiniExpandTerm},
     {"Collect", CollectStep},
-    {"Factor", WithoutAutoSimplify<FactorTerm>},
+    {"Factor", WithoutAutoSimplify<FactorThroughout>},
     {"Factor Nice", FactorNiceTerm},
     {"Factor Over Reals", FactorOverRealsTerm},
     {"Rationalize Denominator", RationalizeDenominator},

@@ -40,7 +40,7 @@ Term Named(std::string_view name) { return ReadCaseTerm(name).release(); }
 
 Term FactorAsCommand(Term term) {
   const ScopedSet once(gRepeatSimplify, false);
-  return FactorTerm(term);
+  return FactorThroughout(term);
 }
 
 Term DerivativeByX(Term term) {
