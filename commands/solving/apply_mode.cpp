@@ -466,6 +466,28 @@ void TakeBackLastKey(OpenStep& step) {
   TypeAgain(step);
 }
 
+// ---- Both sides
+
+bool AreOnBothSides(Term statement) {
+  const Term relation = StatementBody(statement);
+  if (!IsRelationTerm(relation) || SelectedEntries().size() != 2) return false;
+  const auto isLeft = [&](const SelectionEntry& entry) {
+    return Encloses(Child(relation, 0), entry.term);
+  };
+  return isLeft(SelectedEntries()[0]) != isLeft(SelectedEntries()[1]);
+}
+
+// A step too far would take the one place over the sign, to where the other one is.
+void MoveOnBothSides(Term statement, const std::function<void()>& move) {
+  const bool wereApart = AreOnBothSides(statement);
+  const std::vector<SelectionEntry> places(SelectedEntries().begin(), SelectedEntries().end());
+  move();
+  if (!wereApart || SelectedEntries().size() != 2 || AreOnBothSides(statement)) return;
+  ClearSelection();
+  for (const SelectionEntry& place : places) AddToSelection(place.term, place.code);
+  gNotebookCalls.beep();
+}
+
 // ---- After Undo
 
 // The step with which the line of both selected places ends; null for none.
@@ -620,7 +642,10 @@ bool ApplyModeKeyHook(int code) {
     if (IsResumed(*step) && Command::Types(code)) ResetUndoList();
     PathWords key;
     for (const int meant : MeantCodes(*step, code)) {
-      RunCommandCode(meant);
+      if (IsSelectionCommand(meant))
+        MoveOnBothSides(step->statement, [=] { RunCommandCode(meant); });
+      else
+        RunCommandCode(meant);
       const PathWords words = WordsOfKey(meant);
       key.insert(key.end(), words.begin(), words.end());
     }

@@ -45,7 +45,8 @@ Term FindVariableInPart(Term part, const VariableSearch& search, Term whole) {
     if ((predefined && !search.allowPredefined) || TermsEqual(part, search.excluded1) ||
         TermsEqual(part, search.excluded2))
       return nullptr;
-    if (search.withoutValue && DefinitionInSight(part)) return nullptr;
+    const Term definition = search.withoutValue ? DefinitionInSight(part) : nullptr;
+    if (definition && !(search.orSolved && Is(definition, Kind::Conclusion))) return nullptr;
     const NameClass nameClass = TermClass(part);
     if (nameClass == NameClass::Variable || nameClass == search.alsoClass)
       return IsFreeIn(whole, part) ? part : nullptr;
@@ -183,8 +184,10 @@ Term FindRunningVariable(Term term, VariableSearch search) {
   if (Term free = FindVariableInTerm(term, search)) return free;
   search.alsoClass = other;
   if (Term free = FindVariableInTerm(term, search)) return free;
-  search.withoutValue = false;
+  search.orSolved = true;
   search.alsoClass = NameClass::None;
+  if (Term solved = FindVariableInTerm(term, search)) return solved;
+  search.withoutValue = false;
   if (Term known = FindVariableInTerm(term, search)) return known;
   search.alsoClass = other;
   return FindVariableInTerm(term, search);

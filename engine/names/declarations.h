@@ -56,11 +56,12 @@ struct VariableSearch {
   NameClass alsoClass = NameClass::None;  // found besides the class Variable
   bool allowPredefined = false;
   bool withoutValue = false;
+  bool orSolved = false;  // beside `withoutValue`: also where an equation was solved for the name
 };
 // The first variable that is free in the term, depth first; null when there is none.
 Term FindVariableInTerm(Term term, const VariableSearch& search = {});
 // The one to run through numbers: the first that has no value, of the other class only when every
-// variable has one; else the first variable.
+// variable has one; else the unknown of an earlier equation, and else the first variable.
 Term FindRunningVariable(Term term, VariableSearch search = {.alsoClass = NameClass::Constant});
 
 // When the summand at end - 2 is imaginary it changes places with the one after it.

@@ -216,8 +216,7 @@ void PushNameIncrement(Term variable, DefaultIncrement fallback) {
   }
   if (fallback == DefaultIncrement::Refused) RaiseErrorAtTerm(Message::NoValue, variable);
 
-  GuessOnce(record.lowerBound, variable, {Role::Greater, Role::GreaterOrEqual});
-  GuessOnce(record.upperBound, variable, {Role::Less, Role::LessOrEqual});
+  // What an exercise says of x elsewhere becomes no condition by this.
   const NameBounds bounds = LookupNameBounds(variable);
   if (!bounds.lower || !bounds.upper) return PushReal(kDefaultIncrementShare);
   EvaluateTerm(bounds.upper);
