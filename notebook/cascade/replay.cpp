@@ -198,7 +198,10 @@ class UnknownsOfTheory {
 
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
   const Term claim = StatementBody(conclusion);
-  if (!Is(claim, Kind::Equal) || !HoldDefinitions(sources) || HasUserName(claim)) return false;
+  if (!Is(claim, Kind::Equal) || HasUserName(claim)) return false;
+  // 0 = 5 tells of x = x + 5 that it has no solution, but 3 + 4 = 5 + 6 is a check.
+  if (!HoldDefinitions(sources) && HasUserName(StatementBody(FirstOrigin(conclusion))))
+    return false;
   const Term left = Child(claim, 0), right = Child(claim, 1);
   // Both ways, since what has no value differs only from what has one.
   return CompareValues(left, right) == Verdict::Differ &&
