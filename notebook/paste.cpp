@@ -374,7 +374,8 @@ bool AreCaretsBesideTerms(Term formula) {
 // Whether each caret stands at a number with which the digits, and perhaps a point, make one.
 bool GoesOnWithNumbers(std::string_view digits) {
   const std::span<const SelectionEntry> selected = SelectedEntries();
-  if (selected.empty() || digits.find_first_not_of("0123456789.") != digits.npos) return false;
+  if (selected.empty() || digits.empty() || digits.find_first_not_of("0123456789.") != digits.npos)
+    return false;
   return std::ranges::all_of(selected, [&](const SelectionEntry& entry) {
     if (!IsNumberTerm(entry.term) || IsTableEditNumeral(entry.term)) return false;
     std::string number = Is(entry.term, Kind::Numeral) ? std::string(LeafText(entry.term))

@@ -133,6 +133,12 @@ TEST_F(Desktop, PastedProseIsAComment) {
   platform::SetClipboard("Find x");
   PasteClipboard();
   EXPECT_EQ(At(0), gEditedComment);
+
+  Open("~A : x = 5\n");
+  AddToSelection(Child(StatementBody(At(0)), 1), kCaretAfter);
+  platform::SetClipboard(std::nullopt, {{"text/plain", "5 €"}});
+  PasteClipboard([](int) {});
+  EXPECT_TRUE(gEditedComment);
 }
 
 TEST_F(Desktop, PastedTextKeepsItsLinesAndFallsBackToPlainCharacters) {
