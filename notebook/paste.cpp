@@ -64,6 +64,12 @@ bool IsDate(std::string_view word) {
          std::ranges::count(word, '.') > 1;
 }
 
+// "2. 3x = 12" is the second exercise, not 6 x = 12.
+bool HasNumberOfItem(std::string_view text) {
+  const std::size_t end = text.find_first_not_of("0123456789");
+  return end > 0 && end != text.npos && text.substr(end).starts_with(". ");
+}
+
 // Words side by side would also read as a product of names. They are prose when two unknown ones
 // follow each other, or when there is nothing but words and one of them is unknown.
 bool IsProse(std::string_view text) {
@@ -462,7 +468,8 @@ void PasteTable(std::string_view data) {
 OwnedTerm FormulaIn(std::string_view math) {
   const std::string oneLine = WithoutContinuations(math);
   OwnedTerm formula(ParseTermText(LinearNotationOf(WithTypedDigits(oneLine))).term);
-  const bool isOther = IsProse(math) || HasForeignNumber(math) || PartsOperands(oneLine);
+  const bool isOther =
+      HasNumberOfItem(oneLine) || IsProse(math) || HasForeignNumber(math) || PartsOperands(oneLine);
   return isOther ? OwnedTerm() : std::move(formula);
 }
 

@@ -120,6 +120,8 @@ TEST_F(Desktop, PastedProseIsAComment) {
                                                  {"2x+1\n3x-2", true},
                                                  {"x+1\n-3x", true},
                                                  {"t\ty\n0\t1", true},
+                                                 {"2. 3x = 12", true},
+                                                 {"2.5 x = 12", false},
                                                  {"x^2 +\n1\n= 3", false}};
   for (const auto& [text, isProse] : kTexts) {
     Open("");
