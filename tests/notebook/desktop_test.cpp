@@ -141,6 +141,20 @@ TEST_F(Desktop, PastedProseIsAComment) {
   platform::SetClipboard(std::nullopt, {{"text/plain", "5 €"}});
   PasteClipboard([](int) {});
   EXPECT_TRUE(gEditedComment);
+
+  Open("~A : ?\n");
+  AddToSelection(StatementBody(At(0)));
+  platform::SetClipboard("1\t2\n2\t4\n");
+  PasteClipboard();
+  EXPECT_TRUE(Is(At(0), Kind::Table));
+
+  // Typed over two marked digits.
+  Open("~A : x = 12345\n");
+  AddToSelection(Child(StatementBody(At(0)), 1), RangeCode(1, 3));
+  platform::SetClipboard("9");
+  std::vector<int> typed;
+  PasteClipboard([&](int code) { typed.push_back(code); });
+  EXPECT_EQ(typed, std::vector{Command::OperatorKey + '9'});
 }
 
 TEST_F(Desktop, PastedTextKeepsItsLinesAndFallsBackToPlainCharacters) {
