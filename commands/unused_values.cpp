@@ -102,7 +102,8 @@ class UseSearch {
         const bool isFunction = Is(Child(Parent(definition.mapped()), 0), Kind::Application);
         if (Is(term, Kind::Name) && !isApplied && !isFunction)
           undeclared.emplace_back(CopyTerm(name));
-        return search(definition.mapped());
+        search(definition.mapped());
+        if (!isFunction) return;
       }
       const bool isDefined = Is(Parent(name), Kind::Equal) && IndexInParent(name) == 0 &&
                              Is(Parent(Parent(name)), Kind::Assumption);

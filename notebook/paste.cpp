@@ -64,6 +64,12 @@ bool IsDate(std::string_view word) {
          std::ranges::count(word, '.') > 1;
 }
 
+// "2. 3x = 12" is the second exercise, not 6 x = 12.
+bool HasNumberOfItem(std::string_view text) {
+  const std::size_t end = text.find_first_not_of("0123456789");
+  return end > 0 && end != text.npos && text.substr(end).starts_with(". ");
+}
+
 // Words side by side would also read as a product of names. They are prose when two unknown ones
 // follow each other, or when there is nothing but words and one of them is unknown.
 bool IsProse(std::string_view text) {
@@ -371,18 +377,20 @@ bool AreCaretsBesideTerms(Term formula) {
   });
 }
 
-// Whether each caret stands at a number with which the digits, and perhaps a point, make one.
+// Whether the digits, and perhaps a point, make a number with the rest of each selected one.
 bool GoesOnWithNumbers(std::string_view digits) {
   const std::span<const SelectionEntry> selected = SelectedEntries();
-  if (selected.empty() || digits.find_first_not_of("0123456789.") != digits.npos) return false;
+  if (selected.empty() || digits.empty() || digits.find_first_not_of("0123456789.") != digits.npos)
+    return false;
   return std::ranges::all_of(selected, [&](const SelectionEntry& entry) {
     if (!IsNumberTerm(entry.term) || IsTableEditNumeral(entry.term)) return false;
     std::string number = Is(entry.term, Kind::Numeral) ? std::string(LeafText(entry.term))
                                                        : ShownNumberText(entry.term);
     const int length = static_cast<int>(number.size());
-    const int caret = std::min(SelectionRangeStart(entry, length), length);
-    return SelectionRangeEnd(entry, length) <= caret &&
-           NumberStageOf(number.insert(caret, digits)) == NumberStage::Whole;
+    const int from = std::min(SelectionRangeStart(entry, length), length);
+    const int marked = std::max(SelectionRangeEnd(entry, length) - from, 0);
+    return marked < length &&
+           NumberStageOf(number.replace(from, marked, digits)) == NumberStage::Whole;
   });
 }
 
@@ -407,6 +415,12 @@ bool IsEmptyPlaceInFormula(const SelectionEntry& entry) {
   return IsPlaceholderTerm(entry.term) && !IsStatementTerm(Parent(entry.term));
 }
 
+// -3 x + 2
+bool BeginsWithSign(Term formula) {
+  return Is(formula, Kind::Negation) ||
+         (Is(formula, Kind::Sum) && BeginsWithSign(Child(formula, 0)));
+}
+
 void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) {
   RequireRoomToNest(nullptr, formula);
   for (const SelectionEntry& entry : SelectedEntries()) RequireRoomToNest(entry.term, formula);
@@ -415,8 +429,8 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
                                      std::ranges::all_of(SelectedEntries(), IsEmptyPlaceInFormula));
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList);
   if (isBeside) {
-    // It leaves exponents, denominators and the like as any typed factor does.
-    type(Command::OperatorKey + '?');
+    // It leaves exponents, denominators and the like as any typed summand or factor does.
+    type(Command::OperatorKey + (BeginsWithSign(formula) ? '+' : '?'));
     gJoinsUndoList = true;
   }
 
@@ -449,7 +463,12 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
 void PasteTable(std::string_view data) {
   const std::string text = std::string(Trimmed(ReadableCells(data))) + '\n';
   OwnedTerm matrix = NewMatrixFromText(text);
-  if (!matrix) return void(AddToSelection(TableLabel(InsertNewStatement(NewTableFromText(text)))));
+  if (!matrix) {
+    const Term begun = BegunStatement();
+    const Term table = InsertNewStatement(NewTableFromText(text));
+    if (begun) DeleteStatement(begun);
+    return AddToSelection(TableLabel(table));
+  }
   // Into an empty place, but never instead of a formula.
   if (std::ranges::all_of(SelectedEntries(), IsPlaceholderTerm, &SelectionEntry::term))
     PasteFormula(std::move(matrix));
@@ -461,8 +480,33 @@ void PasteTable(std::string_view data) {
 OwnedTerm FormulaIn(std::string_view math) {
   const std::string oneLine = WithoutContinuations(math);
   OwnedTerm formula(ParseTermText(LinearNotationOf(WithTypedDigits(oneLine))).term);
-  const bool isOther = IsProse(math) || HasForeignNumber(math) || PartsOperands(oneLine);
+  const bool isOther =
+      HasNumberOfItem(oneLine) || IsProse(math) || HasForeignNumber(math) || PartsOperands(oneLine);
   return isOther ? OwnedTerm() : std::move(formula);
+}
+
+// "+ 3 x", "= 8" or "-3 x + 2 = 0" behind something; false for all else.
+bool PasteContinuation(std::string_view math, const std::function<void(int)>& type) {
+  constexpr std::string_view kOperators = "+*/=<>";
+  const std::size_t begin = math.find_first_not_of(kOperators);
+  const std::size_t sign = begin == 0 ? math.find_first_of("=<>") : 0;
+  if (begin == math.npos || sign == math.npos) return false;
+  const std::size_t end = std::min(math.find_first_not_of(kOperators, sign), math.size());
+  OwnedTerm before = begin == 0 ? FormulaIn(Trimmed(math.substr(0, sign))) : OwnedTerm();
+  OwnedTerm after = FormulaIn(Trimmed(math.substr(end)));
+  if (!after || (begin == 0 && !before) || !AreCaretsBesideTerms(after)) return false;
+
+  const ScopedSet joined(gJoinsUndoList, gJoinsUndoList);
+  if (before) {
+    PasteFormula(std::move(before), type);
+    gJoinsUndoList = true;
+  }
+  for (const char key : math.substr(sign, end - sign)) {
+    type(Command::OperatorKey + key);
+    gJoinsUndoList = true;
+  }
+  PasteFormula(std::move(after), type);
+  return true;
 }
 
 // None for a text that is more than one sign.
@@ -495,6 +539,7 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
     return;
   }
   if (canType && GoesOnWithNumbers(math)) return TypeDigits(math, type);
+  if (canType && PasteContinuation(math, type)) return;
   OwnedTerm formula = FormulaIn(math);
   if (!formula) return PasteIntoComment(utf8);
   if (const std::string_view copied = CopiedNotation(utf8); !copied.empty())

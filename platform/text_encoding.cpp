@@ -77,6 +77,17 @@ std::string PlainFormOf(char32_t code) {
   return plain;
 }
 
+// 2⅓ will be 2 1/3, not 21/3.
+std::u32string WithFractionsApart(std::u32string_view text) {
+  std::u32string apart;
+  for (const char32_t code : text) {
+    const bool isSpelled = QChar::decompositionTag(code) == QChar::Fraction && !ByteOf(code);
+    if (isSpelled && !apart.empty() && QChar::isDigit(apart.back())) apart += U' ';
+    apart += code;
+  }
+  return apart;
+}
+
 }  // namespace
 
 char16_t UnicodeOf(uint8_t byte) {
@@ -123,8 +134,10 @@ std::u32string CodePointsOf(std::string_view utf8) {
   return {codes.begin(), codes.end()};
 }
 
-std::vector<ScriptRow> ScriptRowsOf(std::u32string_view text, Squares squares) {
+std::vector<ScriptRow> ScriptRowsOf(std::u32string_view given, Squares squares) {
   std::vector<ScriptRow> rows;
+  const std::u32string apart = WithFractionsApart(given);
+  std::u32string_view text = apart;
   while (!text.empty()) {
     const char mark = ScriptMarkOf(text.front());
     const auto end =

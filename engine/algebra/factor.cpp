@@ -150,30 +150,40 @@ OwnedTerm FactorProduct(OwnedTerm product) {
   return Stabilized(IsOneTerm(rest) ? std::move(gathered) : std::move(gathered) * std::move(rest));
 }
 
-// Not so 2 x + 4, of which 2 (x + 2) has only a number more.
-bool IsSplit(Term factored) {
-  if (!Is(factored, Kind::Product)) return !Is(factored, Kind::Sum);
-  int count = 0;
-  for (Term factor : Children(factored))
-    if (HasName(factor)) count += Is(factor, Kind::Power) ? 2 : 1;
-  return count > 1;
+// Of those that hold names: 2 for 3 (x + 1) (x - 1) and for (x + 1)^2, but 1 for 2 (x + 2).
+int CountFactors(Term factored) {
+  if (Is(factored, Kind::Product)) {
+    int count = 0;
+    for (Term factor : Children(factored)) count += CountFactors(factor);
+    return count;
+  }
+  if (!HasName(factored)) return 0;
+  return Is(factored, Kind::Power) ? 2 : 1;
 }
 
-// Whether any of the sums that the term is a product or quotient of was split.
-bool FactorSumsIn(OwnedTerm& term) {
+// What the sums have come to that the term is a product or quotient of: at best, one was split.
+enum class Outcome { NoSum, WholeSum, Split };
+
+Outcome FactorSumsIn(OwnedTerm& term) {
   CheckRecursionDepth(term);
   if (Is(term, Kind::Sum)) {
     term = FactorSum(std::move(term));
-    return IsSplit(term);
+    return CountFactors(term) > 1 ? Outcome::Split : Outcome::WholeSum;
   }
   constexpr KindSet kOpen{Kind::Product, Kind::Quotient, Kind::Negation, Kind::Parentheses};
-  bool isSplit = false;
-  if (kOpen.contains(KindOf(term)) && std::ranges::none_of(Children(term), IsDerivativeOperator))
-    ChangeChildren(term, [&](OwnedTerm part) {
-      isSplit |= FactorSumsIn(part);
-      return part;
-    });
-  return isSplit;
+  if (!kOpen.contains(KindOf(term)) || std::ranges::any_of(Children(term), IsDerivativeOperator))
+    return Outcome::NoSum;
+  Outcome best = Outcome::NoSum;
+  int count = 0;
+  ChangeChildren(term, [&](OwnedTerm part) {
+    const Outcome of = FactorSumsIn(part);
+    best = std::max(best, of);
+    count += of != Outcome::NoSum;
+    return part;
+  });
+  // (6 x - 6)/(3 x + 3) -> 6 (x - 1)/(3 (x + 1)), where the numbers cancel
+  const bool mayCancel = Is(term, Kind::Quotient) && (count == 2 || !HasName(Child(term, 1)));
+  return mayCancel && count > 0 ? Outcome::Split : best;
 }
 
 // A number keeps its primes; Simplify would multiply them up again.
@@ -340,7 +350,8 @@ Term FactorTerm(Term term) {
 
 Term FactorThroughout(Term term) {
   OwnedTerm owned(term), parts = Copy(term);
-  if (Is(term, Kind::Sum) || !FactorSumsIn(parts)) return FactorTerm(owned.release());
+  if (Is(term, Kind::Sum) || FactorSumsIn(parts) != Outcome::Split)
+    return FactorTerm(owned.release());
   return Factored(std::move(parts)).release();
 }
 

@@ -23,16 +23,23 @@ bool StandsBeforeLetters(Term factor) {
 
 // How a page uses the name of a function.
 struct Uses {
-  bool isCalled = false;  // f(x)
-  bool isJoined = false;  // f x
-  bool isAlone = false;   // f = 3, v = L f
+  bool isCalled = false;   // f(x)
+  bool isJoined = false;   // f x
+  bool isAlone = false;    // f = 3, v = L f
+  bool isDefined = false;  // f(x) = x^2
+  bool hasValue = false;   // f = 3
 
-  bool makeFunction() const { return isCalled || !(isJoined || isAlone); }
+  // Beside f = 3, f(2) is 6.
+  bool giveValue() const { return hasValue && !isDefined; }
+  bool makeFunction() const { return !giveValue() && (isCalled || !(isJoined || isAlone)); }
 };
 
 void AddUse(Term name, Uses& uses) {
   const Term operand = WithExponent(name), around = Parent(operand);
-  if (ClassFor(UseOf(name)) == NameClass::Function || StandsBeforeLetters(operand)) {
+  const Use use = UseOf(name);
+  uses.isDefined |= use == Use::FunctionOfName || use == Use::FunctionOfWildcard;
+  uses.hasValue |= use == Use::Value && WithSubscripts(name) == name;
+  if (ClassFor(use) == NameClass::Function || StandsBeforeLetters(operand)) {
     uses.isCalled = true;
     return;
   }
@@ -120,6 +127,12 @@ bool SettleFunctions(Term term) {
     ClassOnPage& declared = ClassOfDeclaration(declaration);
     if (declared.written() != NameClass::Function) return;
     const Uses uses = UsesOnPage(declaration);
+    if (declared.isOpen && uses.giveValue()) {
+      // From here on it is like any other letter, also for a later f(x) = ...
+      declared = NameClass::Variable;
+      hasChanged = true;
+      return;
+    }
     const bool isFunction = !declared.isOpen || uses.makeFunction();
     const NameClass settled = isFunction ? NameClass::Function : NameClass::Variable;
     declared.isAlsoValue = isFunction && uses.isAlone;

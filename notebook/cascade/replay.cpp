@@ -7,6 +7,7 @@
 
 #include "boxes/command_codes.h"
 #include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/arbitrary_names.h"
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
@@ -21,10 +22,12 @@
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/cascade/judging.h"
 #include "notebook/cascade/unknowns.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
+#include "notebook/tree.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 
@@ -181,7 +184,8 @@ class UnknownsOfTheory {
  public:
   UnknownsOfTheory(Term theory, std::span<const Term> names, Withheld what) : theory_(theory) {
     const ScopedSet context(gNameContextTheory, theory);
-    for (Term name : names) unknowns_->withhold(name, what);
+    for (Term name : names)
+      if (FindVarRecord(name)) unknowns_->withhold(name, what);  // a graph has names of its own
   }
   UnknownsOfTheory(const UnknownsOfTheory&) = delete;
   ~UnknownsOfTheory() {
@@ -198,7 +202,10 @@ class UnknownsOfTheory {
 
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
   const Term claim = StatementBody(conclusion);
-  if (!Is(claim, Kind::Equal) || !HoldDefinitions(sources) || HasUserName(claim)) return false;
+  if (!Is(claim, Kind::Equal) || HasUserName(claim)) return false;
+  // 0 = 5 tells of x = x + 5 that it has no solution, but 3 + 4 = 5 + 6 is a check.
+  if (!HoldDefinitions(sources) && HasUserName(StatementBody(FirstOrigin(conclusion))))
+    return false;
   const Term left = Child(claim, 0), right = Child(claim, 1);
   // Both ways, since what has no value differs only from what has one.
   return CompareValues(left, right) == Verdict::Differ &&
@@ -266,6 +273,21 @@ Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term con
 
 namespace {
 
+// A curve of v = 3 t stays when t = 2 is said elsewhere.
+std::vector<Term> VariablesOfGraphs(Term conclusion, std::span<const Term> names) {
+  const Term defined = IsWorkingStatement(conclusion) ? NameToDefine(conclusion) : nullptr;
+  std::vector<Term> graphs;
+  ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
+    if (defined && IsGraphTerm(statement) && Occurs(defined, statement))
+      graphs.push_back(statement);
+  });
+  std::vector<Term> variables(names.begin(), names.end());
+  std::erase_if(variables, [&](Term name) {
+    return std::ranges::none_of(graphs, [&](Term graph) { return Occurs(name, graph); });
+  });
+  return variables;
+}
+
 // The names are the conclusion's unknowns, in the theories of its steps.
 void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> theories,
                             std::span<const Term> names) {
@@ -277,6 +299,7 @@ void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> 
   };
   // An integral without limits is a function of its variable, whatever that is elsewhere.
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
+  withhold(VariablesOfGraphs(conclusion, names));
   const bool hasCase = ReapplyInCase(conclusion, steps);
   if (hasCase && !HasValuesForAllNames(conclusion)) return;
   // Solve by Factoring has noted itself what was unknown. With u = 0 and v = 5, u t - v = 0 has no

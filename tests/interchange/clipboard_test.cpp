@@ -208,6 +208,27 @@ TEST_F(Copying, OtherProgramsGetStatementsAsLinesOfText) {
   EXPECT_FALSE(platform::ClipboardHasText());
 }
 
+TEST_F(Copying, TextFromOtherProgramsGoesOnWhereItIsPasted) {
+  struct {
+    const char *typed, *pasted, *line;
+  } constexpr kPieces[] = {
+      {"x^2", "− 3x + 2 = 0", "A: x^2 - 3*x + 2 = 0"},
+      {"7x", "-3", "A: 7*x - 3"},
+      {"7x", "+ 3", "A: 7*x + 3"},
+      {"7x", " = 8", "A: 7*x = 8"},
+      {"7x", "·5", "A: 7*x*5"},
+      {"7x", "≤ 5y", "A: 7*x <= 5*y"},
+      {"3", "x + 1", "A: 3*(x + 1)"},
+      {"x=", "−4", "A: x = -4"},
+  };
+  for (const auto& [typed, pasted, line] : kPieces) {
+    program_.menu(MenuCommand::NewNotebook);
+    program_.type(typed);
+    paste(pasted);
+    EXPECT_EQ(NotebookLines().back(), line) << pasted;
+  }
+}
+
 TEST_F(Copying, CutRemovesNothingThatWasNotCopied) {
   program_.type("x+1");
   program_.select(2);

@@ -120,6 +120,8 @@ TEST_F(Desktop, PastedProseIsAComment) {
                                                  {"2x+1\n3x-2", true},
                                                  {"x+1\n-3x", true},
                                                  {"t\ty\n0\t1", true},
+                                                 {"2. 3x = 12", true},
+                                                 {"2.5 x = 12", false},
                                                  {"x^2 +\n1\n= 3", false}};
   for (const auto& [text, isProse] : kTexts) {
     Open("");
@@ -133,6 +135,26 @@ TEST_F(Desktop, PastedProseIsAComment) {
   platform::SetClipboard("Find x");
   PasteClipboard();
   EXPECT_EQ(At(0), gEditedComment);
+
+  Open("~A : x = 5\n");
+  AddToSelection(Child(StatementBody(At(0)), 1), kCaretAfter);
+  platform::SetClipboard(std::nullopt, {{"text/plain", "5 €"}});
+  PasteClipboard([](int) {});
+  EXPECT_TRUE(gEditedComment);
+
+  Open("~A : ?\n");
+  AddToSelection(StatementBody(At(0)));
+  platform::SetClipboard("1\t2\n2\t4\n");
+  PasteClipboard();
+  EXPECT_TRUE(Is(At(0), Kind::Table));
+
+  // Typed over two marked digits.
+  Open("~A : x = 12345\n");
+  AddToSelection(Child(StatementBody(At(0)), 1), RangeCode(1, 3));
+  platform::SetClipboard("9");
+  std::vector<int> typed;
+  PasteClipboard([&](int code) { typed.push_back(code); });
+  EXPECT_EQ(typed, std::vector{Command::OperatorKey + '9'});
 }
 
 TEST_F(Desktop, PastedTextKeepsItsLinesAndFallsBackToPlainCharacters) {
