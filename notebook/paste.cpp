@@ -75,7 +75,7 @@ bool HasNumberOfItem(std::string_view text) {
 bool IsProse(std::string_view text) {
   std::istringstream words{std::string(text)};
   int count = 0, unknownCount = 0;
-  bool onlyWords = true, afterUnknown = false;
+  bool onlyWords = true, afterUnknown = false, afterVerb = false;
   for (std::string word; words >> word; ++count) {
     word.erase(word.find_last_not_of(".,;:!?") + 1);
     if (IsDate(word)) return true;
@@ -85,6 +85,10 @@ bool IsProse(std::string_view text) {
       word.erase(index);
     const bool isWord = std::ranges::all_of(word, [](unsigned char c) { return std::isalpha(c); });
     const bool unknown = isWord && IsUnknownWord(word);
+    // "Solve 3x = 12", but not "v 3".
+    constexpr std::size_t kShortestVerb = 3;
+    if (afterVerb && std::isalnum(static_cast<unsigned char>(word[0]))) return true;
+    afterVerb = unknown && word.size() >= kShortestVerb;
     if (std::exchange(afterUnknown, unknown) && unknown) return true;
     onlyWords &= isWord;
     unknownCount += unknown;
@@ -92,8 +96,8 @@ bool IsProse(std::string_view text) {
   return onlyWords && count > 1 && unknownCount > 0;
 }
 
-// 0x1F would read as a product with a name, 12 345 as one of two numbers, and 1_000 as a number
-// with an index.
+// 0x1F would read as a product with a name, 12 345 and 2 1/3 as one of two numbers, and 1_000 as a
+// number with an index.
 bool HasForeignNumber(std::string_view text) {
   constexpr std::string_view kDigits = "0123456789";
   constexpr std::size_t kGroup = 3;
@@ -107,6 +111,8 @@ bool HasForeignNumber(std::string_view text) {
     if (at == text.size() || (first > 0 && isPartOfName(text[first - 1]))) continue;
     const bool isGrouped = text[at] == '_' || text[at] == ' ';
     if (isGrouped && length <= kGroup && digitsAt(at + 1) == kGroup) return true;
+    const std::size_t next = digitsAt(at + 1);
+    if (text[at] == ' ' && next > 0 && text.substr(at + 1 + next).starts_with('/')) return true;
     const bool isHex = text.substr(first, 3).starts_with("0x") && at + 1 < text.size();
     if (isHex && std::isxdigit(static_cast<unsigned char>(text[at + 1]))) return true;
   }
@@ -377,12 +383,17 @@ bool AreCaretsBesideTerms(Term formula) {
   });
 }
 
+bool IsEmptyPlaceInFormula(const SelectionEntry& entry) {
+  return IsPlaceholderTerm(entry.term) && !IsStatementTerm(Parent(entry.term));
+}
+
 // Whether the digits, and perhaps a point, make a number with the rest of each selected one.
 bool GoesOnWithNumbers(std::string_view digits) {
   const std::span<const SelectionEntry> selected = SelectedEntries();
   if (selected.empty() || digits.empty() || digits.find_first_not_of("0123456789.") != digits.npos)
     return false;
   return std::ranges::all_of(selected, [&](const SelectionEntry& entry) {
+    if (IsEmptyPlaceInFormula(entry)) return NumberStageOf(digits) == NumberStage::Whole;
     if (!IsNumberTerm(entry.term) || IsTableEditNumeral(entry.term)) return false;
     std::string number = Is(entry.term, Kind::Numeral) ? std::string(LeafText(entry.term))
                                                        : ShownNumberText(entry.term);
@@ -409,10 +420,6 @@ SelectionEntry PlaceInRow(const SelectionEntry& target, Term formula) {
   return IsPlaceholderTerm(target.term) && IsNaryTerm(row) && Is(formula, KindOf(row))
              ? SelectionEntry{row, RangeCode(index, index + 1)}
              : target;
-}
-
-bool IsEmptyPlaceInFormula(const SelectionEntry& entry) {
-  return IsPlaceholderTerm(entry.term) && !IsStatementTerm(Parent(entry.term));
 }
 
 // -3 x + 2

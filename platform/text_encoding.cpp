@@ -49,18 +49,36 @@ char ByteOf(char32_t code) {
   return place == kLookAlikes.npos ? 0 : kPlainSigns[place];
 }
 
-constexpr std::u32string_view kRaised = U"⁰¹²³⁴⁵⁶⁷⁸⁹⁻ⁿ";
-constexpr std::u32string_view kLowered = U"₀₁₂₃₄₅₆₇₈₉₋ₙ";
-constexpr std::u32string_view kOnTheLine = U"0123456789-n";
-static_assert(kRaised.size() == kOnTheLine.size() && kLowered.size() == kOnTheLine.size());
+// What each script has, and how that looks on the line.
+struct Script {
+  char mark;
+  std::u32string_view characters;
+  std::u32string_view onTheLine;
+};
+constexpr Script kScripts[] = {
+    {'^', U"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻ⁿˣʸᵏᵐᵗⁱʲᵃᵇᶜ", U"0123456789+-nxykmtijabc"},
+    {'_', U"₀₁₂₃₄₅₆₇₈₉₊₋ₙₓₖₘₜᵢⱼₐ", U"0123456789+-nxkmtija"},
+};
+static_assert(std::ranges::all_of(kScripts, [](const Script& script) {
+  return script.characters.size() == script.onTheLine.size();
+}));
+
+// Null for what is in none.
+const Script* ScriptOf(char32_t code) {
+  const auto found = std::ranges::find_if(kScripts, [code](const Script& script) {
+    return script.characters.find(code) != script.characters.npos;
+  });
+  return found == std::end(kScripts) ? nullptr : found;
+}
 
 char ScriptMarkOf(char32_t code) {
-  if (kRaised.find(code) != kRaised.npos) return '^';
-  return kLowered.find(code) != kLowered.npos ? '_' : 0;
+  const Script* script = ScriptOf(code);
+  return script ? script->mark : 0;
 }
 
 char32_t OnTheLine(char32_t code) {
-  return kOnTheLine[std::min(kRaised.find(code), kLowered.find(code))];
+  const Script& script = *ScriptOf(code);
+  return script.onTheLine[script.characters.find(code)];
 }
 
 // A ligature becomes its letters, and an accented letter the bare one.

@@ -127,11 +127,12 @@ bool SettleFunctions(Term term) {
     ClassOnPage& declared = ClassOfDeclaration(declaration);
     if (declared.written() != NameClass::Function) return;
     const Uses uses = UsesOnPage(declaration);
-    if (declared.isOpen && uses.giveValue()) {
-      // From here on it is like any other letter, also for a later f(x) = ...
-      declared = NameClass::Variable;
-      hasChanged = true;
-      return;
+    // The first definition settles it, as the first use settles any other letter.
+    if (declared.isOpen && (uses.isDefined || uses.hasValue)) {
+      const NameClass defined = uses.isDefined ? NameClass::Function : NameClass::Variable;
+      hasChanged |= declared != defined;
+      declared = defined;
+      if (defined == NameClass::Variable) return;
     }
     const bool isFunction = !declared.isOpen || uses.makeFunction();
     const NameClass settled = isFunction ? NameClass::Function : NameClass::Variable;

@@ -190,6 +190,14 @@ int SpliceFactors(Term product, int index) {
   return index;
 }
 
+// cos 60° -> cos(60°), not cos(60)°
+void JoinWithDegrees(Term product, int index) {
+  const Term next = ChildOrNull(product, index + 1);
+  if (!IsNumberTerm(Child(product, index)) || !Is(next, Predefined::Degree)) return;
+  const Term unit = RemoveChild(product, index + 1);
+  SetChild(product, index, MakeProduct(DetachChild(product, index), unit));
+}
+
 // a f x b -> a f(x) b    f a function
 Term WalkProduct(Term product) {
   for (int i = 0; i < ChildCount(product); ++i) {
@@ -198,6 +206,7 @@ Term WalkProduct(Term product) {
   }
   for (int i = ChildCount(product) - 2; i >= 0; --i) {
     if (!CanApply(Child(product, i), Child(product, i + 1), false)) continue;
+    JoinWithDegrees(product, i + 1);
     if (ChildCount(product) == 2) {
       SetKind(product, Kind::Application);
     } else {

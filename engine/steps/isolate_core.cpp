@@ -31,9 +31,14 @@ constexpr int kMostCasesOfOneSplit = 4;
 
 // ---- The selection
 
-// The parentheses around the part belong to it, and so does the index of a name's letter.
+// The parentheses around the part belong to it, and so does the rest of an indexed name.
 Term WholePart(Term term) {
-  while (Is(Parent(term), Kind::Parentheses) || IsPartOfName(term, term)) term = Parent(term);
+  const auto isIndex = [](Term part) {
+    return Is(Parent(part), Kind::Subscript) && IndexInParent(part) > 0 &&
+           IsVariableTerm(Parent(part));
+  };
+  while (Is(Parent(term), Kind::Parentheses) || IsPartOfName(term, term) || isIndex(term))
+    term = Parent(term);
   return term;
 }
 

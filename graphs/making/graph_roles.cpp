@@ -245,9 +245,9 @@ void GraphRoles::fillCoordinatesByLetters() {
   std::vector<Term>& entries = coordinates.entries;
   // The values of a table are drawn upward, and its argument to the right, whatever their names.
   if (selected.tableArgument && type.plotsData() && !type.hasRadius() && coordinates.count() == 1 &&
-      LetterOf(entries[0]) != letterOfRow(0)) {
+      !TermsEqual(entries[0], selected.tableArgument)) {
     add(coordinates, selected.tableArgument);
-    std::swap(entries[0], entries[1]);
+    return std::swap(entries[0], entries[1]);
   }
   for (int row = coordinates.wanted - 1; row >= 0 && coordinates.isShort(); --row)
     if (std::ranges::count(entries, letterOfRow(row), LetterOf) == 0)

@@ -106,11 +106,15 @@ std::u32string WithRootWords(std::u32string text) {
     const std::string spelling = SpellingOf(c);
     return spelling.size() == 1 && BelongsToName(spelling[0]);
   };
+  const auto isIndex = [](char32_t c) {
+    return platform::ScriptRowsOf({&c, 1}, platform::Squares::AreScripts).front().mark == '_';
+  };
   for (std::size_t at = 0; (at = text.find(U'√', at)) != text.npos; ++at) {
     const auto operand = text.begin() + at + 1;
     auto end = std::find_if_not(operand, text.end(), isDigit);
     if (end == operand && end != text.end() && isSign(*end)) ++end;
     if (end == operand) end = std::find_if_not(operand, text.end(), isLetter);
+    if (end != operand) end = std::find_if_not(end, text.end(), isIndex);
     if (end != operand) {
       text.insert(end, ')');
       text.insert(at + 1, 1, '(');
@@ -248,16 +252,18 @@ std::string MathTextOf(std::string_view utf8) {
       WithRootWords(platform::CodePointsOf(WithJoinedThousands(utf8)));
   for (const platform::ScriptRow& row :
        platform::ScriptRowsOf(characters, platform::Squares::AreScripts)) {
-    // 2n is a product, and one exponent all the same.
-    const bool isProduct = row.mark && row.characters.size() > 1 && row.characters.back() == 'n';
+    // 2n and n+1 are one exponent all the same.
+    const bool isFormula =
+        row.mark && row.characters.size() > 1 &&
+        row.characters.find_first_not_of(U"0123456789", 1) != row.characters.npos;
     if (row.mark) text += row.mark;
-    if (isProduct) text += '(';
+    if (isFormula) text += '(';
     for (const char32_t code : row.characters) {
       const std::string spelling = SpellingOf(code);
       if (spelling.empty()) return {};
       text += spelling;
     }
-    if (isProduct) text += ')';
+    if (isFormula) text += ')';
     if (row.mark) text += ' ';
   }
   return text;

@@ -255,6 +255,10 @@ TEST_F(Making, TablesArePlottedOverTheirOwnPoints) {
   EXPECT_THAT(statements(make(GraphMode::NewGraph, GraphType::Scatter, kThreeVariables), "X"),
               ElementsAre("X:[t,bottom];t=left...right;t", "X:[left,q];q=bottom...top;q"));
 
+  addTable("x(t)");
+  EXPECT_THAT(statements(make(GraphMode::NewGraph, GraphType::Scatter, kThreeVariables), "X"),
+              ElementsAre("X:[t,bottom];t=left...right;t", "X:[left,x];x=bottom...top;x"));
+
   addTable("f");
   EXPECT_THAT(boundsOf(make(GraphMode::NewGraph, GraphType::Scatter, kThreeVariables)),
               ElementsAre(9.4, 16.6, -0.5, 17.5));

@@ -220,6 +220,12 @@ TEST_F(Copying, TextFromOtherProgramsGoesOnWhereItIsPasted) {
       {"7x", "≤ 5y", "A: 7*x <= 5*y"},
       {"3", "x + 1", "A: 3*(x + 1)"},
       {"x=", "−4", "A: x = -4"},
+      {"x=5", "Preis: 5 €", "Q: Preis: 5 \x80"},
+      {"", "2ⁿ⁻¹+aₙ₋₁", "A: 2^(n - 1) + a_(n - 1)"},
+      {"", "√x₁", "A: Sqrt[x_1]"},
+      {"", "Solve 3x = 12", "Q: Solve 3x = 12"},
+      {"", "1 1/2 + 2", "Q: 1 1/2 + 2"},
+      {"a=", "12345.678", "A: a = 12345.678"},
   };
   for (const auto& [typed, pasted, line] : kPieces) {
     program_.menu(MenuCommand::NewNotebook);

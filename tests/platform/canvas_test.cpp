@@ -172,7 +172,8 @@ TEST(TextEncoding, ProgramTextSurvivesUtf8) {
   EXPECT_EQ(FromUtf8(ToUtf8(all)), all);
   EXPECT_EQ(ToUtf8("\x80\x93\xE9"), "€“é");
   EXPECT_EQ(FromUtf8("e\u0301 π \U000120AC \xFF"), "\xE9 ? ? ?");
-  EXPECT_EQ(FromUtf8("\uFEFF10⁻⁵ x₁ y²³ 10²⁴ 2⅔ ﬁ ő ≠"), "10^-5 x_1 y\xB2\xB3 10^24 2 2/3 fi o ?");
+  EXPECT_EQ(FromUtf8("\uFEFF10⁻⁵ x₁ y²³ 10²⁴ 2⅔ 2ˣ ﬁ ő ≠"),
+            "10^-5 x_1 y\xB2\xB3 10^24 2 2/3 2^x fi o ?");
   EXPECT_EQ(UnicodeOfSymbol('-'), u'−');
   EXPECT_EQ(UnicodeOfSymbol(0xF1), u'⟩');
 }

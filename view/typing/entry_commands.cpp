@@ -77,7 +77,9 @@ bool ReplacesEnclosed(const TypingRun& run, int code) {
   const int last = run.lastKey().code;
   const bool isFence =
       std::string_view("([{|\\").find(CharacterOfCode(last)) != std::string_view::npos;
-  return (isFence && code == '-') || ((isFence || last == '-') && BeginsOperand(code));
+  // But from the root that has gone around x + 3, 1 is taken.
+  return (isFence && last != '\\' && code == '-') ||
+         ((isFence || last == '-') && BeginsOperand(code));
 }
 
 SelectionEntry EmptiedAround(Edit& edit, TypingRun& run, const SelectionEntry& entry) {
