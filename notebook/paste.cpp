@@ -64,10 +64,20 @@ bool IsDate(std::string_view word) {
          std::ranges::count(word, '.') > 1;
 }
 
-// "2. 3x = 12" is the second exercise, not 6 x = 12.
+// "2. 3x = 12" is the second exercise, not 6 x = 12, and so are "(a) 3x = 12" and "3x = 12  (2)".
 bool HasNumberOfItem(std::string_view text) {
   const std::size_t end = text.find_first_not_of("0123456789");
-  return end > 0 && end != text.npos && text.substr(end).starts_with(". ");
+  if (end > 0 && end != text.npos && text.substr(end).starts_with(". ")) return true;
+  constexpr std::size_t kLongest = 5;
+  const auto isLabel = [](std::string_view part) {
+    return part.size() > 2 && part.size() <= kLongest && (part[0] == '(' || part[0] == '[') &&
+           (part.back() == ')' || part.back() == ']') &&
+           std::ranges::all_of(part.substr(1, part.size() - 2),
+                               [](unsigned char c) { return std::isalnum(c); });
+  };
+  const std::size_t first = text.find(' '), last = text.rfind(' ');
+  return text.find('=') != text.npos && first != text.npos &&
+         (isLabel(text.substr(0, first)) || isLabel(text.substr(last + 1)));
 }
 
 // Words side by side would also read as a product of names. They are prose when two unknown ones
@@ -492,27 +502,41 @@ OwnedTerm FormulaIn(std::string_view math) {
   return isOther ? OwnedTerm() : std::move(formula);
 }
 
-// "+ 3 x", "= 8" or "-3 x + 2 = 0" behind something; false for all else.
+// "+ 3 x", "= 8", "/ 2" or "-3 x + 2 = 0" behind something; false for all else.
 bool PasteContinuation(std::string_view math, const std::function<void(int)>& type) {
-  constexpr std::string_view kOperators = "+*/=<>";
-  const std::size_t begin = math.find_first_not_of(kOperators);
-  const std::size_t sign = begin == 0 ? math.find_first_of("=<>") : 0;
-  if (begin == math.npos || sign == math.npos) return false;
-  const std::size_t end = std::min(math.find_first_not_of(kOperators, sign), math.size());
-  OwnedTerm before = begin == 0 ? FormulaIn(Trimmed(math.substr(0, sign))) : OwnedTerm();
-  OwnedTerm after = FormulaIn(Trimmed(math.substr(end)));
-  if (!after || (begin == 0 && !before) || !AreCaretsBesideTerms(after)) return false;
+  constexpr std::string_view kSigns = "+*/", kRelations = "=<>";
+  if (math.empty()) return false;
+  std::size_t relation = std::min(math.find_first_of(kRelations), math.size());
+  const bool differs = relation > 0 && math.substr(relation - 1).starts_with("!=");
+  relation -= differs;
+  const bool hasSign = kSigns.find(math[0]) != kSigns.npos;
+  if (!hasSign && relation == math.size()) return false;
+  const std::string_view first = Trimmed(math.substr(hasSign, relation - hasSign));
+  const std::size_t end =
+      std::min(math.find_first_not_of(kRelations, relation + differs), math.size());
+  OwnedTerm before = first.empty() ? OwnedTerm() : FormulaIn(first);
+  OwnedTerm after = relation < math.size() ? FormulaIn(Trimmed(math.substr(end))) : OwnedTerm();
+  const bool isRead = (before || (first.empty() && !hasSign)) && (after || relation == math.size());
+  if (!isRead) return false;
+  // All of 2 + 1 would be multiplied, or stand below the bar.
+  const bool fits = !hasSign || math[0] == '+' || !Is(before, Kind::Sum);
+  const bool goesOn = AreCaretsBesideTerms(before ? before : after) ||
+                      (!hasSign && before && !SelectedEntries().empty() &&
+                       std::ranges::all_of(SelectedEntries(), IsEmptyPlaceInFormula));
+  if (!fits || !goesOn || (after && IsRelationTerm(after))) return false;
 
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList);
-  if (before) {
-    PasteFormula(std::move(before), type);
-    gJoinsUndoList = true;
-  }
-  for (const char key : math.substr(sign, end - sign)) {
-    type(Command::OperatorKey + key);
-    gJoinsUndoList = true;
-  }
-  PasteFormula(std::move(after), type);
+  const auto typeAll = [&](std::string_view keys) {
+    for (const char key : keys) {
+      type(Command::OperatorKey + key);
+      gJoinsUndoList = true;
+    }
+  };
+  typeAll(math.substr(0, hasSign));
+  if (before) PasteFormula(std::move(before), type);
+  gJoinsUndoList = true;
+  differs ? type(Command::NotEqual) : typeAll(math.substr(relation, end - relation));
+  if (after) PasteFormula(std::move(after), type);
   return true;
 }
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
@@ -282,8 +283,11 @@ void NoteDefinition(Term statement) {
 
 void NoteRemadeDefinition(Term conclusion, Term before) {
   if (!NameToDefine(conclusion)) return;
-  if (IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion)))
+  if (IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion))) {
+    // While it was y = (y - 4)/3, the search for a value of y has passed it over.
+    if (Occurs(Child(before, 0), Child(before, 1))) MarkNamesDirty();
     return NoteValue(conclusion);
+  }
   MarkNamesDirty();
   IsWorkingStatement(conclusion) ? NoteDefinition(conclusion) : NoteValue(conclusion);
 }

@@ -207,6 +207,7 @@ bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
   if (!HoldDefinitions(sources) && HasUserName(StatementBody(FirstOrigin(conclusion))))
     return false;
   const Term left = Child(claim, 0), right = Child(claim, 1);
+  if (IsRelationTerm(left) || IsRelationTerm(right)) return false;  // 2*6 = 12 = 3*4
   // Both ways, since what has no value differs only from what has one.
   return CompareValues(left, right) == Verdict::Differ &&
          CompareValues(right, left) == Verdict::Differ && !IsRoundedTo(left, right) &&

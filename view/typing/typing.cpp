@@ -99,6 +99,44 @@ bool EndsIndexName(const SelectionEntry& entry) {
          Is(Parent(entry.term), Kind::Subscript) && IndexInParent(entry.term) == 1;
 }
 
+// The 30 behind which the place of a new factor stands, in 5/sin 30; null where no function is.
+Term ArgumentBefore(Term place) {
+  constexpr KindSet kEndInFactor{Kind::Quotient, Kind::Product, Kind::Negation, Kind::Application};
+  const int index = IndexInParent(place);
+  if (!Is(Parent(place), Kind::Product) || index == 0) return nullptr;
+  Term number = Child(Parent(place), index - 1);
+  while (kEndInFactor.contains(KindOf(number))) number = LastChild(number);
+  const int ofNumber = IndexInParent(number);
+  const Term function = ofNumber > 0 ? Child(Parent(number), ofNumber - 1) : nullptr;
+  const bool isArgument =
+      Is(Parent(number), Kind::Application) || Is(Parent(number), Kind::Product);
+  return isArgument && IsNumberTerm(number) && IsAnyName(function) && IsMeantAsFunction(function)
+             ? number
+             : nullptr;
+}
+
+void RemoveFactor(Edit& edit, Term factor) {
+  const Term product = Parent(factor);
+  if (ChildCount(product) > 2)
+    edit.remove(factor);
+  else
+    edit.keepOnly(product, 1 - IndexInParent(factor));
+}
+
+// sin 30 -> sin(30°), from where the next operator leaves the function
+SelectionEntry MeasureInDegrees(Edit& edit, Term number, Term place) {
+  RemoveFactor(edit, place);
+  const Term around = Parent(number);
+  const Term function = Child(around, IndexInParent(number) - 1);
+  const Term call = MakeFunctionReference(
+      CopyTerm(function),
+      MakeProduct(CopyTerm(number), NewNameTerm(std::string_view(&kDegreeSign, 1))));
+  if (Is(around, Kind::Application)) return CaretAfter(edit.replace(around, call));
+  edit.replace(function, call);
+  RemoveFactor(edit, number);
+  return CaretAfter(call);
+}
+
 SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char character) {
   if (IsDigit(character) && EndsIndexName(entry))
     return TypeCharacter(edit, PlaceOperator(edit, entry, {Kind::Subscript}), character);
@@ -113,6 +151,8 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
   if (IsTextEntry(entry) && Extends(entry.term, character))
     return ReplaceCharacters(edit, entry, text);
   const Term place = OperandPlace(edit, entry);
+  if (const Term number = character == kDegreeSign ? ArgumentBefore(place) : nullptr)
+    return MeasureInDegrees(edit, number, place);
   return CaretAfter(
       edit.replace(place, IsNumberCharacter(character) ? NewNumeralTerm(text) : NewNameTerm(text)));
 }
