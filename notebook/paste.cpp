@@ -511,6 +511,8 @@ bool PasteContinuation(std::string_view math, const std::function<void(int)>& ty
   relation -= differs;
   const bool hasSign = kSigns.find(math[0]) != kSigns.npos;
   if (!hasSign && relation == math.size()) return false;
+  const std::string whole = (hasSign || relation == 0 ? "a" : "") + std::string(math);
+  if (!FormulaIn(whole)) return false;
   const std::string_view first = Trimmed(math.substr(hasSign, relation - hasSign));
   const std::size_t end =
       std::min(math.find_first_not_of(kRelations, relation + differs), math.size());
@@ -520,10 +522,13 @@ bool PasteContinuation(std::string_view math, const std::function<void(int)>& ty
   if (!isRead) return false;
   // All of 2 + 1 would be multiplied, or stand below the bar.
   const bool fits = !hasSign || math[0] == '+' || !Is(before, Kind::Sum);
-  const bool goesOn = AreCaretsBesideTerms(before ? before : after) ||
-                      (!hasSign && before && !SelectedEntries().empty() &&
-                       std::ranges::all_of(SelectedEntries(), IsEmptyPlaceInFormula));
-  if (!fits || !goesOn || (after && IsRelationTerm(after))) return false;
+  // A sign stands between, so it doesn't matter what comes.
+  const OwnedTerm anything(NewUnaryTerm(Kind::Parentheses, NewPlaceholderTerm()));
+  const bool isInEmptyPlace = !hasSign && before && !SelectedEntries().empty() &&
+                              std::ranges::all_of(SelectedEntries(), IsEmptyPlaceInFormula);
+  if (!fits || (after && IsRelationTerm(after)) ||
+      !(isInEmptyPlace || AreCaretsBesideTerms(anything)))
+    return false;
 
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList);
   const auto typeAll = [&](std::string_view keys) {

@@ -190,10 +190,11 @@ int SpliceFactors(Term product, int index) {
   return index;
 }
 
-// cos 60° -> cos(60°), not cos(60)°
-void JoinWithDegrees(Term product, int index) {
+// cos 60° -> cos(60°), not cos(60)°, and cos 2 pi -> cos(2 pi)
+void CompleteAngle(Term product, int index) {
   const Term next = ChildOrNull(product, index + 1);
-  if (!IsNumberTerm(Child(product, index)) || !Is(next, Predefined::Degree)) return;
+  const bool isAngle = Is(next, Predefined::Degree) || Is(next, Predefined::Pi);
+  if (!IsNumberTerm(Child(product, index)) || !isAngle) return;
   const Term unit = RemoveChild(product, index + 1);
   SetChild(product, index, MakeProduct(DetachChild(product, index), unit));
 }
@@ -206,7 +207,7 @@ Term WalkProduct(Term product) {
   }
   for (int i = ChildCount(product) - 2; i >= 0; --i) {
     if (!CanApply(Child(product, i), Child(product, i + 1), false)) continue;
-    JoinWithDegrees(product, i + 1);
+    CompleteAngle(product, i + 1);
     if (ChildCount(product) == 2) {
       SetKind(product, Kind::Application);
     } else {

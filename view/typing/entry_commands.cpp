@@ -387,6 +387,15 @@ SelectionEntry BehindPasted(const SelectionEntry& entry) {
   return takesKeys ? entry : NextStop(entry, 1);
 }
 
+// What is typed over all that stands in a root or in bars stays in there: |x + 1| -> |x - 2|.
+void OpenFencesAround(const Entries& entries, TypingRun& run) {
+  constexpr KindSet kFences{Kind::AbsoluteValue, Kind::SquareRoot, Kind::Root};
+  for (const SelectionEntry& entry : entries)
+    if (!IsCaret(entry) && !IsPlaceholderTerm(entry.term) && IndexInParent(entry.term) == 0 &&
+        kFences.contains(KindOf(Parent(entry.term))))
+      run.openFences.push_back(Parent(entry.term));
+}
+
 }  // namespace
 
 void EndTypingRun() {
@@ -408,6 +417,7 @@ void RunOnSelection(int code) {
     std::ranges::transform(entries, entries.begin(), BehindPasted);
     run.beganAtCaret = std::ranges::all_of(entries, IsCaret);
   }
+  if (run.keyCount() == 0 && Command::Types(code)) OpenFencesAround(entries, run);
   // The first after a deletion belongs to it, whatever it is.
   run.isUndoStepOpen &= IsKey(code) || run.keyCount() == 0;
   Edit edit(run.isUndoStepOpen);

@@ -123,14 +123,13 @@ void RemoveFactor(Edit& edit, Term factor) {
     edit.keepOnly(product, 1 - IndexInParent(factor));
 }
 
-// sin 30 -> sin(30°), from where the next operator leaves the function
-SelectionEntry MeasureInDegrees(Edit& edit, Term number, Term place) {
+// sin 30 -> sin(30°) and cos 2 -> cos(2 pi), from where the next operator leaves the function
+SelectionEntry CompleteAngle(Edit& edit, Term number, Term place, char sign) {
   RemoveFactor(edit, place);
   const Term around = Parent(number);
   const Term function = Child(around, IndexInParent(number) - 1);
   const Term call = MakeFunctionReference(
-      CopyTerm(function),
-      MakeProduct(CopyTerm(number), NewNameTerm(std::string_view(&kDegreeSign, 1))));
+      CopyTerm(function), MakeProduct(CopyTerm(number), NewNameTerm(std::string_view(&sign, 1))));
   if (Is(around, Kind::Application)) return CaretAfter(edit.replace(around, call));
   edit.replace(function, call);
   RemoveFactor(edit, number);
@@ -151,8 +150,9 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
   if (IsTextEntry(entry) && Extends(entry.term, character))
     return ReplaceCharacters(edit, entry, text);
   const Term place = OperandPlace(edit, entry);
-  if (const Term number = character == kDegreeSign ? ArgumentBefore(place) : nullptr)
-    return MeasureInDegrees(edit, number, place);
+  const bool isAngle = character == kDegreeSign || character == kPiSign;
+  if (const Term number = isAngle ? ArgumentBefore(place) : nullptr)
+    return CompleteAngle(edit, number, place, character);
   return CaretAfter(
       edit.replace(place, IsNumberCharacter(character) ? NewNumeralTerm(text) : NewNameTerm(text)));
 }
