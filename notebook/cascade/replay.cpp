@@ -277,10 +277,10 @@ namespace {
 // A curve of v = 3 t stays when t = 2 is said elsewhere.
 std::vector<Term> VariablesOfGraphs(Term conclusion, std::span<const Term> names) {
   const Term defined = IsWorkingStatement(conclusion) ? NameToDefine(conclusion) : nullptr;
+  if (!defined) return {};
   std::vector<Term> graphs;
   ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
-    if (defined && IsGraphTerm(statement) && Occurs(defined, statement))
-      graphs.push_back(statement);
+    if (IsGraphTerm(statement) && Occurs(defined, statement)) graphs.push_back(statement);
   });
   std::vector<Term> variables(names.begin(), names.end());
   std::erase_if(variables, [&](Term name) {
