@@ -76,8 +76,10 @@ bool HasNumberOfItem(std::string_view text) {
                                [](unsigned char c) { return std::isalnum(c); });
   };
   const std::size_t first = text.find(' '), last = text.rfind(' ');
-  return text.find('=') != text.npos && first != text.npos &&
-         (isLabel(text.substr(0, first)) || isLabel(text.substr(last + 1)));
+  if (text.find('=') == text.npos || first == text.npos) return false;
+  const char before = Trimmed(text.substr(0, last)).back();
+  const bool isAfterEquation = std::isalnum(static_cast<unsigned char>(before)) || before == ')';
+  return isLabel(text.substr(0, first)) || (isAfterEquation && isLabel(text.substr(last + 1)));
 }
 
 // Words side by side would also read as a product of names. They are prose when two unknown ones
@@ -502,33 +504,46 @@ OwnedTerm FormulaIn(std::string_view math) {
   return isOther ? OwnedTerm() : std::move(formula);
 }
 
-// "+ 3 x", "= 8", "/ 2" or "-3 x + 2 = 0" behind something; false for all else.
-bool PasteContinuation(std::string_view math, const std::function<void(int)>& type) {
+// What goes on behind a formula: "+ 3 x", "= 8", "/ 2" or "-3 x + 2 = 0".
+struct Continuation {
+  std::string_view sign;
+  OwnedTerm before;  // what the sign adds, or what comes first
+  std::string_view relation;
+  OwnedTerm after;
+};
+
+std::optional<Continuation> ReadContinuation(std::string_view math) {
   constexpr std::string_view kSigns = "+*/", kRelations = "=<>";
-  if (math.empty()) return false;
+  const bool hasSign = !math.empty() && kSigns.find(math[0]) != kSigns.npos;
   std::size_t relation = std::min(math.find_first_of(kRelations), math.size());
-  const bool differs = relation > 0 && math.substr(relation - 1).starts_with("!=");
-  relation -= differs;
-  const bool hasSign = kSigns.find(math[0]) != kSigns.npos;
-  if (!hasSign && relation == math.size()) return false;
-  const std::string whole = (hasSign || relation == 0 ? "a" : "") + std::string(math);
-  if (!FormulaIn(whole)) return false;
-  const std::string_view first = Trimmed(math.substr(hasSign, relation - hasSign));
-  const std::size_t end =
-      std::min(math.find_first_not_of(kRelations, relation + differs), math.size());
-  OwnedTerm before = first.empty() ? OwnedTerm() : FormulaIn(first);
-  OwnedTerm after = relation < math.size() ? FormulaIn(Trimmed(math.substr(end))) : OwnedTerm();
-  const bool isRead = (before || (first.empty() && !hasSign)) && (after || relation == math.size());
-  if (!isRead) return false;
+  const std::size_t end = std::min(math.find_first_not_of(kRelations, relation), math.size());
+  if (relation > 0 && math.substr(relation - 1).starts_with("!=")) --relation;
+  const bool isWhole = relation == math.size();
+  if (!hasSign && isWhole) return std::nullopt;
+  // With something in front, all of it must read as one formula.
+  const bool needsFront = hasSign || relation == 0;
+  if (!FormulaIn((needsFront ? "a" : "") + std::string(math))) return std::nullopt;
+
+  Continuation found{.sign = math.substr(0, hasSign),
+                     .relation = math.substr(relation, end - relation)};
+  if (relation > 0) found.before = FormulaIn(Trimmed(math.substr(hasSign, relation - hasSign)));
+  if (!isWhole) found.after = FormulaIn(Trimmed(math.substr(end)));
+  const bool isRead = (relation == 0 || found.before) && (isWhole || found.after);
+  if (!isRead || (!isWhole && IsRelationTerm(found.after))) return std::nullopt;
   // All of 2 + 1 would be multiplied, or stand below the bar.
-  const bool fits = !hasSign || math[0] == '+' || !Is(before, Kind::Sum);
+  const bool isFactor = found.sign == "*" || found.sign == "/";
+  return isFactor && Is(found.before, Kind::Sum) ? std::nullopt : std::optional(std::move(found));
+}
+
+// Whether the text went on where the selection stands.
+bool PasteContinuation(std::string_view math, const std::function<void(int)>& type) {
+  std::optional<Continuation> piece = ReadContinuation(math);
+  if (!piece) return false;
   // A sign stands between, so it doesn't matter what comes.
   const OwnedTerm anything(NewUnaryTerm(Kind::Parentheses, NewPlaceholderTerm()));
-  const bool isInEmptyPlace = !hasSign && before && !SelectedEntries().empty() &&
+  const bool isInEmptyPlace = piece->sign.empty() && piece->before && !SelectedEntries().empty() &&
                               std::ranges::all_of(SelectedEntries(), IsEmptyPlaceInFormula);
-  if (!fits || (after && IsRelationTerm(after)) ||
-      !(isInEmptyPlace || AreCaretsBesideTerms(anything)))
-    return false;
+  if (!isInEmptyPlace && !AreCaretsBesideTerms(anything)) return false;
 
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList);
   const auto typeAll = [&](std::string_view keys) {
@@ -537,11 +552,14 @@ bool PasteContinuation(std::string_view math, const std::function<void(int)>& ty
       gJoinsUndoList = true;
     }
   };
-  typeAll(math.substr(0, hasSign));
-  if (before) PasteFormula(std::move(before), type);
+  typeAll(piece->sign);
+  if (piece->before) {
+    PasteFormula(std::move(piece->before), type);
+    gJoinsUndoList = true;
+  }
+  piece->relation == "!=" ? type(Command::NotEqual) : typeAll(piece->relation);
   gJoinsUndoList = true;
-  differs ? type(Command::NotEqual) : typeAll(math.substr(relation, end - relation));
-  if (after) PasteFormula(std::move(after), type);
+  if (piece->after) PasteFormula(std::move(piece->after), type);
   return true;
 }
 
@@ -574,12 +592,14 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
     for (const unsigned char key : math) type(key);
     return;
   }
-  if (canType && GoesOnWithNumbers(math)) return TypeDigits(math, type);
+  // A result keeps digits that no key types, unless it becomes a part of another number.
+  const std::string_view copied = CopiedNotation(utf8);
+  const bool isResult =
+      !copied.empty() && std::ranges::all_of(SelectedEntries(), IsEmptyPlaceInFormula);
+  if (canType && !isResult && GoesOnWithNumbers(math)) return TypeDigits(math, type);
   if (canType && PasteContinuation(math, type)) return;
-  OwnedTerm formula = FormulaIn(math);
+  OwnedTerm formula = copied.empty() ? FormulaIn(math) : OwnedTerm(ParseTermText(copied).term);
   if (!formula) return PasteIntoComment(utf8);
-  if (const std::string_view copied = CopiedNotation(utf8); !copied.empty())
-    formula = OwnedTerm(ParseTermText(copied).term);
   PasteFormula(std::move(formula), type);
 }
 

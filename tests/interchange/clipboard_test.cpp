@@ -223,6 +223,7 @@ TEST_F(Copying, TextFromOtherProgramsGoesOnWhereItIsPasted) {
       {"7x", "/ 2 = 3", "A: 7*x/2 = 3"},
       {"", "3x + 2 = 12  (2)", "Q: 3x + 2 = 12 (2)"},
       {"", "(a) 3x = 12", "Q: (a) 3x = 12"},
+      {"", "x = (2)", "A: x = 2"},
       {"", "y = 2 (x + 1)", "A: y = 2*(x + 1)"},
       {"x^2-", "3x = 8", "A: x^2 - 3*x = 8"},
       {"7", "x ≠ 5", "A: 7*x != 5"},

@@ -99,6 +99,19 @@ bool EndsIndexName(const SelectionEntry& entry) {
          Is(Parent(entry.term), Kind::Subscript) && IndexInParent(entry.term) == 1;
 }
 
+// Whether a sign that is typed there, if need be after an apostrophe, goes on with a number. It
+// does not in "cos 3*'p" and "cos(3)'p".
+bool GoesOnWithNumber(const SelectionEntry& entry) {
+  const auto isBehind = [](const SelectionEntry& place) {
+    return IsNumberTerm(place.term) && place == CaretAfter(place.term);
+  };
+  const TypingRun& run = TypingRun::current();
+  const bool followsApostrophe =
+      run.keyCount() > 0 && CharacterOfCode(run.lastKey().code) == kApostrophe;
+  return isBehind(entry) ||
+         (followsApostrophe && std::ranges::all_of(run.lastKey().entries, isBehind));
+}
+
 // The 30 behind which the place of a new factor stands, in 5/sin 30; null where no function is.
 Term ArgumentBefore(Term place) {
   constexpr KindSet kEndInFactor{Kind::Quotient, Kind::Product, Kind::Negation, Kind::Application};
@@ -149,8 +162,9 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
   const std::string_view text(&character, 1);
   if (IsTextEntry(entry) && Extends(entry.term, character))
     return ReplaceCharacters(edit, entry, text);
+  const bool isAngle =
+      (character == kDegreeSign || character == kPiSign) && GoesOnWithNumber(entry);
   const Term place = OperandPlace(edit, entry);
-  const bool isAngle = character == kDegreeSign || character == kPiSign;
   if (const Term number = isAngle ? ArgumentBefore(place) : nullptr)
     return CompleteAngle(edit, number, place, character);
   return CaretAfter(
