@@ -511,7 +511,8 @@ bool AreSidesOfResultSelected() {
 
 bool HasComeBack() { return !gOpenStep && (FindStepToGoOnWith() || AreSidesOfResultSelected()); }
 
-// Another operation in place of the first one, which has gone with its line.
+// Another operation in place of the last one, which has gone with its line, or the next one on the
+// result of an operation that was ended.
 bool IsNewBeginning(int code) {
   constexpr std::string_view kOperators = "+-*/^";
   if (gClosedSteps.empty() || SelectedEntries().size() != 1 || code >= 128 ||
@@ -519,7 +520,8 @@ bool IsNewBeginning(int code) {
     return false;
   const SelectionEntry entry = SelectedEntries().front();
   const Term statement = EnclosingStatement(entry.term);
-  return statement == gClosedSteps.back().source && !IsCaret(entry) &&
+  const ClosedStep& last = gClosedSteps.back();
+  return (statement == last.source || statement == last.step->statement) && !IsCaret(entry) &&
          (entry.term == statement || entry.term == StatementBody(statement));
 }
 
@@ -540,16 +542,26 @@ void GoOnAfterUndo(int code) {
   }
 }
 
+// An operator that is typed next belongs to both sides again, and not to the end of the line.
+void EndOperation() {
+  const ScopedHiliteOff pause;
+  if (gOpenStep) CloseStep();
+  const Term statement = EnclosingStatement(FirstSelectedTerm());
+  if (gClosedSteps.empty() || !IsRelationTerm(StatementBody(statement))) return EndApplyMode();
+  ClearSelection();
+  AddToSelection(StatementBody(statement));
+  gNotebookCalls.beep();
+}
+
 }  // namespace
 
 bool IsApplyModeArmed() { return gOpenStep != nullptr; }
 
 void DoApplyCommand() {
-  if (HasComeBack()) return EndApplyMode();
-  if (gOpenStep) {
-    if (IsResumed(*gOpenStep)) return;  // the next operation is what is asked for
+  if (gOpenStep && IsResumed(*gOpenStep)) return;  // the next operation is what is asked for
+  if (gOpenStep || HasComeBack()) {
+    if (!IsRelationTerm(FirstSelectedTerm())) return EndOperation();
     EndApplyMode();
-    if (!IsRelationTerm(FirstSelectedTerm())) return;
   }
   const CommandScope scope;
   if (SelectedEntries().size() != 1) oRaiseError(Message::BadApply);

@@ -190,13 +190,47 @@ int SpliceFactors(Term product, int index) {
   return index;
 }
 
-// cos 60° -> cos(60°), not cos(60)°, and cos 2 pi -> cos(2 pi)
+bool TakesAngle(Term function) {
+  constexpr Predefined kFunctions[] = {Predefined::Sin, Predefined::Cos, Predefined::Tan,
+                                       Predefined::Csc, Predefined::Sec, Predefined::Cot};
+  const Term name = Is(function, Kind::Power) ? Child(function, 0) : function;
+  return std::ranges::any_of(kFunctions, [=](Predefined f) { return Is(name, f); });
+}
+
+bool IsPartOfPi(Term factor) {
+  return Is(factor, Predefined::Pi) || (Is(factor, Kind::Quotient) && IsPartOfPi(Child(factor, 0)));
+}
+
+bool IsNameOrIndexed(Term factor) {
+  const Kind kind = KindOf(BaseName(factor));
+  return kind == Kind::Name || kind == Kind::DeclaredName || kind == Kind::Wildcard;
+}
+
+// The x of sin 2x, and the x^2, x/T and (x - t) of sin 2 pi x^2, sin 2 pi x/T and sin 2 pi (x - t).
+bool GoesOnWithAngle(Term factor, Term before) {
+  if (!factor || IsNumberTerm(factor) || TermClass(factor) > NameClass::Variable) return false;
+  if (Is(factor, Kind::Power) || Is(factor, Kind::Quotient))
+    return GoesOnWithAngle(Child(factor, 0), before) && !Is(Child(factor, 0), Predefined::E);
+  if (Is(factor, Kind::Parentheses) || Is(factor, Kind::Sum))
+    return IsNumberTerm(before) || IsPartOfPi(before);
+  return !Is(factor, Predefined::Differential) && IsNameOrIndexed(factor);
+}
+
+// Behind a function without brackets. A number is the whole angle only if nothing else follows that
+// may belong to it: cos 60°, sin 2x, sin 2 pi/3, cos 2 pi f t, sin n pi x. But in v cos a t, the
+// time is no part of it.
 void CompleteAngle(Term product, int index) {
-  const Term next = ChildOrNull(product, index + 1);
-  const bool isAngle = Is(next, Predefined::Degree) || Is(next, Predefined::Pi);
-  if (!IsNumberTerm(Child(product, index)) || !isAngle) return;
-  const Term unit = RemoveChild(product, index + 1);
-  SetChild(product, index, MakeProduct(DetachChild(product, index), unit));
+  const Term first = Child(product, index), next = ChildOrNull(product, index + 1);
+  int end = index + 1;
+  if (IsNumberTerm(first) && Is(next, Predefined::Degree))
+    ++end;
+  else if (IsNumberTerm(first) || IsPartOfPi(first) || (IsNameOrIndexed(first) && IsPartOfPi(next)))
+    while (GoesOnWithAngle(ChildOrNull(product, end), Child(product, end - 1))) ++end;
+  if (end == index + 1) return;
+  const Term angle = NewNaryTerm(Kind::Product, end - index);
+  for (int i = 0; i < ChildCount(angle); ++i) SetChild(angle, i, DetachChild(product, index + i));
+  RemoveChildRange(product, index + 1, end);
+  SetChild(product, index, angle);
 }
 
 // a f x b -> a f(x) b    f a function
@@ -207,7 +241,7 @@ Term WalkProduct(Term product) {
   }
   for (int i = ChildCount(product) - 2; i >= 0; --i) {
     if (!CanApply(Child(product, i), Child(product, i + 1), false)) continue;
-    CompleteAngle(product, i + 1);
+    if (TakesAngle(Child(product, i))) CompleteAngle(product, i + 1);
     if (ChildCount(product) == 2) {
       SetKind(product, Kind::Application);
     } else {

@@ -99,8 +99,8 @@ bool EndsIndexName(const SelectionEntry& entry) {
          Is(Parent(entry.term), Kind::Subscript) && IndexInParent(entry.term) == 1;
 }
 
-// Whether a sign that is typed there, if need be after an apostrophe, goes on with a number. It
-// does not in "cos 3*'p" and "cos(3)'p".
+// Whether a letter or sign that is typed there, if need be after an apostrophe, goes on with a
+// number. It does not in "cos 3*'p" and "cos(3)'p".
 bool GoesOnWithNumber(const SelectionEntry& entry) {
   const auto isBehind = [](const SelectionEntry& place) {
     return IsNumberTerm(place.term) && place == CaretAfter(place.term);
@@ -136,10 +136,16 @@ void RemoveFactor(Edit& edit, Term factor) {
     edit.keepOnly(product, 1 - IndexInParent(factor));
 }
 
-// sin 30 -> sin(30°) and cos 2 -> cos(2 pi), from where the next operator leaves the function
+// 5/sin 2 -> 5/sin 2x, where more may follow, and sin 30 -> sin(30°), where the next operator
+// leaves the function.
 SelectionEntry CompleteAngle(Edit& edit, Term number, Term place, char sign) {
   RemoveFactor(edit, place);
   const Term around = Parent(number);
+  if (sign != kDegreeSign && Is(around, Kind::Product)) {
+    const Term factor = NewNameTerm(std::string_view(&sign, 1));
+    edit.insert(around, IndexInParent(number) + 1, factor);
+    return CaretAfter(factor);
+  }
   const Term function = Child(around, IndexInParent(number) - 1);
   const Term call = MakeFunctionReference(
       CopyTerm(function), MakeProduct(CopyTerm(number), NewNameTerm(std::string_view(&sign, 1))));
@@ -162,8 +168,7 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
   const std::string_view text(&character, 1);
   if (IsTextEntry(entry) && Extends(entry.term, character))
     return ReplaceCharacters(edit, entry, text);
-  const bool isAngle =
-      (character == kDegreeSign || character == kPiSign) && GoesOnWithNumber(entry);
+  const bool isAngle = !IsNumberCharacter(character) && GoesOnWithNumber(entry);
   const Term place = OperandPlace(edit, entry);
   if (const Term number = isAngle ? ArgumentBefore(place) : nullptr)
     return CompleteAngle(edit, number, place, character);
