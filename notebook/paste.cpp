@@ -616,6 +616,20 @@ void PasteClipboard(const std::function<void(int)>& type) {
   ShowSelection();
 }
 
+std::string KeysOfClipboard() {
+  constexpr std::string_view kSigns = "+-*/^_(). ";
+  const std::string text = MathTextOf(ClipboardText());
+  const std::string_view math = Trimmed(text);
+  const bool isTypeable = std::ranges::all_of(math, [&](unsigned char key) {
+    return (key < 128 && std::isalnum(key)) || kSigns.find(key) != kSigns.npos;
+  });
+  if (!isTypeable) return {};
+  if (ReadContinuation(math)) return std::string(math);
+  const OwnedTerm formula = FormulaIn(math);
+  if (!formula) return {};
+  return IsAtomTerm(formula) ? std::string(math) : '(' + std::string(math) + ')';
+}
+
 void CutSelection(const std::function<void()>& remove) {
   const std::vector<Term> statements = SelectedStatements();
   const bool areWhole =

@@ -26,6 +26,7 @@
 #include "notebook/cascade/cascade.h"
 #include "notebook/declaring.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/paste.h"
 #include "notebook/undo.h"
 #include "portable/runtime/transient.h"
 #include "view/cells.h"
@@ -44,6 +45,7 @@ struct OpenStep {
   OwnedTerm startBody;
   PathWords start;
   std::vector<PathWords> keys;
+  bool isAskedFor = false;  // by Apply chosen again, after a command
 
   PathWords words() const {
     PathWords all = start;
@@ -414,7 +416,7 @@ void CloseStep() {
 
 // An operation goes on with the sides, but a letter or digit would take their place.
 bool BeginsAnew(const OpenStep& step, int code) {
-  return IsResumed(step) && code < 128 && std::isalnum(code) &&
+  return IsResumed(step) && !step.isAskedFor && code < 128 && std::isalnum(code) &&
          IsRelationTerm(Parent(FirstSelectedTerm()));
 }
 
@@ -458,6 +460,30 @@ void TypeAgain(const OpenStep& step) {
   TermChanged(StatementBody(step.statement));
   const PathWords words = step.words();
   TypeKeys(SelectStart(step.statement, words));
+}
+
+// "ln(" is the logarithm of both sides, which the letters had replaced.
+bool IsFunctionOfSides(const OpenStep& step, int code) {
+  const auto isFunction = [](const SelectionEntry& entry) {
+    return Is(entry.term, Kind::Name) || Is(entry.term, Kind::DeclaredName)
+               ? IsRelationTerm(Parent(entry.term)) && IsMeantAsFunction(entry.term)
+               : false;
+  };
+  return code == '(' && SelectedEntries().size() == 2 &&
+         std::ranges::all_of(SelectedEntries(), isFunction) &&
+         std::ranges::all_of(step.keys, [](const PathWords& key) {
+           return key.size() == 1 && key[0] < 128 && std::isalpha(key[0]);
+         });
+}
+
+// (side), and then the letters before the bracket.
+void PutFunctionBeforeSides(OpenStep& step) {
+  const std::vector<PathWords> letters =
+      std::exchange(step.keys, {{'('}, {Command::SelectOut}, {Command::CaretLeft}});
+  step.keys.insert(step.keys.end(), letters.begin(), letters.end());
+  for (const int code : {Command::SelectOut, Command::SelectOut, Command::CaretRight})
+    step.keys.push_back({code});
+  TypeAgain(step);
 }
 
 void TakeBackLastKey(OpenStep& step) {
@@ -535,8 +561,6 @@ void GoOnAfterUndo(int code) {
     KeepDerivationSteps(statement, closed->derivation.size() - 1);
     ConclusionError(statement) = closed->earlierMark;
     TypeAgain(*gOpenStep);
-  } else if (AreSidesOfResultSelected()) {
-    ResumeApplyMode();
   } else if (IsNewBeginning(code)) {
     DoApplyCommand();
   }
@@ -558,7 +582,10 @@ void EndOperation() {
 bool IsApplyModeArmed() { return gOpenStep != nullptr; }
 
 void DoApplyCommand() {
-  if (gOpenStep && IsResumed(*gOpenStep)) return;  // the next operation is what is asked for
+  if (gOpenStep && IsResumed(*gOpenStep)) {
+    gOpenStep->isAskedFor = true;
+    return;
+  }
   if (gOpenStep || HasComeBack()) {
     if (!IsRelationTerm(FirstSelectedTerm())) return EndOperation();
     EndApplyMode();
@@ -637,17 +664,30 @@ void ResumeApplyMode() {
 
 bool ApplyModeKeyHook(int code) {
   if (Command::FamilyOf(code) == Command::Compute) return false;
+  if (code == Command::Undo && (gOpenStep || !gClosedSteps.empty())) {
+    RunBetweenKeys([=] { RunCommandCode(code); });
+    if (!gOpenStep && AreSidesOfResultSelected()) ResumeApplyMode();
+    return true;
+  }
   const bool isTyped = Command::Types(code) || code == Command::DeleteBack;
   if (!gOpenStep && isTyped) GoOnAfterUndo(code);
   const std::shared_ptr<OpenStep> step = gOpenStep;
-  if (!step) return false;
-  if (BeginsAnew(*step, code)) {
+  if (!step) {
+    if (!IsSelectionCommand(code) || !FindStepToGoOnWith()) gClosedSteps.clear();
+    return false;
+  }
+  if (code == Command::Paste) {
+    for (const char key : KeysOfClipboard()) ApplyModeKeyHook(key);
+    return true;
+  }
+  if (IsFunctionOfSides(*step, code)) {
+    PutFunctionBeforeSides(*step);
+  } else if (BeginsAnew(*step, code)) {
     EndApplyMode();
     ClearSelection();
     AddToSelection(StatementBody(step->statement));
     return false;
-  }
-  if (code == Command::DeleteBack) {
+  } else if (code == Command::DeleteBack) {
     TakeBackLastKey(*step);
   } else if (IsRecordable(code)) {
     // What is typed on a result is a step of Undo by itself.
@@ -667,6 +707,7 @@ bool ApplyModeKeyHook(int code) {
       step->keys.push_back(std::move(key));
   } else {
     RunBetweenKeys([=] { RunCommandCode(code); });
+    if (!gOpenStep) gClosedSteps.clear();
   }
   return true;
 }
