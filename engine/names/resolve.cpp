@@ -197,6 +197,11 @@ bool TakesAngle(Term function) {
   return std::ranges::any_of(kFunctions, [=](Predefined f) { return Is(name, f); });
 }
 
+bool IsFraction(Term factor) {
+  return IsNumberTerm(factor) || (Is(factor, Kind::Quotient) && IsNumberTerm(Child(factor, 0)) &&
+                                  IsNumberTerm(Child(factor, 1)));
+}
+
 bool IsPartOfPi(Term factor) {
   return Is(factor, Predefined::Pi) || (Is(factor, Kind::Quotient) && IsPartOfPi(Child(factor, 0)));
 }
@@ -222,9 +227,10 @@ bool GoesOnWithAngle(Term factor, Term before) {
 void CompleteAngle(Term product, int index) {
   const Term first = Child(product, index), next = ChildOrNull(product, index + 1);
   int end = index + 1;
-  if (IsNumberTerm(first) && Is(next, Predefined::Degree))
+  const Term unit = Is(next, Kind::Quotient) ? Child(next, 0) : next;
+  if ((IsFraction(first) || IsNameOrIndexed(first)) && Is(unit, Predefined::Degree))
     ++end;
-  else if (IsNumberTerm(first) || IsPartOfPi(first) || (IsNameOrIndexed(first) && IsPartOfPi(next)))
+  else if (IsFraction(first) || IsPartOfPi(first) || (IsNameOrIndexed(first) && IsPartOfPi(next)))
     while (GoesOnWithAngle(ChildOrNull(product, end), Child(product, end - 1))) ++end;
   if (end == index + 1) return;
   const Term angle = NewNaryTerm(Kind::Product, end - index);
@@ -233,23 +239,65 @@ void CompleteAngle(Term product, int index) {
   SetChild(product, index, angle);
 }
 
+// Takes the cos(x) out of sin (x/cos(x)) and the x out of ln (x/x), where the bar was typed behind
+// sin x and ln x; null when there is none.
+Term TakeDivisorOfCall(Term product, int index) {
+  const Term argument = Child(product, index);
+  const Term last = Is(argument, Kind::Product) ? LastChild(argument) : argument;
+  if (!Is(last, Kind::Quotient)) return nullptr;
+  const Term above = Child(last, 0), below = Child(last, 1);
+  bool isOfCall = Is(above, Predefined::Degree);
+  WalkTermTree(below, [&](Term part) {
+    isOfCall |= Is(part, Kind::Application) || (IsNameOrIndexed(above) && TermsEqual(part, above));
+  });
+  if (!isOfCall) return nullptr;
+  const Term divisor = DetachChild(last, 1);
+  ReplaceTermInParent(last, DetachChild(last, 0));
+  return divisor;
+}
+
+// Puts the operation in place of two neighbours, which are gone already.
+void JoinFactors(Term product, int index, Kind operation, Term first, Term second) {
+  if (ChildCount(product) == 2) {
+    SetKind(product, operation);
+    SetChild(product, 0, first);
+    SetChild(product, 1, second);
+  } else {
+    RemoveChildRange(product, index + 1, index + 2);
+    SetChild(product, index, NewBinaryTerm(operation, first, second));
+  }
+  Reshaped(product);
+}
+
 // a f x b -> a f(x) b    f a function
 Term WalkProduct(Term product) {
+  std::vector<Term> bracketed;
   for (int i = 0; i < ChildCount(product); ++i) {
     const Kind typed = KindOf(Child(product, i));
     if (HasComeApart(typed, ResolveNamesInTerm(Child(product, i)))) i = SpliceFactors(product, i);
+    if (typed == Kind::Parentheses) bracketed.push_back(Child(product, i));
   }
+  const auto isOpen = [&](Term term) { return std::ranges::count(bracketed, term) == 0; };
   for (int i = ChildCount(product) - 2; i >= 0; --i) {
-    if (!CanApply(Child(product, i), Child(product, i + 1), false)) continue;
-    if (TakesAngle(Child(product, i))) CompleteAngle(product, i + 1);
-    if (ChildCount(product) == 2) {
-      SetKind(product, Kind::Application);
+    const Term function = Child(product, i);
+    if (!CanApply(function, Child(product, i + 1), false)) continue;
+    RequireRoomToNest(product, Child(product, i + 1));
+    // 1/cos x
+    const bool isBelowBar = Is(function, Kind::Quotient) && isOpen(function);
+    if (TakesAngle(isBelowBar ? Child(function, 1) : function)) CompleteAngle(product, i + 1);
+    const bool mayLeave = !isBelowBar && isOpen(Child(product, i + 1));
+    const Term divisor = mayLeave ? TakeDivisorOfCall(product, i + 1) : nullptr;
+    const Term argument = DetachChild(product, i + 1);
+    DetachChild(product, i);
+    if (isBelowBar) {
+      const Term below = DetachChild(function, 1), above = DetachChild(function, 0);
+      FreeTerm(function);
+      JoinFactors(product, i, Kind::Quotient, above, MakeFunctionReference(below, argument));
+    } else if (divisor) {
+      JoinFactors(product, i, Kind::Quotient, MakeFunctionReference(function, argument), divisor);
     } else {
-      RequireRoomToNest(product, Child(product, i + 1));
-      Term argument = RemoveChild(product, i + 1);
-      SetChild(product, i, MakeFunctionReference(DetachChild(product, i), argument));
+      JoinFactors(product, i, Kind::Application, function, argument);
     }
-    Reshaped(product);
   }
   return product;
 }
