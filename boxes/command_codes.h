@@ -14,7 +14,7 @@ enum : int {
   SymbolCharacter = 0x1200,  // a byte of the symbol font
   OperatorKey = 0x4700,      // the operator character
   KeypadCell = 0x4900,
-  Raised = 0x4A00,  // the digit, minus or n of a superscript character
+  Raised = 0x4A00,  // the digit, sign or letter of a superscript character
   PaletteItem = 0x5000,
   Matrix = 0x5200,        // rows x 16 + columns
   Wildcard = 0x5500,      // its letter

@@ -19,6 +19,7 @@
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
 #include "notebook/comments.h"
+#include "notebook/declaring.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
 #include "notebook/format/unicode_math.h"
@@ -64,10 +65,26 @@ bool IsDate(std::string_view word) {
          std::ranges::count(word, '.') > 1;
 }
 
+// Whether the formula ends in a call, such as sin(x), P(A) or f(2), but not in the product x (2).
+bool EndsInCall(Term formula, bool holdsLetter) {
+  const auto isFunction = [](Term term) {
+    const Term base = Is(term, Kind::Power) ? Child(term, 0) : term;
+    return IsMeantAsFunction(OwnedTerm(CopyTerm(BaseName(base))));
+  };
+  for (int count; (count = ChildCount(formula)) > 0; formula = Child(formula, count - 1)) {
+    const Term function = Child(formula, 0);
+    if (Is(formula, Kind::Application))
+      return isFunction(function) || (holdsLetter && !Is(function, Kind::Power));
+    // sin^-1 (x) is still one.
+    if (Is(formula, Kind::Product) && isFunction(Child(formula, count - 2))) return true;
+  }
+  return false;
+}
+
 // "2. 3x = 12" is the second exercise, not 6 x = 12, and so are "(a) 3x = 12" and "3x = 12  (2)".
-bool HasNumberOfItem(std::string_view text) {
-  const std::size_t end = text.find_first_not_of("0123456789");
-  if (end > 0 && end != text.npos && text.substr(end).starts_with(". ")) return true;
+bool HasNumberOfItem(std::string_view text, Term formula) {
+  const std::size_t digits = text.find_first_not_of("0123456789");
+  if (digits > 0 && digits != text.npos && text.substr(digits).starts_with(". ")) return true;
   constexpr std::size_t kLongest = 5;
   const auto isLabel = [](std::string_view part) {
     return part.size() > 2 && part.size() <= kLongest && (part[0] == '(' || part[0] == '[') &&
@@ -76,10 +93,15 @@ bool HasNumberOfItem(std::string_view text) {
                                [](unsigned char c) { return std::isalnum(c); });
   };
   const std::size_t first = text.find(' '), last = text.rfind(' ');
-  if (text.find('=') == text.npos || first == text.npos) return false;
+  if (text.find_first_of("=<>") == text.npos || first == text.npos) return false;
+  // (x) + 3 = 5 begins with an operand.
+  const bool isOperand =
+      text[0] == '(' && text.find_first_of("=<>+*/") == text.find_first_not_of(' ', first);
+  if (isLabel(text.substr(0, first)) && !isOperand) return true;
+  const std::string_view end = text.substr(last + 1);
   const char before = Trimmed(text.substr(0, last)).back();
   const bool isAfterEquation = std::isalnum(static_cast<unsigned char>(before)) || before == ')';
-  return isLabel(text.substr(0, first)) || (isAfterEquation && isLabel(text.substr(last + 1)));
+  return isAfterEquation && isLabel(end) && !EndsInCall(formula, std::isalpha(end[1]));
 }
 
 // Words side by side would also read as a product of names. They are prose when two unknown ones
@@ -499,8 +521,8 @@ void PasteTable(std::string_view data) {
 OwnedTerm FormulaIn(std::string_view math) {
   const std::string oneLine = WithoutContinuations(math);
   OwnedTerm formula(ParseTermText(LinearNotationOf(WithTypedDigits(oneLine))).term);
-  const bool isOther =
-      HasNumberOfItem(oneLine) || IsProse(math) || HasForeignNumber(math) || PartsOperands(oneLine);
+  const bool isOther = !formula || HasNumberOfItem(oneLine, formula) || IsProse(math) ||
+                       HasForeignNumber(math) || PartsOperands(oneLine);
   return isOther ? OwnedTerm() : std::move(formula);
 }
 

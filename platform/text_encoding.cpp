@@ -49,36 +49,17 @@ char ByteOf(char32_t code) {
   return place == kLookAlikes.npos ? 0 : kPlainSigns[place];
 }
 
-// What each script has, and how that looks on the line.
-struct Script {
-  char mark;
-  std::u32string_view characters;
-  std::u32string_view onTheLine;
-};
-constexpr Script kScripts[] = {
-    {'^', U"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻ⁿˣʸᵏᵐᵗⁱʲᵃᵇᶜ", U"0123456789+-nxykmtijabc"},
-    {'_', U"₀₁₂₃₄₅₆₇₈₉₊₋ₙₓₖₘₜᵢⱼₐ", U"0123456789+-nxkmtija"},
-};
-static_assert(std::ranges::all_of(kScripts, [](const Script& script) {
-  return script.characters.size() == script.onTheLine.size();
-}));
-
-// Null for what is in none.
-const Script* ScriptOf(char32_t code) {
-  const auto found = std::ranges::find_if(kScripts, [code](const Script& script) {
-    return script.characters.find(code) != script.characters.npos;
-  });
-  return found == std::end(kScripts) ? nullptr : found;
-}
-
+// 0 for what is neither raised nor lowered. The letters of 1ª and 2º are what they are.
 char ScriptMarkOf(char32_t code) {
-  const Script* script = ScriptOf(code);
-  return script ? script->mark : 0;
+  const bool isLetter = QChar::category(code) == QChar::Letter_Other;
+  if (isLetter || QChar::decomposition(code).size() != 1) return 0;
+  const QChar::Decomposition tag = QChar::decompositionTag(code);
+  return tag == QChar::Super ? '^' : tag == QChar::Sub ? '_' : 0;
 }
 
 char32_t OnTheLine(char32_t code) {
-  const Script& script = *ScriptOf(code);
-  return script.onTheLine[script.characters.find(code)];
+  const char32_t plain = QChar::decomposition(code)[0].unicode();
+  return plain == U'−' ? U'-' : plain;
 }
 
 // A ligature becomes its letters, and an accented letter the bare one.

@@ -228,6 +228,16 @@ std::string WithPlainNumbers(std::string_view notation) {
   return text;
 }
 
+// Raised and lowered characters that are neither exponent nor index: the derivative f⁽ⁿ⁾, the sum's
+// beginning ᵢ₌₁, the transposed Aᵀ, and the endings of 2ⁿᵈ and 30ᵒ.
+bool IsOtherScript(const platform::ScriptRow& row, bool isAfterDigit) {
+  constexpr std::u32string_view kEndings[] = {U"st", U"nd", U"rd", U"th", U"o"};
+  const std::u32string_view text = row.characters;
+  const bool isBracketed = text.find_first_of(U"()") != text.npos;
+  return (isBracketed && text.find_first_of(U"+-") == text.npos) || text.find('=') != text.npos ||
+         text == U"T" || (isAfterDigit && std::ranges::find(kEndings, text) != std::end(kEndings));
+}
+
 }  // namespace
 
 std::string WithJoinedThousands(std::string_view utf8) {
@@ -250,12 +260,14 @@ std::string MathTextOf(std::string_view utf8) {
   std::string text;
   const std::u32string characters =
       WithRootWords(platform::CodePointsOf(WithJoinedThousands(utf8)));
+  if (characters.find(U"⁾(") != characters.npos) return {};  // a derivative such as f⁽ⁿ⁺¹⁾(x)
   for (const platform::ScriptRow& row :
        platform::ScriptRowsOf(characters, platform::Squares::AreScripts)) {
     // 2n and n+1 are one exponent all the same.
     const bool isFormula =
         row.mark && row.characters.size() > 1 &&
         row.characters.find_first_not_of(U"0123456789", 1) != row.characters.npos;
+    if (row.mark && IsOtherScript(row, !text.empty() && IsDigit(text.back()))) return {};
     if (row.mark) text += row.mark;
     if (isFormula) text += '(';
     for (const char32_t code : row.characters) {
@@ -292,11 +304,16 @@ std::string WithTypedDigits(std::string_view math) {
 }
 
 std::string LinearNotationOf(std::string_view text) {
+  constexpr std::string_view kInverse = "^(-1)", kCalledInverse = "^(-1)(";
   const std::string mathText = WithTemplateBrackets(text);
   std::string notation;
   for (std::size_t i = 0; i < mathText.size(); ++i) {
     const char code = mathText[i];
-    if (IsConstantSign(code)) {
+    if (std::string_view(mathText).substr(i).starts_with(kCalledInverse)) {
+      // The exponent of sin^(-1)(x) is not called with x.
+      notation += "^-1 ";
+      i += kInverse.size() - 1;
+    } else if (IsConstantSign(code)) {
       // In 2πr and π(r + 1) it is a factor: neither part of a name nor a function.
       const std::size_t next = mathText.find_first_not_of(' ', i + 1);
       const bool beforeBracket = next != mathText.npos && mathText[next] == '(';
@@ -320,13 +337,12 @@ std::string UnicodeTextOfNotation(std::string_view given) {
 }
 
 int FormulaCodeOf(char32_t character) {
-  const platform::ScriptRow row =
-      platform::ScriptRowsOf({&character, 1}, platform::Squares::AreScripts).front();
-  if (row.mark) return row.mark == '^' ? Command::Raised + int(row.characters[0]) : Command::None;
   for (const auto& [characters, command] : kSignCommands)
     if (characters.find(character) != characters.npos) return command;
   const std::string text = MathTextOf(platform::Utf8Of(character));
-  return text.empty() ? int{Command::None} : static_cast<unsigned char>(text.front());
+  const auto codeAt = [&](std::size_t at) { return static_cast<unsigned char>(text[at]); };
+  if (text.empty() || text[0] == '_') return Command::None;
+  return text[0] == '^' ? Command::Raised + codeAt(1) : codeAt(0);
 }
 
 std::vector<int> CommentCodesOf(std::string_view utf8) {
