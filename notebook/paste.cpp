@@ -640,13 +640,14 @@ void PasteClipboard(const std::function<void(int)>& type) {
 
 std::string KeysOfClipboard() {
   constexpr std::string_view kSigns = "+-*/^_(). ";
-  const std::string text = MathTextOf(ClipboardText());
-  const std::string_view math = Trimmed(text);
+  const std::string utf8 = ClipboardText(), text = MathTextOf(utf8);
+  const std::string_view copied = CopiedNotation(utf8);  // with all digits of a result
+  const std::string_view math = copied.empty() ? Trimmed(text) : copied;
   const bool isTypeable = std::ranges::all_of(math, [&](unsigned char key) {
     return (key < 128 && std::isalnum(key)) || kSigns.find(key) != kSigns.npos;
   });
   if (!isTypeable) return {};
-  if (ReadContinuation(math)) return std::string(math);
+  if (copied.empty() && ReadContinuation(math)) return std::string(math);
   const OwnedTerm formula = FormulaIn(math);
   if (!formula) return {};
   return IsAtomTerm(formula) ? std::string(math) : '(' + std::string(math) + ')';

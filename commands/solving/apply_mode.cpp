@@ -414,8 +414,10 @@ void CloseStep() {
   RelayoutAndRedrawTerm(step->statement);
 }
 
-// An operation goes on with the sides, but a letter or digit would take their place.
+// An operation goes on with the sides, but a letter or digit would take their place, and "y = 1" is
+// another equation.
 bool BeginsAnew(const OpenStep& step, int code) {
+  if (code == '=' || code == '<' || code == '>') return true;
   return IsResumed(step) && !step.isAskedFor && code < 128 && std::isalnum(code) &&
          IsRelationTerm(Parent(FirstSelectedTerm()));
 }
@@ -465,9 +467,8 @@ void TypeAgain(const OpenStep& step) {
 // "ln(" is the logarithm of both sides, which the letters had replaced.
 bool IsFunctionOfSides(const OpenStep& step, int code) {
   const auto isFunction = [](const SelectionEntry& entry) {
-    return Is(entry.term, Kind::Name) || Is(entry.term, Kind::DeclaredName)
-               ? IsRelationTerm(Parent(entry.term)) && IsMeantAsFunction(entry.term)
-               : false;
+    const bool isName = Is(entry.term, Kind::Name) || Is(entry.term, Kind::DeclaredName);
+    return isName && IsRelationTerm(Parent(entry.term)) && IsMeantAsFunction(entry.term);
   };
   return code == '(' && SelectedEntries().size() == 2 &&
          std::ranges::all_of(SelectedEntries(), isFunction) &&
@@ -677,15 +678,23 @@ bool ApplyModeKeyHook(int code) {
     return false;
   }
   if (code == Command::Paste) {
-    for (const char key : KeysOfClipboard()) ApplyModeKeyHook(key);
+    const std::string keys = KeysOfClipboard();
+    if (keys.empty()) gNotebookCalls.beep();
+    for (const char key : keys)
+      if (!ApplyModeKeyHook(key)) RunCommandCode(key);
     return true;
   }
   if (IsFunctionOfSides(*step, code)) {
     PutFunctionBeforeSides(*step);
   } else if (BeginsAnew(*step, code)) {
+    PathWords typed;
+    for (const PathWords& key : std::exchange(step->keys, {}))
+      typed.insert(typed.end(), key.begin(), key.end());
+    if (!typed.empty()) TypeAgain(*step);
     EndApplyMode();
     ClearSelection();
     AddToSelection(StatementBody(step->statement));
+    TypeKeys(typed);
     return false;
   } else if (code == Command::DeleteBack) {
     TakeBackLastKey(*step);

@@ -314,6 +314,16 @@ SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
   return PlaceBetween(edit, part, CutLineBefore(part, term), op);
 }
 
+// The a of "a b" with the caret before b, which one sees behind a: an exponent, an index or a bar
+// that is typed there is its own. Else null.
+Term FactorBeforeCaret(const SelectionEntry& caret, Operator op) {
+  constexpr KindSet kOfFactor{Kind::Power, Kind::Subscript, Kind::Quotient};
+  if (!kOfFactor.contains(op.kind) || !IsCaretBefore(caret)) return nullptr;
+  const Term factor = OutOfBases(caret.term);
+  const bool follows = Is(Parent(factor), Kind::Product) && IndexInParent(factor) > 0;
+  return follows ? PreviousSibling(factor) : nullptr;
+}
+
 SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) {
   if (IsTypedPlaceholder(entry)) return PlaceAfterCaret(edit, entry.term, op);
   if (!IsCaret(entry)) {
@@ -324,6 +334,7 @@ SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) 
   }
   if (IsInsideText(entry))
     return PlaceBeforeCaret(edit, NextSibling(CutAtCaret(edit, entry).term), op);
+  if (const Term factor = FactorBeforeCaret(entry, op)) return PlaceAfterCaret(edit, factor, op);
   return IsCaretBefore(entry) ? PlaceBeforeCaret(edit, entry.term, op)
                               : PlaceAfterCaret(edit, entry.term, op);
 }
