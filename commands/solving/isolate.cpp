@@ -133,18 +133,6 @@ bool EndsOnTheRight(StepWords words) {
   return words.size() % 2 == 1 && words.back() == kEndsOnTheRight;
 }
 
-// The only place of the name in the term; null when there is none, or another one.
-Term OnlyPlaceOf(Term name, Term term) {
-  Term found = nullptr;
-  int count = 0;
-  WalkTermTree(term, [&](Term part) {
-    if (!TermsEqual(part, name)) return;
-    found = part;
-    ++count;
-  });
-  return count == 1 ? found : nullptr;
-}
-
 // x + r = 0 -> x = -r, wherever the factor has its x now. False when it is no step of that kind.
 bool SolvePickedFactor(Term equation, Term selected) {
   const Term left = Child(equation, 0);
@@ -157,36 +145,34 @@ bool SolvePickedFactor(Term equation, Term selected) {
   return x;
 }
 
-// What the selected part was when the step was made, not what later edits have made of it.
-bool WasSelected(Term name, StepWords words) {
-  std::int32_t shape = TakeWord(words);
-  while (shape != kEndOfPath && TakeWord(words) != kEndOfPath) shape = TakeWord(words);
-  return shape == kUnknownShape || shape == TermShapeWord(name);
-}
-
-// The words after the path. Where the x of 2 x was isolated, it is still x when that has become x
-// or -x, and when x has become 2 x.
+// The words after the path. What the conclusion was solved for is still that when values or edits
+// have made the terms change places.
 StepWords FindIsolatedPart(Term conclusion, StepWords words, SelectionEntry& found) {
   StepWords rest = words;
   SkipRecordedSelection(rest);
-  const Message error = oCatchError([&] { FindRecordedSelection(conclusion, words, found); });
   const bool isSingle = !rest.empty() && rest.front() == std::int32_t(IsolateForm::Single);
   const Term before = gFormulaBeforeReplay;
-  if (isSingle && Is(before, Kind::Equal)) {
-    const Term name = Child(before, EndsOnTheRight(rest.subspan(1)));
-    const bool isKept = IsVariableTerm(name) && WasSelected(name, words);
-    const Term place = isKept ? OnlyPlaceOf(name, StatementBody(conclusion)) : nullptr;
-    if (place && (error != Message::None || Encloses(found.term, place))) found = {place};
-  }
-  if (error != Message::None && !found.term) oRaiseError(error);
-  return rest;
+  const Term name = isSingle && Is(before, Kind::Equal)
+                        ? Child(before, EndsOnTheRight(rest.subspan(1)))
+                        : nullptr;
+  return FindRecordedName(conclusion, words, name, found);
+}
+
+// Where 5 x was moved over, and y has stayed, y stays when 10 comes to stand behind it.
+StepWords FindMovedPart(Term conclusion, StepWords words, SelectionEntry& found) {
+  words = FindRecordedSelection(conclusion, words, found);
+  const Term sum = Parent(found.term), relation = Parent(sum), before = gFormulaBeforeReplay;
+  if (Is(sum, Kind::Sum) && ChildCount(sum) == 2 && IsRelationTerm(relation) &&
+      IsRelationTerm(before) && TermsEqual(found.term, Child(before, IndexInParent(sum))))
+    found = {Child(sum, 1 - IndexInParent(found.term))};
+  return words;
 }
 
 void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, IsolateGoal goal) {
   std::vector<SelectionEntry> entries(1);
   StepWords words = goal == IsolateGoal::Isolate
                         ? FindIsolatedPart(conclusion, recorded, entries.front())
-                        : FindRecordedSelection(conclusion, recorded, entries.front());
+                        : FindMovedPart(conclusion, recorded, entries.front());
   const auto form = static_cast<IsolateForm>(TakeWord(words));
   if (form == IsolateForm::Quadratic || form == IsolateForm::Absolute)
     words = FindRecordedSelection(conclusion, words, entries.emplace_back());

@@ -210,8 +210,8 @@ void SubstituteInTargets(const Substitution& equations, const std::vector<Select
 }
 
 void ReapplySubstitute(Term conclusion, StepWords words) {
-  SelectionEntry target;
-  words = FindRecordedSelection(conclusion, words, target);
+  const StepWords path = words;
+  SkipRecordedSelection(words);
   Substitution equations;
   for (std::int32_t flags = 0; !(flags & kLastEquation);) {
     if (equations.size() == kMostEquations) oRaiseError(Message::CorruptDerivation);
@@ -221,6 +221,9 @@ void ReapplySubstitute(Term conclusion, StepWords words) {
     flags = TakeWord(words);
     equations.push_back({StatementBody(source), (flags & kBackward) != 0});
   }
+  SelectionEntry target;
+  const Term name = equations.size() == 1 ? PatternOf(equations.front()) : nullptr;
+  FindRecordedName(conclusion, path, name, target);
   SubstituteInSelection(equations, target);
 }
 

@@ -65,6 +65,10 @@ void RewriteInReplay(Term statement, OwnedTerm body);
 
 // Finds again what a step was applied to; returns the words after the path.
 StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found);
+// The same for a step that was applied to a name, which may stand elsewhere now: in 2 x or 5 + x.
+StepWords FindRecordedName(Term conclusion, StepWords words, Term name, SelectionEntry& found);
+// The only place of the name in the term; null when there is none, or another one.
+Term OnlyPlaceOf(Term name, Term term);
 void SkipRecordedSelection(StepWords& words);
 Term SourceStatementAt(Term conclusion, int index);
 // Runs the step of a code on a part, which it takes over.

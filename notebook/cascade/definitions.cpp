@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <unordered_set>
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
@@ -156,14 +157,14 @@ bool HasValue(Term definition) {
   return formula::FiniteValueOf(Child(StatementBody(definition), 1)).has_value();
 }
 
-// A graph draws the formula as it is, and d/dx y asks how y hangs on x.
-bool IsNeededAsFormula(Term statement) {
-  const auto binds = [](Term part) { return BoundVariableOf(part) != nullptr; };
-  return std::ranges::any_of(DependentsOf(statement), [&](Term dependent) {
-    const Term origin = FirstOrigin(dependent);
-    return IsGraphTerm(dependent) ||
-           (origin != FirstOrigin(statement) && formula::Contains(origin, binds));
-  });
+// The statement, and all that was made from it, however far.
+std::vector<Term> WithFollowers(Term statement) {
+  std::vector<Term> found{statement};
+  std::unordered_set<Term> seen{statement};
+  for (std::size_t i = 0; i < found.size(); ++i)
+    for (Term dependent : DependentsOf(found[i]))
+      if (seen.insert(dependent).second) found.push_back(dependent);
+  return found;
 }
 
 // x_max of x_max = 3; else null.
@@ -229,6 +230,26 @@ Term NameToDefine(Term statement) {
   return NameText(name).empty() ? nullptr : name;
 }
 
+std::vector<Term> VariablesOfReaders(Term statement) {
+  const Term origin = FirstOrigin(statement);
+  std::vector<Term> defined, found;
+  for (Term follower : WithFollowers(statement)) {
+    if (IsWorkingStatement(follower) && NameToDefine(follower))
+      defined.push_back(NameToDefine(follower));
+    if (IsGraphTerm(follower) || FirstOrigin(follower) == origin) continue;
+    WalkTermTree(FirstOrigin(follower), [&](Term part) {
+      if (Term variable = BoundVariableOf(part)) found.push_back(variable);
+    });
+  }
+  if (defined.empty()) return found;
+  // A graph that waits to be drawn has no sources.
+  ForEachStatement(gCurrentNotebookRoot, [&](Term graph) {
+    const auto isRead = [&](Term name) { return Occurs(name, graph); };
+    if (IsGraphTerm(graph) && std::ranges::any_of(defined, isRead)) found.push_back(graph);
+  });
+  return found;
+}
+
 void NoteValue(Term statement) {
   NoteChangedValues(statement);
   const Term declaration = DeclarationOfDefined(statement);
@@ -236,7 +257,8 @@ void NoteValue(Term statement) {
   if (!IsWorkingStatement(statement) && !IsStartOfFunction(statement)) {
     if (!gEngineOptions->guessWorkingStatements) return;
     if (const Term other = DefinitionInstead(statement)) {
-      if (!Is(statement, Kind::Assumption) || !IsSolvedEquation(other) || IsNeededAsFormula(other))
+      if (!Is(statement, Kind::Assumption) || !IsSolvedEquation(other) ||
+          !VariablesOfReaders(other).empty())
         return;
       if (!GivesNumber(statement) && HasValue(other)) return;
       MakeWorkingStatement(other, false, false);

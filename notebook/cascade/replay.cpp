@@ -16,6 +16,7 @@
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
@@ -198,6 +199,14 @@ class UnknownsOfTheory {
   std::optional<BoundNames> unknowns_{std::in_place};
 };
 
+// Compares with what the selected part was when the step was made, not with what later edits have
+// made of it.
+bool HasRecordedShape(Term term, StepWords words) {
+  std::int32_t shape = TakeWord(words);
+  while (shape != kEndOfPath && TakeWord(words) != kEndOfPath) shape = TakeWord(words);
+  return shape == kUnknownShape || shape == TermShapeWord(term);
+}
+
 }  // namespace
 
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
@@ -265,6 +274,27 @@ StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry
   return words;
 }
 
+Term OnlyPlaceOf(Term name, Term term) {
+  Term found = nullptr;
+  int count = 0;
+  WalkTermTree(term, [&](Term part) {
+    if (!TermsEqual(part, name)) return;
+    found = part;
+    ++count;
+  });
+  return count == 1 ? found : nullptr;
+}
+
+StepWords FindRecordedName(Term conclusion, StepWords words, Term name, SelectionEntry& found) {
+  const Term place = IsVariableTerm(name) && HasRecordedShape(name, words)
+                         ? OnlyPlaceOf(name, StatementBody(conclusion))
+                         : nullptr;
+  if (!place) return FindRecordedSelection(conclusion, words, found);
+  SkipRecordedSelection(words);
+  found = {place};
+  return words;
+}
+
 Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term conclusion) {
   if (code == DerivationCode::Transform) return ReapplyTransform(part, words);
   if (code == DerivationCode::UnCalculate) return UnCalculateTerm(part);
@@ -274,19 +304,15 @@ Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term con
 
 namespace {
 
-// A curve of v = 3 t stays when t = 2 is said elsewhere.
-std::vector<Term> VariablesOfGraphs(Term conclusion, std::span<const Term> names) {
-  const Term defined = IsWorkingStatement(conclusion) ? NameToDefine(conclusion) : nullptr;
-  if (!defined) return {};
-  std::vector<Term> graphs;
-  ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
-    if (IsGraphTerm(statement) && Occurs(defined, statement)) graphs.push_back(statement);
+// The curve of v = 3 t and dv/dt stay when t = 2 is said elsewhere.
+std::vector<Term> NamesToKeep(Term conclusion, std::span<const Term> names) {
+  if (names.empty()) return {};
+  const std::vector<Term> variables = VariablesOfReaders(conclusion);
+  std::vector<Term> kept(names.begin(), names.end());
+  std::erase_if(kept, [&](Term name) {
+    return std::ranges::none_of(variables, [&](Term place) { return Occurs(name, place); });
   });
-  std::vector<Term> variables(names.begin(), names.end());
-  std::erase_if(variables, [&](Term name) {
-    return std::ranges::none_of(graphs, [&](Term graph) { return Occurs(name, graph); });
-  });
-  return variables;
+  return kept;
 }
 
 // The names are the conclusion's unknowns, in the theories of its steps.
@@ -300,7 +326,7 @@ void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> 
   };
   // An integral without limits is a function of its variable, whatever that is elsewhere.
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
-  withhold(VariablesOfGraphs(conclusion, names));
+  withhold(NamesToKeep(conclusion, names));
   const bool hasCase = ReapplyInCase(conclusion, steps);
   if (hasCase && !HasValuesForAllNames(conclusion)) return;
   // Solve by Factoring has noted itself what was unknown. With u = 0 and v = 5, u t - v = 0 has no
