@@ -224,14 +224,17 @@ void FindSlopesBehind(Term term, BetterForms& forms) {
 bool TellsWhatNameIs(Term term) {
   Term statement = gComputingStatement;
   if (!Is(term, Kind::Equal) || !IsVariableTerm(Child(term, 0)) ||
-      !IsAssumptionOrConclusion(statement) || !TermsEqual(StatementBody(statement), term))
+      !IsAssumptionOrConclusion(statement))
     return false;
+  // The term may have been rewritten: cos^2(1) is cos(1)^2.
+  const Term equation = StatementBody(statement);
+  if (!Is(equation, Kind::Equal) || !TermsEqual(Child(equation, 0), Child(term, 0))) return false;
   const bool isCopy = Is(statement, Kind::Conclusion) && !Sources(statement).empty();
   Term written = isCopy ? Sources(statement).front() : statement;
-  if (!Is(written, Kind::Assumption) || !TermsEqual(StatementBody(written), term)) return true;
+  if (!Is(written, Kind::Assumption) || !TermsEqual(StatementBody(written), equation)) return true;
   const Term definition = LookupNameValue(Child(term, 0)).statement;
   return definition == written ||
-         (IsAssumptionOrConclusion(definition) && TermsEqual(StatementBody(definition), term));
+         (IsAssumptionOrConclusion(definition) && TermsEqual(StatementBody(definition), equation));
 }
 
 // By more than a difference quotient does.

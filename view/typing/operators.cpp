@@ -315,10 +315,11 @@ SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
 }
 
 // The a of "a b" with the caret before b, which one sees behind a: an exponent, an index or a bar
-// that is typed there is its own. Else null.
+// that is typed there is its own. Null elsewhere, and where a sign was taken out to put in another.
 Term FactorBeforeCaret(const SelectionEntry& caret, Operator op) {
   constexpr KindSet kOfFactor{Kind::Power, Kind::Subscript, Kind::Quotient};
-  if (!kOfFactor.contains(op.kind) || !IsCaretBefore(caret)) return nullptr;
+  const bool followsKey = TypingRun::current().keyCount() > 0;
+  if (followsKey || !kOfFactor.contains(op.kind) || !IsCaretBefore(caret)) return nullptr;
   const Term factor = OutOfBases(caret.term);
   const bool follows = Is(Parent(factor), Kind::Product) && IndexInParent(factor) > 0;
   return follows ? PreviousSibling(factor) : nullptr;
