@@ -161,7 +161,15 @@ int CountFactors(Term factored) {
   return Is(factored, Kind::Power) ? 2 : 1;
 }
 
-// What the sums have come to that the term is a product or quotient of: at best, one was split.
+// (a b)^n -> a^n b^n    n whole, a and b scalars
+OwnedTerm RaisedByFactors(OwnedTerm base, Term n) {
+  if (!Is(base, Kind::Product)) return Pow(std::move(base), Copy(n));
+  ChangeChildren(base, [n](OwnedTerm factor) { return RaisedByFactors(std::move(factor), n); });
+  return base;
+}
+
+// What the sums have come to that the term is a product, quotient or power of: at best, one was
+// split.
 enum class Outcome { NoSum, WholeSum, Split };
 
 Outcome FactorSumsIn(OwnedTerm& term) {
@@ -169,6 +177,13 @@ Outcome FactorSumsIn(OwnedTerm& term) {
   if (Is(term, Kind::Sum)) {
     term = FactorSum(std::move(term));
     return CountFactors(term) > 1 ? Outcome::Split : Outcome::WholeSum;
+  }
+  if (Is(term, Kind::Power) && IsSignedIntegerTerm(Child(term, 1)) &&
+      TermClass(term) <= NameClass::Variable) {
+    OwnedTerm base = Take(term, 0);
+    const Outcome of = FactorSumsIn(base);
+    term = RaisedByFactors(std::move(base), Child(term, 1));
+    return of;
   }
   constexpr KindSet kOpen{Kind::Product, Kind::Quotient, Kind::Negation, Kind::Parentheses};
   if (!kOpen.contains(KindOf(term)) || std::ranges::any_of(Children(term), IsDerivativeOperator))

@@ -6,7 +6,7 @@
 // Integers into primes, polynomials into linear factors, like powers into one power.
 Term FactorTerm(Term term);
 
-// Also the sums in a product or quotient: (x^2 - 9)/(x^2 + 6 x + 9) becomes (x - 3)/(x + 3).
+// Also the sums in a product, quotient or power: (x^2 - 9)/(x^2 + 6 x + 9) becomes (x - 3)/(x + 3).
 // The Factor command runs this step with Auto Simplify switched off.
 Term FactorThroughout(Term term);
 

@@ -299,6 +299,11 @@ void RequireVariableOf(Term op) {
   if (variable && TermClass(variable) == NameClass::Constant) RaiseNoVariable(op, variable);
 }
 
+bool RunsByItself(Term name) {
+  const VarRecord* record = FindVarRecord(name);
+  return record && WithheldBy(record->temporary) == Withheld::ValueAndAllTies;
+}
+
 BoundNames::Entry::Entry(Term name, Withheld what) : variable(CopyTerm(name)), value(variable) {
   if (LookupVarRecord(variable).temporary || DefinitionInSight(variable)) memory.emplace();
   value.withhold(what);
@@ -316,7 +321,10 @@ void BoundNames::add(Term op) {
   const Term variable = BoundVariableOf(op);
   if (!FindVarRecord(variable)) return;
   if (IsDerivative(op)) addDerivedNames(variable);
-  withhold(variable, Withheld::ValueAndTies);
+  constexpr KindSet kRunning{Kind::Integral, Kind::Summation, Kind::IteratedProduct};
+  // d/dx in an integral over x does not change what x is there.
+  const bool runs = kRunning.contains(KindOf(op)) || RunsByItself(variable);
+  withhold(variable, runs ? Withheld::ValueAndAllTies : Withheld::ValueAndTies);
 }
 
 void BoundNames::addDerivedNames(Term x) {

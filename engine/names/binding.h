@@ -51,6 +51,9 @@ Term DerivedName(Term derivative);
 // parameter.
 bool IsInEquationOfNames(Term term);
 
+// Whether the computation is in the reach of an integral, a sum or a product over the name.
+bool RunsByItself(Term name);
+
 // Raises when a declared constant stands in the place of the operator's variable, even if it is
 // defined as x^2.
 void RequireVariableOf(Term op);

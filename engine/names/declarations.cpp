@@ -171,7 +171,8 @@ bool AreIndependent(Term x, Term y) {
   const VarRecord* second = FindVarRecord(y);
   if (!first || !second) return false;
   return (first->independence && first->independence == second->independence) ||
-         IsIndependentOfAll(*first) || IsIndependentOfAll(*second);
+         IsIndependentOfAll(*first) || IsIndependentOfAll(*second) ||
+         (RunsByItself(x) && RunsByItself(y));
 }
 
 Term FindVariableInTerm(Term term, const VariableSearch& search) {

@@ -47,7 +47,8 @@ Term NewArbitraryName(ArbitraryKind kind);
 
 // ---- Questions about variables
 
-// Whether an independence declaration holds both, or declares one independent of all variables.
+// Whether an independence declaration holds both, or declares one independent of all variables, or
+// integrals and sums run over both.
 bool AreIndependent(Term x, Term y);
 
 struct VariableSearch {

@@ -433,7 +433,7 @@ Term CountingDefinition(VarRecord& record, Term name) {
 Term AnyDefinition(Term name) {
   TemporaryValue& temporary = LookupVarRecord(name).temporary;
   const std::optional<Withheld> withheld = WithheldBy(temporary);
-  const bool hasTies = withheld && withheld != Withheld::ValueAndTies;
+  const bool hasTies = withheld == Withheld::Value || withheld == Withheld::ValueAndBounds;
   const ScopedSet shown(temporary, hasTies ? TemporaryValue() : temporary);
   if (const Term counting = DefinitionInSight(name)) return counting;
   const Term unused = UnusedDefinition(LookupVarRecord(name), name);

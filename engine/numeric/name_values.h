@@ -22,11 +22,17 @@ void SetNameRealValue(Term variable, double x);
 void SetNameValueFromStack(Term variable);  // pops a scalar
 
 // What is withheld is the type of a temporary value, too. What an operator binds also hangs on
-// nothing: x moves by itself in d/dx d/dy, whatever defines it by y.
-enum class Withheld : char { Value = '?', ValueAndBounds = '!', ValueAndTies = ':' };
+// nothing: x moves by itself in d/dx d/dy, whatever defines it by y. What an integral or a sum runs
+// through does not even move with another such name, though both are variables.
+enum class Withheld : char {
+  Value = '?',
+  ValueAndBounds = '!',
+  ValueAndTies = ':',
+  ValueAndAllTies = '*'
+};
 constexpr std::optional<Withheld> WithheldBy(const TemporaryValue& value) {
   using enum Withheld;
-  for (const Withheld what : {Value, ValueAndBounds, ValueAndTies})
+  for (const Withheld what : {Value, ValueAndBounds, ValueAndTies, ValueAndAllTies})
     if (value.type == static_cast<char>(what)) return what;
   return {};
 }
