@@ -318,8 +318,8 @@ SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
 // that is typed there is its own. Null elsewhere, and where a sign was taken out to put in another.
 Term FactorBeforeCaret(const SelectionEntry& caret, Operator op) {
   constexpr KindSet kOfFactor{Kind::Power, Kind::Subscript, Kind::Quotient};
-  const bool followsKey = TypingRun::current().keyCount() > 0;
-  if (followsKey || !kOfFactor.contains(op.kind) || !IsCaretBefore(caret)) return nullptr;
+  const bool followsDeletion = TypingRun::current().isUndoStepOpen;
+  if (followsDeletion || !kOfFactor.contains(op.kind) || !IsCaretBefore(caret)) return nullptr;
   const Term factor = OutOfBases(caret.term);
   const bool follows = Is(Parent(factor), Kind::Product) && IndexInParent(factor) > 0;
   return follows ? PreviousSibling(factor) : nullptr;
