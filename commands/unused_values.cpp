@@ -136,30 +136,50 @@ void Mention(Term name) {
   ShowNotUsed(name);
 }
 
-// The x of x = 3 or x = 1/2; else null.
-Term NameGivenNumber(Term statement) {
-  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
-    return nullptr;
-  const Term name = Child(StatementBody(statement), 0);
-  const bool isNumber = !formula::Contains(Child(StatementBody(statement), 1), [](Term part) {
-    return IsPlaceholderTerm(part) ||
-           (IsAnyName(part) && PredefinedNumberOfTerm(part) == Predefined::None);
-  });
-  return isNumber && IsAnyName(BaseName(name)) ? name : nullptr;
+bool IsOpenName(Term part) {
+  return IsAnyName(part) && PredefinedNumberOfTerm(part) == Predefined::None;
 }
 
-// After x = 4 and x = 3 a reader takes x for 3, but a name has one value on a page. The x of the
-// nearest value above the result, if another one was used; else null.
+// x = 3, x = 1/2 or f(?x) = ?x^2
+bool TellsMeaning(Term statement) {
+  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
+    return false;
+  const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
+  if (formula::Contains(right, IsPlaceholderTerm)) return false;
+  return Is(left, Kind::Application)
+             ? HoldsOnly(Child(left, 1), IsWildcard)
+             : IsAnyName(BaseName(left)) && !formula::Contains(right, IsOpenName);
+}
+
+// f(?x) = ?x^2 and f(?t) = ?t^2 both become f(?a) = ?a^2.
+OwnedTerm WithFirstLetters(Term equation) {
+  OwnedTerm copy(CopyTerm(equation));
+  std::string letters;
+  WalkTermTree(copy, [&](Term part) {
+    if (!Is(part, Kind::Wildcard)) return;
+    char& letter = WildcardLetter(part);
+    if (letters.find(letter) == letters.npos) letters += letter;
+    letter = static_cast<char>('a' + letters.find(letter));
+  });
+  return copy;
+}
+
+// After x = 4 and x = 3 a reader takes x for 3, but a name has one meaning on a page. The x or f of
+// the nearest definition above the result, if another one was used; else null.
 Term NamePassedOverBy(Term result) {
   for (Term used : Sources(result)) {
-    const Term name = NameGivenNumber(used);
-    if (!name || !IsWorkingStatement(used) || Parent(used) != Parent(result)) continue;
+    if (!TellsMeaning(used) || !IsWorkingStatement(used) || Parent(used) != Parent(result))
+      continue;
+    const OwnedTerm definition = WithFirstLetters(StatementBody(used));
     for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
       const Term nearest = Child(Parent(result), i);
-      const Term other = NameGivenNumber(nearest);
-      if (!other || TermText(other) != TermText(name) || IsMadeFrom(nearest, used)) continue;
-      if (TermsEqualNumerically(Child(Parent(other), 1), Child(Parent(name), 1))) break;
-      if (!IsOneOfSeveralSolutions(nearest, other)) return other;
+      if (!TellsMeaning(nearest) || IsMadeFrom(nearest, used)) continue;
+      const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
+      if (TermText(Child(other, 0)) != TermText(Child(definition, 0))) continue;
+      if (TermsEqualNumerically(Child(other, 1), Child(definition, 1))) break;
+      const Term left = Child(StatementBody(nearest), 0);
+      if (!IsOneOfSeveralSolutions(nearest, left))
+        return Is(left, Kind::Application) ? Child(left, 0) : left;
     }
   }
   return nullptr;
@@ -177,14 +197,19 @@ void RunAndMention(const std::function<void()>& run) {
     if (parts.empty()) uses.search(entry.term);
     for (const Term part : parts) uses.search(part);
   }
-  const NameQuestions questions(SelectedStatements());
+  const std::vector<Term> given = SelectedStatements();
+  const NameQuestions questions(given);
   ShowDefaultStatusText();
   run();
   for (const Term name : uses.found) Mention(name);
   for (const Term name : uses.undeclared)
     if (!CanHaveValue(BaseName(name))) Mention(name);
-  for (Term statement : SelectedStatements())
-    if (const Term name = NamePassedOverBy(statement)) return ShowNotUsed(name);
+  for (Term result : SelectedStatements()) {
+    do {
+      if (const Term name = NamePassedOverBy(result)) return ShowNotUsed(name);
+      result = Sources(result).empty() ? nullptr : Sources(result).front();
+    } while (result && !std::ranges::count(given, result));
+  }
 }
 
 }  // namespace

@@ -9,9 +9,11 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/format/unicode_math.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/scoped.h"
 
 Term gEditedComment = nullptr;
 
@@ -122,6 +124,21 @@ Term NewCommentFromText(std::string_view text, int width, int style) {
 
 Term NewCommentFromExpr(ExprPtr box, int style) {
   return NewComment(DocumentFromExpr(std::move(box)), style, 0);
+}
+
+Term NewCommentAsTyped(std::string_view utf8) {
+  struct : ExprHost {
+    void changed() override {}
+    void marksChanged() override {}
+    void setWidth(int) override {}
+  } nobody;
+  ExprPtr text = NewTextDocument({});
+  {
+    const ScopeExit end(EndExprEdit);
+    BeginExprEdit(text, nobody);
+    TypeCharactersAtCarets(CommentCodesOf(utf8));
+  }
+  return NewCommentFromExpr(std::move(text));
 }
 
 Term NewPictureStatement(PicturePtr picture) {

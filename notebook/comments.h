@@ -20,6 +20,9 @@ struct CommentRecord {
 // Width 0 is the current notebook's width for new comments.
 Term NewCommentFromText(std::string_view text, int width = 0, int style = kCommentStyle);
 Term NewCommentFromExpr(ExprPtr box, int style = kCommentStyle);
+// From UTF-8, with the signs and scripts that typing or pasting it there would give. No comment may
+// be edited meanwhile.
+Term NewCommentAsTyped(std::string_view utf8);
 Term NewPictureStatement(PicturePtr picture);
 // For the copying and freeing of terms.
 CommentRecord* CopyCommentRecord(const CommentRecord* record);

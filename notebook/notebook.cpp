@@ -25,6 +25,7 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
 #include "portable/ui/file_kinds.h"
 #include "portable/ui/ports/fonts.h"
 
@@ -193,6 +194,7 @@ void MakeNotebookCurrent(Notebook* notebook, FileView* activeView) {
     gCurrentNotebook->pausedComment = std::make_shared<CommentPause>(PauseCommentEdit());
     if (gCurrentPrefs->showRulers) gNotebookCalls.relayoutTerm(comment);
   }
+  if (notebook) ShowDefaultStatusText();  // what stands there is about the other one
   ClearNameContext();
   // The engine has one set of "changed" marks for all notebooks, so it must check this one anew.
   MarkDeclarationsChanged();

@@ -353,7 +353,7 @@ class PlotBuilder {
     OwnedTerm at = type_.is3D() ? Vector(middle(kWestEast), middle(kSouthNorth), Named(Top))
                                 : Vector(middle(kLeftRight), Named(Top));
     const Term tag = append(NewTagPlotTerm(std::move(at), LowestCorner(graph_)));
-    AppendTagLabel(graph_, Own(NewCommentFromText(*text)));
+    AppendTagLabel(graph_, Own(NewCommentAsTyped(*text)));
     if (type_.is3D()) return;
     // Plots are drawn over tags, so a title keeps to the margin above them.
     PutTextAbovePoint(tag);

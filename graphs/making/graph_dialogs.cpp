@@ -216,7 +216,7 @@ std::optional<std::string> OpenTagTextDialog() {
       oSetDlgText(kTagTextControl, typed.substr(0, kLongestTagText));
   };
   oRunModalDialog(DialogId::TagText,
-                  {init, limit, [&](int) { text = oGetDlgText(kTagTextControl); }});
+                  {init, limit, [&](int) { text = oGetDlgUtf8(kTagTextControl); }});
   return text;
 }
 

@@ -218,6 +218,11 @@ std::string Dialog::text(int id) const {
   return {};
 }
 
+std::string Dialog::typedUtf8(int id) const {
+  const auto* edit = native_->find<QLineEdit>(id);
+  return edit ? edit->text().toStdString() : "";
+}
+
 void Dialog::setText(int id, std::string_view text) {
   const QSignalBlocker quiet(native_->find(id));
   const QString shown = ShownText(text);

@@ -98,6 +98,7 @@ class Dialog : public Receiver {
 
   // Windows-1252; but a password is UTF-8, so that no character of it is lost.
   std::string text(int id) const;
+  std::string typedUtf8(int id) const;  // of an edit field
   void setText(int id, std::string_view text);
   void selectText(int id, int from, int to);
   bool checked(int id) const;

@@ -149,6 +149,7 @@ void oSetDlgText(int id, std::string_view text) {
 }
 
 std::string oGetDlgText(int id) { return gCurrentDialog ? gCurrentDialog->text(id) : ""; }
+std::string oGetDlgUtf8(int id) { return gCurrentDialog ? gCurrentDialog->typedUtf8(id) : ""; }
 
 void oFormatDlgText(int id, std::string_view insert) {
   constexpr std::string_view kMark = "%s";

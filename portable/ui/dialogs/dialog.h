@@ -111,6 +111,8 @@ platform::Point DialogUnitsToPixels(platform::Point units);
 
 void oSetDlgText(int id, std::string_view text);
 std::string oGetDlgText(int id);
+// Of an edit field, in UTF-8: with Greek letters and signs.
+std::string oGetDlgUtf8(int id);
 // Puts the text in place of the "%s" in the control's own.
 void oFormatDlgText(int id, std::string_view insert);
 void oSetDlgInt(int id, int value);

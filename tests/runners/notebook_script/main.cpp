@@ -114,12 +114,12 @@ std::function<void(platform::Dialog&)> EntryOf(int dialog, const std::string& en
   Require(equals != std::string::npos, "\"" + entry + "\" is not control=text");
   const std::string name = entry.substr(0, equals);
   const int control = ControlIn(dialog, name);
-  const std::string text = platform::FromUtf8(entry.substr(equals + 1));
+  const std::string text = entry.substr(equals + 1);
   if (!text.starts_with('='))
     return [=](platform::Dialog& open) { platform::testing::Driver::enter(open, control, text); };
   return [=](platform::Dialog& open) {
     const std::string shown = open.text(control);
-    Require(shown == text.substr(1), '"' + name + "\" shows \"" + shown + '"');
+    Require(shown == platform::FromUtf8(text.substr(1)), '"' + name + "\" shows \"" + shown + '"');
   };
 }
 
