@@ -106,6 +106,8 @@ enum : int {
   CaretRight = 0x6311,
   CaretUp = 0x6312,
   CaretDown = 0x6313,
+  CaretHome = 0x6314,
+  CaretEnd = 0x6315,
 
   // Statements.
   IndentLeft = 0x6631,

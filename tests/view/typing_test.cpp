@@ -442,9 +442,9 @@ TEST_F(TypingTest, TheCellOfATableTakesOnlyNumbers) {
   Open("~N (0 1 0 1) : y\n%t 2\n1\n2\n");
   SelectTableCell(At(0), 0);
   AddToSelection(TableEditNumeral(At(0)));
-  Keys("42-,'N");
+  Keys("42-,'N,«Left»5,");
   EXPECT_THAT(std::vector(TableCells(At(0)).begin(), TableCells(At(0)).end()),
-              testing::ElementsAre(-42, INFINITY));
+              testing::ElementsAre(-42, INFINITY, 5, testing::IsNan()));
 
   const auto typed = [](const char* keys) {
     TableCells(At(0))[0] = 7;

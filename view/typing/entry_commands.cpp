@@ -155,6 +155,8 @@ struct CellText {
     const int length = static_cast<int>(text.size());
     first = std::clamp(SelectionRangeStart(selected, length), 0, length);
     end = std::clamp(SelectionRangeEnd(selected, length), first, length);
+    // What is typed takes the place of an empty cell's sign.
+    if (text == "?") first = 0, end = length;
   }
 
   std::string text;
@@ -188,7 +190,7 @@ SelectionEntry EditCellText(Edit& edit, const SelectionEntry& entry, char key) {
 // A number that is selected whole is being typed anew.
 SelectionEntry ToggleCellSign(Edit& edit, const SelectionEntry& entry) {
   auto [text, caret, end] = CellText(entry);
-  if (IsWholeCode(entry.code)) text.clear();
+  if (IsWholeCode(entry.code) || text == "?") text.clear();
   const bool beginsPart = caret > 0 && (text[caret - 1] == kExponentMark || text[caret - 1] == '/');
   const int place = beginsPart ? caret : 0;
   const bool hadSign = std::string_view(text).substr(place).starts_with('-');
@@ -387,7 +389,8 @@ SelectionEntry BehindPasted(const SelectionEntry& entry) {
   return takesKeys ? entry : NextStop(entry, 1);
 }
 
-// What is typed over all that stands in a root or in bars stays in there: |x + 1| -> |x - 2|.
+// What is typed over all that stands in a root or in bars stays in there: |x + 1| -> |x - 2|. It
+// may have been deleted first.
 void OpenFencesAround(const Entries& entries, TypingRun& run) {
   constexpr KindSet kFences{Kind::AbsoluteValue, Kind::SquareRoot, Kind::Root};
   for (const SelectionEntry& entry : entries)
@@ -417,7 +420,8 @@ void RunOnSelection(int code) {
     std::ranges::transform(entries, entries.begin(), BehindPasted);
     run.beganAtCaret = std::ranges::all_of(entries, IsCaret);
   }
-  if (run.keyCount() == 0 && Command::Types(code)) OpenFencesAround(entries, run);
+  if (run.keyCount() == 0 && (Command::Types(code) || Deletes(code)))
+    OpenFencesAround(entries, run);
   // The first after a deletion belongs to it, whatever it is.
   run.isUndoStepOpen &= IsKey(code) || run.keyCount() == 0;
   Edit edit(run.isUndoStepOpen);

@@ -8,6 +8,7 @@
 #include "engine/terms/build.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
+#include "view/executor.h"
 #include "view/highlight.h"
 #include "view/layout/statements.h"
 #include "view/layout/term_layout.h"
@@ -69,6 +70,28 @@ Entries StopsOf(Term term) {
   Entries stops;
   CollectStops(term, stops);
   return stops;
+}
+
+// One step to the right leaves a template, such as an integral or a sum, also from an exponent or a
+// denominator at its end, which a sign would leave by itself. An end that one sees, such as that of
+// brackets or of the root around a power, keeps its stop.
+std::ptrdiff_t PastTemplate(const Entries& stops, std::ptrdiff_t next) {
+  // A product has a stop when a derivative or a sum sign acts in it.
+  constexpr KindSet kTemplates{Kind::Product,         Kind::Derivative, Kind::Summation,
+                               Kind::IteratedProduct, Kind::Integral,   Kind::Limit,
+                               Kind::EvaluateAt,      Kind::Conditional};
+  constexpr KindSet kRoots{Kind::SquareRoot, Kind::Root};
+  constexpr KindSet kUnseenEnds{Kind::Power, Kind::Subscript, Kind::Quotient};
+  if (!gFortranish) return next;
+  for (std::ptrdiff_t i = next; i < std::ssize(stops) && stops[i].code == kCaretAfter; ++i) {
+    const Term term = stops[i].term;
+    if (IsBracketed(term)) break;
+    if (kTemplates.contains(KindOf(term))) return i;
+    const bool isLeft = kUnseenEnds.contains(KindOf(term)) || Is(Parent(term), Kind::Conditional) ||
+                        (i == next && kRoots.contains(KindOf(term)));
+    if (!isLeft) break;
+  }
+  return next;
 }
 
 // In notebook order, whether shown or not; null at the ends.
@@ -186,13 +209,22 @@ SelectionEntry SelectExpression(Term term) {
   return {term, IsStatementTerm(term) ? kSelectFormula : kSelectWhole};
 }
 
-// At a caret these are Home and End. A selected name or number has no last part: End goes behind
-// it, so that typing goes on there.
+bool IsSelected(const SelectionEntry& entry) {
+  return !IsCaret(entry) && !IsPlaceholderTerm(entry.term);
+}
+
+// Home and End: to the ends of what is selected, and from a caret to those of the formula.
+SelectionEntry HomeOrEnd(const SelectionEntry& entry, int direction) {
+  if (IsSelected(entry)) return EndOfSelection(entry, direction).value_or(entry);
+  const Term formula = WholeFormula(entry.term);
+  return direction < 0 ? FirstStop(formula) : LastStop(formula);
+}
+
+// A selected name or number has no last part: typing goes on behind it.
 SelectionEntry SelectFirstOrLast(const SelectionEntry& entry, bool first) {
-  const bool isSelected = !IsCaret(entry) && !IsPlaceholderTerm(entry.term);
-  if (isSelected && !first && IsAtomTerm(entry.term)) return CaretAfter(entry.term);
-  if (isSelected) return first ? OwnParts(entry).front() : OwnParts(entry).back();
-  return first ? FirstStop(WholeFormula(entry.term)) : LastStop(WholeFormula(entry.term));
+  if (!IsSelected(entry)) return HomeOrEnd(entry, first ? -1 : 1);
+  if (!first && IsAtomTerm(entry.term)) return CaretAfter(entry.term);
+  return first ? OwnParts(entry).front() : OwnParts(entry).back();
 }
 
 // ---- Select Next
@@ -256,7 +288,8 @@ SelectionEntry NextStop(const SelectionEntry& entry, int direction) {
 
   const Entries stops = StopsOf(EnclosingStatement(entry.term));
   const auto place = std::ranges::find(stops, here);
-  const std::ptrdiff_t next = place - stops.begin() + direction;
+  std::ptrdiff_t next = place - stops.begin() + direction;
+  if (direction > 0) next = PastTemplate(stops, next);
   if (place != stops.end() && next >= 0 && next < std::ssize(stops)) {
     const bool looksTheSame = NumberJustBefore(direction < 0 ? *place : stops[next]) != nullptr;
     return looksTheSame ? NextStop(stops[next], direction) : stops[next];
@@ -268,7 +301,7 @@ SelectionEntry NextStop(const SelectionEntry& entry, int direction) {
 
 bool IsSelectionCommand(int code) {
   return (code >= Command::SelectIn && code <= Command::SelectExpression) ||
-         (code >= Command::CaretLeft && code <= Command::CaretDown);
+         (code >= Command::CaretLeft && code <= Command::CaretEnd);
 }
 
 Entries RunSelectionCommand(Edit& edit, const SelectionEntry& entry, int code) {
@@ -282,6 +315,8 @@ Entries RunSelectionCommand(Edit& edit, const SelectionEntry& entry, int code) {
     case Command::SelectExpression: return {SelectExpression(entry.term)};
     case Command::CaretLeft: return {NextStop(entry, -1)};
     case Command::CaretRight: return {NextStop(entry, 1)};
+    case Command::CaretHome: return {HomeOrEnd(entry, -1)};
+    case Command::CaretEnd: return {HomeOrEnd(entry, 1)};
     case Command::CaretUp: return {StopAboveOrBelow(entry, -1)};
     default: return {StopAboveOrBelow(entry, 1)};
   }
