@@ -172,7 +172,9 @@ void RunComputeCommand(const ComputeCommand& command) {
     command.run();
   else
     ApplyToSelection(command.step, command.code);
-  if ((command.step || command.code == Code::Isolate) && UndoListNumber() == before)
+  const bool tells =
+      command.step || command.code == Code::Isolate || command.code == Code::Substitute;
+  if (tells && UndoListNumber() == before)
     SetStatusText(oLoadResString(WhatWasInVain(command.code)));
 }
 

@@ -8,6 +8,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
@@ -39,13 +40,16 @@ Term ReplacementOf(const SubstituteEquation& e) { return SideOf(e.equation, !e.b
 // ---- Bound variables
 
 // The operator's variable is not replaced, and none of that name is brought under it. But in the
-// calculus a Variable depends on the others: y = x^2 may go into the integral of y d x.
+// calculus a Variable depends on the others: y = x^2 may go into the integral of y d x. And
+// x^2 = 4 says nothing of the x in there.
 bool Forbids(Term op, const SubstituteEquation& equation) {
   const Term variable = BoundVariableOf(op);
   if (!variable) return false;
   const Term pattern = PatternOf(equation);
   if (TermsEqual(pattern, variable)) return true;
-  if (!Occurs(variable, ReplacementOf(equation)) || Occurs(variable, pattern)) return false;
+  const bool isReplaced = Occurs(variable, pattern);
+  if (Occurs(variable, ReplacementOf(equation)) == isReplaced) return false;
+  if (isReplaced) return !HoldsUnder(op, equation.equation);
   return Is(op, Kind::Summation) || Is(op, Kind::IteratedProduct) ||
          TermClass(pattern) == NameClass::Constant;
 }
@@ -124,14 +128,29 @@ void SimplifyAfterSubstitute(Term term) {
   if (error != Message::None) ReportErrorAtTerm(error, gErrorTerm);
 }
 
-void SubstituteInSelection(const Substitution& equations, const SelectionEntry& target) {
-  const ScopedSet context(gNameContextTheory, EnclosingTheory(target.term));
+OwnedTerm CopyOfTarget(const SelectionEntry& target) {
   OwnedTerm part(CopySelectedPart(target, false));
   if (!part) oRaiseError(Message::SelectionGone);
   WriteOutPowersOfFunctions(part);  // f^2(t) holds no f(t)
+  return part;
+}
+
+Replacer ReplacerFor(const Substitution& equations, const SelectionEntry& target) {
   const std::vector<Term> covered = CoveredChildren(target);
-  const Replacer replacer(equations, covered.empty() ? target.term : covered.front());
-  const Term result = replacer.replaced(std::move(part)).release();
+  return {equations, covered.empty() ? target.term : covered.front()};
+}
+
+bool HoldsMatch(const Substitution& equations, const SelectionEntry& target) {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(target.term));
+  const OwnedTerm part = CopyOfTarget(target);
+  std::vector<Term> found;
+  ReplacerFor(equations, target).collect(part, found);
+  return !found.empty();
+}
+
+void SubstituteInSelection(const Substitution& equations, const SelectionEntry& target) {
+  const ScopedSet context(gNameContextTheory, EnclosingTheory(target.term));
+  const Term result = ReplacerFor(equations, target).replaced(CopyOfTarget(target)).release();
   SimplifyAfterSubstitute(ReplaceSelectedPartInPlace(target, result).term);
 }
 
@@ -182,6 +201,9 @@ void DoSubstituteCommand() {
     if (IsAssumptionOrConclusion(target.term)) target = {StatementBody(target.term)};
   std::erase_if(targets, [](const SelectionEntry& target) { return IsStatementTerm(target.term); });
   if (equations.empty() || targets.empty()) oRaiseError(Message::BadSubstitute);
+  std::erase_if(targets,
+                [&](const SelectionEntry& target) { return !HoldsMatch(equations, target); });
+  if (targets.empty()) return;
   ClearSelection();
   SubstituteInTargets(equations, targets, DerivationCode::Substitute);
 }

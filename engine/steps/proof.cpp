@@ -305,13 +305,20 @@ Term DerivedBy(Term before, Term after) {
   return earlier.empty() && !left.empty() && !right.empty() ? Child(left.front(), 0) : nullptr;
 }
 
+bool IsIdentityIn(Term x, Term equation, const Assumed& assumed) {
+  const OwnedTerm moving = Copy(x);
+  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {{&moving, 1}, assumed}) !=
+         Verdict::Differ;
+}
+
+bool SpeaksOfOthers(Term x, Term equation) {
+  return Contains(Substituted(equation, x, Int(1)), IsVariableName);
+}
+
 // Whether an equation may be derived by x: x^2 + x y = 7, where y moves with x, or an identity. But
 // x^2 = 4 holds at single places.
 bool HoldsAlong(Term x, Term equation, const Assumed& assumed) {
-  const OwnedTerm moving = Copy(x);
-  return Contains(Substituted(equation, x, Int(1)), IsVariableName) ||
-         JudgeInPlace(Child(equation, 0), Child(equation, 1), {{&moving, 1}, assumed}) !=
-             Verdict::Differ;
+  return SpeaksOfOthers(x, equation) || IsIdentityIn(x, equation, assumed);
 }
 
 bool StandsInMatrix(Term name, Term term) {
@@ -434,10 +441,43 @@ bool KeepsNotation(DerivationCode code) {
          WhatStepKeeps(code) == Keeps::Nothing;
 }
 
+// Leaves no trace of the trials. They end early when they fail or take too long.
+void TryInNumbers(const std::function<void()>& judge) {
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  EngineOptions options = *gEngineOptions;
+  options.tolerance2 = options.tolerance3 = kNestedTolerance;
+  const ScopedSet rougher(gEngineOptions, &options);
+  const ScopedSet unchanged(gMayMakeWorking, false);
+  const ScopedSet moving(gConstantsMayMove, true);
+  const ScopedSet unrolled(gRandomSeed);
+  const PollAllowance allowance(kMostPolls);
+  try {
+    judge();
+  } catch (const oError& error) {
+    if (error.id == Message::OutOfMemory ||
+        (error.id == Message::UserBreak && !allowance.isUsedUp()))
+      throw;
+    ClearErrorTerm();
+  }
+}
+
 }  // namespace
 
 bool HasNoValue(Term term) {
   return Contains(term, IsInfinityTerm) || Contains(term, IsPlaceholderTerm);
+}
+
+bool HoldsUnder(Term op, Term equation) {
+  const Term theory = EnclosingTheory(equation), x = BoundVariableOf(op);
+  const ScopedSet context(gNameContextTheory, theory);
+  const bool othersStay = Is(op, Kind::Summation) || Is(op, Kind::IteratedProduct);
+  if (Contains(equation, CallsOpenFunction)) return true;  // f(x) = 3 may tell what f is
+  if (!othersStay && SpeaksOfOthers(x, equation)) return true;
+  Assumed assumed = AssumedIn(theory);
+  assumed.needsAllRanges = true;  // x^2 = 81 is true for one of the numbers that are tried
+  bool holds = true;
+  TryInNumbers([&] { holds = IsIdentityIn(x, equation, assumed); });
+  return holds;
 }
 
 Unsolved::Unsolved(Term relation) {
@@ -476,26 +516,13 @@ void StepProof::require(Term result, Assumed assumed) const {
   std::vector<OwnedTerm> unknowns;
   if (IsRelationTerm(source_)) CollectNamesSolvedBy(source_, unknowns);
   for (Term name : boundAround_) unknowns.push_back(Copy(name));
-  const ScopedSet untraced(gComputingStatement, nullptr);
-  EngineOptions options = *gEngineOptions;
-  options.tolerance2 = options.tolerance3 = kNestedTolerance;
-  const ScopedSet rougher(gEngineOptions, &options);
-  const ScopedSet unchanged(gMayMakeWorking, false);
-  const ScopedSet moving(gConstantsMayMove, true);
-  const ScopedSet unrolled(gRandomSeed);
-  const PollAllowance allowance(kMostPolls);
-  std::unordered_set<Term> definitions;
   bool isLost = false, isRefuted = false;
-  try {
+  TryInNumbers([&] {
+    std::unordered_set<Term> definitions;
     isLost = isSolution_ && HasLostSolution(source_, result);
     isRefuted = IsRefuted(WhatStepKeeps(code_), source_, result, {unknowns, std::move(assumed)}) &&
                 !IsBeyondJudgement(source_, definitions) && !IsBeyondJudgement(result, definitions);
-  } catch (const oError& error) {
-    if (error.id == Message::OutOfMemory ||
-        (error.id == Message::UserBreak && !allowance.isUsedUp()))
-      throw;
-    ClearErrorTerm();
-  }
+  });
   if (isLost) RaiseErrorAtTerm(Message::RefutedByValues, source_);
   if (!isRefuted) return;
   const bool isOfLimits =

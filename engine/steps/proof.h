@@ -15,6 +15,10 @@
 // Whether infinity or "?" stands in the term.
 bool HasNoValue(Term term);
 
+// Whether the equation holds while the operator's variable x runs through its numbers: an identity,
+// or in the calculus x^2 = u, where u moves with x. But x^2 = 4 holds at single places.
+bool HoldsUnder(Term op, Term equation);
+
 // While it lives, what has been concluded from a relation gives none of its names a value: while
 // y = 0 is made of x y = 0, x = 0 may stand there alone.
 class Unsolved {

@@ -51,6 +51,8 @@ bool TakesBlankBack(int code) {
              std::string_view::npos;
 }
 
+bool Multiplies(int code) { return code == '*' || code == ' '; }
+
 bool IsBlankFactor(Term term) {
   return IsPlaceholderTerm(term) && Is(Parent(term), Kind::Product) && IndexInParent(term) > 0;
 }
@@ -80,6 +82,17 @@ bool ReplacesEnclosed(const TypingRun& run, int code) {
   // But from the root that has gone around x + 3, 1 is taken.
   return (isFence && last != '\\' && code == '-') ||
          ((isFence || last == '-') && BeginsOperand(code));
+}
+
+// "2*c" in front of x: the sign has taken the x as its operand only until the c came.
+bool GoesBetweenFactors(const TypingRun& run, const Entries& entries, int code) {
+  const auto isBesideTerm = [](const SelectionEntry& given) {
+    const SelectionEntry entry = Simplified(given);
+    return entry == CaretBefore(entry.term) || entry == CaretAfter(entry.term);
+  };
+  return run.keyCount() > 0 && Multiplies(run.lastKey().code) &&
+         (BeginsOperand(code) || code == '-') && std::ranges::all_of(entries, IsCaret) &&
+         std::ranges::all_of(run.lastKey().entries, isBesideTerm);
 }
 
 SelectionEntry EmptiedAround(Edit& edit, TypingRun& run, const SelectionEntry& entry) {
@@ -321,7 +334,8 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isExponent = CompletesExponent(run, code);
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
-  if (isExponent) entries = run.restoreLastKey(edit);
+  const bool goesBetween = GoesBetweenFactors(run, entries, code);
+  if (isExponent || goesBetween) entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();
   outcome.error = oCatchError([&] {
@@ -329,6 +343,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
     for (; next != entries.end(); ++next) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
+      if (goesBetween) *next = {OperandPlace(edit, Simplified(*next))};
       if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
         *next = AfterSuperscripts(*next);
@@ -373,7 +388,8 @@ Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int c
   Outcome outcome =
       points > 0 ? RunOnPoints(edit, run, entries, points) : RunOnEntries(edit, run, entries, code);
   run.endingPoints = points;
-  if (edit.hasChangedFormula() || outcome.entries != entries)
+  const bool meetsFactor = Multiplies(code) && std::ranges::all_of(entries, IsCaret);
+  if (edit.hasChangedFormula() || outcome.entries != entries || meetsFactor)
     run.remember(std::move(before), edit.hasChangedFormula());
   return outcome;
 }

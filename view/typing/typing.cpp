@@ -205,6 +205,15 @@ std::optional<int> TemplateOfWord(Term name) {
   return row != std::end(kTemplateWords) ? std::optional(row->code) : std::nullopt;
 }
 
+// "2*" typed in front of x multiplies that, so no operand is missing.
+SelectionEntry BeforeNextFactor(const SelectionEntry& entry) {
+  if (!IsCaret(entry) || entry != CaretAfter(entry.term)) return entry;
+  const Term factor = MultipliedTerm(entry.term), product = Parent(factor);
+  if (!Is(product, Kind::Product) || factor == LastChild(product)) return entry;
+  const Term next = Child(product, IndexInParent(factor) + 1);
+  return EndsIntegrand(next) ? entry : CaretBefore(next);
+}
+
 // The < or > that stands right before the entry; else null.
 Term InequalityBefore(const SelectionEntry& entry) {
   Term term = entry.term;
@@ -361,5 +370,6 @@ SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key) 
     return entry;
   }
   if (key == ' ' && atPlaceholder) return entry;
-  return PlaceOperator(edit, entry, row->op);
+  const bool multiplies = row->op.kind == Kind::Product;
+  return PlaceOperator(edit, multiplies ? BeforeNextFactor(entry) : entry, row->op);
 }
