@@ -4,6 +4,8 @@
 
 #include "boxes/command_codes.h"
 #include "commands/unused_values.h"
+#include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
@@ -77,8 +79,8 @@ TableSource TabulateSelection(const SelectionEntry& entry) {
   OwnedTerm part(isWhole ? CopyTerm(StatementBody(statement)) : CopySelectedPart(entry, false));
   if (!part) part.reset(CopyTerm(entry.term));
   if (Is(part, Kind::Equal)) part.reset(CopyTerm(Child(part, 1)));
-  Term variable = FindRunningVariable(part);
-  if (!variable) variable = FindVariableInTerm(part, {.alsoClass = NameClass::Constant});
+  const OwnedTerm shown = WithVariableShown(formula::Copy(part));
+  const Term variable = FindRunningVariable(shown);
   return {std::move(part), OwnedTerm(CopyTerm(variable)), statement, EnclosingTheory(statement)};
 }
 

@@ -117,15 +117,27 @@ bool HasOnlyNames(Term term) {
          !TermsEqual(Child(term, 0), Child(term, 1));
 }
 
-OwnedTerm WithCurvesOpened(OwnedTerm term, int definitionsLeft) {
-  std::vector<Term> curves;
-  CollectCurves(term, curves);
-  if (curves.empty() || definitionsLeft == 0 || !(curves.size() > 1 || HasOnlyNames(term)))
-    return term;
-  OwnedTerm opened = Copy(term);
-  for (Term curve : curves)  // of the integral of y d x, y moves with x
-    opened = Own(SubstituteSubterm(opened.release(), curve, ValueInSight(curve)));
-  return WithCurvesOpened(std::move(opened), definitionsLeft - 1);
+bool SpeaksOfAxis(Term term, std::string_view axes) {
+  if (FindVarRecord(term))
+    return NameText(term).size() == 1 && axes.find(NameText(term)) != axes.npos;
+  return std::ranges::any_of(Children(term), [=](Term part) { return SpeaksOfAxis(part, axes); });
+}
+
+constexpr int kMostDefinitionsInARow = 8;
+
+// As long as the test wants it of the term and its curves.
+template <class Test>
+OwnedTerm WithCurvesOpenedWhile(OwnedTerm term, Test test) {
+  for (int i = 0; i < kMostDefinitionsInARow; ++i) {
+    std::vector<Term> curves;
+    CollectCurves(term, curves);
+    if (curves.empty() || !test(term, curves)) break;
+    OwnedTerm opened = Copy(term);
+    for (Term curve : curves)  // of the integral of y d x, y moves with x
+      opened = Own(SubstituteSubterm(opened.release(), curve, ValueInSight(curve)));
+    term = std::move(opened);
+  }
+  return term;
 }
 
 }  // namespace
@@ -189,8 +201,15 @@ OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x) {
 }
 
 OwnedTerm WithCurvesOpened(OwnedTerm term) {
-  constexpr int kMostDefinitionsInARow = 8;
-  return WithCurvesOpened(std::move(term), kMostDefinitionsInARow);
+  return WithCurvesOpenedWhile(std::move(term), [](Term part, const std::vector<Term>& curves) {
+    return curves.size() > 1 || HasOnlyNames(part);
+  });
+}
+
+OwnedTerm WithVariableShown(OwnedTerm term, std::string_view axes) {
+  return WithCurvesOpenedWhile(std::move(term), [&](Term part, const std::vector<Term>&) {
+    return !FindVariableInTerm(part, {.withoutValue = true}) && !SpeaksOfAxis(part, axes);
+  });
 }
 
 OwnedTerm WithCallsOpened(OwnedTerm term) {

@@ -34,6 +34,9 @@ OwnedTerm WithDefinitionsOpened(OwnedTerm term, Term x);
 // With those names opened that are defined by variables, where the term is about these: y_1 = y_2
 // is x^2 = x + 2 then, and y_1 is x^2. But x^2 = 4 is about x, whatever x is elsewhere.
 OwnedTerm WithCurvesOpened(OwnedTerm term);
+// For a plot or a table: 20 log(H) is about the 'w of H, since nothing else in it can run. What is
+// about one of the axes, each of one letter, stays so.
+OwnedTerm WithVariableShown(OwnedTerm term, std::string_view axes = "x");
 // With f(?a) = ?a^2, f(2 x) becomes (2 x)^2.
 OwnedTerm WithCallsOpened(OwnedTerm term);
 

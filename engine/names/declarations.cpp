@@ -7,6 +7,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/special_names.h"
@@ -43,7 +44,8 @@ Term FindVariableInPart(Term part, const VariableSearch& search, Term whole) {
     const bool predefined =
         !Is(BaseOfSubscripts(part), Predefined::None) && !IsConstantByIndex(part);
     if ((predefined && !search.allowPredefined) || TermsEqual(part, search.excluded1) ||
-        TermsEqual(part, search.excluded2))
+        TermsEqual(part, search.excluded2) ||
+        (search.withoutInitial && Is(part, Kind::Subscript) && IsZeroTerm(Child(part, 1))))
       return nullptr;
     const Term definition = search.withoutValue ? DefinitionInSight(part) : nullptr;
     if (definition && !(search.orSolved && Is(definition, Kind::Conclusion))) return nullptr;
@@ -189,7 +191,10 @@ Term FindRunningVariable(Term term, VariableSearch search) {
   search.alsoClass = NameClass::None;
   if (Term solved = FindVariableInTerm(term, search)) return solved;
   search.withoutValue = false;
-  if (Term known = FindVariableInTerm(term, search)) return known;
+  for (const bool withoutInitial : {true, false}) {
+    search.withoutInitial = withoutInitial;
+    if (Term known = FindVariableInTerm(term, search)) return known;
+  }
   search.alsoClass = other;
   return FindVariableInTerm(term, search);
 }

@@ -133,7 +133,15 @@ class PlotBuilder {
   // ---- Terms
 
   OwnedTerm c(int index) const { return Copy(roles_.coordinate(index)); }
-  OwnedTerm d(int index) const { return Copy(roles_.dependent(index)); }
+  // Of f(?x), f(x).
+  OwnedTerm d(int index) const {
+    if (!selected_.function) return Copy(roles_.dependent(index));
+    Terms arguments;
+    for (Term variable : roles_.independents.entries) arguments.push_back(Copy(variable));
+    const bool isSingle = arguments.size() == 1;
+    return Binary(Kind::Application, Copy(selected_.function),
+                  isSingle ? std::move(arguments[0]) : Vector(std::move(arguments)));
+  }
 
   // Which coordinate the variable is; -1 for none.
   int coordinateOf(Term variable) const {
@@ -145,19 +153,25 @@ class PlotBuilder {
   OwnedTerm point(OwnedTerm a, OwnedTerm b, OwnedTerm third = {}) const {
     return PlotPointExpression(type_, std::move(a), std::move(b), std::move(third));
   }
-  OwnedTerm coordinatePoint() const { return point(c(0), c(1), c(2)); }
+  OwnedTerm coordinatePoint() const {
+    const auto at = [&](int index) {
+      const bool isValue = selected_.function && roles_.coordinate(index) == roles_.dependent(0);
+      return isValue ? d(0) : c(index);
+    };
+    return point(at(0), at(1), at(2));
+  }
 
   // A table that is named as a function has no argument of its own, and takes the curve's.
   bool isArgumentOfTable(Term variable) const {
     const Term argument =
         selected_.tableArgument ? selected_.tableArgument : roles_.independents.entryOrNull(0);
-    return selected_.table && argument && TermsEqual(variable, argument);
+    return selected_.table() && argument && TermsEqual(variable, argument);
   }
 
   // From the table whose argument it is, or from its own bounds.
   OwnedTerm rangeOfVariable(Term variable) const {
     if (isArgumentOfTable(variable))
-      return Span(Real(TableOf(selected_.table).start), Real(TableOf(selected_.table).end()));
+      return Span(Real(TableOf(selected_.table()).start), Real(TableOf(selected_.table()).end()));
     if (!FindVarRecord(variable)) return NewDefaultRangeTerm();
     const NameBounds bounds = LookupNameBounds(variable);
     return RangeFromBounds(bounds.lower, bounds.upper);
@@ -241,7 +255,7 @@ class PlotBuilder {
           NewCurvePlotTerm(std::move(at), Equation(Copy(parameter), rangeOfVariable(parameter))));
     }
     if (type_.is3D()) return append(NewCurvePlotTerm(coordinatePoint(), sweep(0)));
-    OwnedTerm value = selected_.table ? TableValue(selected_.table, Copy(parameter)) : d(0);
+    OwnedTerm value = selected_.table() ? TableValue(selected_.table(), Copy(parameter)) : d(0);
     OwnedTerm at = coordinateOf(parameter) == 0 ? point(c(0), std::move(value))
                                                 : point(std::move(value), c(1));
     return append(NewCurvePlotTerm(std::move(at), sweep(0)));
@@ -318,7 +332,7 @@ class PlotBuilder {
       return append(
           newScatter(Vector(Blank(), Blank(), type_.is3D() ? Blank() : OwnedTerm()), Blank()));
     const Term matrix = MatrixOfPoints(selected_);
-    if (!matrix) return addScatterOfTable(selected_.table);
+    if (!matrix) return addScatterOfTable(selected_.table());
     const OwnedTerm row = NewVariable();
     const auto column = [&](int k) { return Subscripted(Copy(matrix), Vector(Copy(row), Int(k))); };
     return append(newScatter(point(column(1), column(2), column(3)),
@@ -333,9 +347,22 @@ class PlotBuilder {
     const TableStatement data = TableOf(table);
     const auto argument = [&] { return Real(data.start) + Real(data.step) * Copy(index); };
     const Term variable = selected_.tableArgument;
-    OwnedTerm plot = newScatter(
-        point(variable ? Copy(variable) : argument(), TableValue(table, argument()), Named(Bottom)),
-        Equation(Copy(index), Span(Int(0), Int(data.count - 1))));
+    // With x(t) and v(t), (x, v).
+    const auto named = [&](int coordinate) {
+      const Term name = roles_.coordinate(coordinate);
+      if (variable && TermsEqual(name, variable)) return Copy(variable);
+      for (Term shown : selected_.tables)
+        if (const Term label = TableLabel(shown);
+            Is(label, Kind::Application) && TermsEqual(name, Child(label, 0)))
+          return TableValue(shown, argument());
+      return OwnedTerm();
+    };
+    OwnedTerm across = named(0), up = named(1), high = type_.is3D() ? named(2) : OwnedTerm();
+    if (!across) across = variable ? Copy(variable) : argument();
+    if (!up) up = TableValue(table, argument());
+    if (!high) high = Named(Bottom);
+    OwnedTerm plot = newScatter(point(std::move(across), std::move(up), std::move(high)),
+                                Equation(Copy(index), Span(Int(0), Int(data.count - 1))));
     if (!variable) return append(std::move(plot));
 
     // The argument has its value only for this plot.
@@ -379,6 +406,6 @@ void BuildDefaultPlots(Term graph, GraphMode mode, const GraphRoles& roles) {
 }
 
 void RequireScatterData(const SelectedData& selected) {
-  if (!MatrixOfPoints(selected) && !selected.table)
+  if (!MatrixOfPoints(selected) && !selected.table())
     RaiseErrorAtTerm(Message::ScatterNeedsData, selected.equation);
 }

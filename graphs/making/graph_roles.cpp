@@ -54,6 +54,10 @@ bool IsPlainGraphVariable(Term term) {
          (!Is(term, Kind::Subscript) || IsFreeOfVariables(Child(term, 1)));
 }
 
+Term WithoutLog(Term coordinate) {
+  return IsLogCall(coordinate) ? Child(coordinate, 1) : coordinate;
+}
+
 char LetterOf(Term variable) {
   const std::string_view name = NameText(BaseName(variable));
   return name.empty() ? '\0' : name.front();
@@ -79,11 +83,12 @@ GraphRoles::GraphRoles(GraphMode mode, const GraphTypeInfo& graphType)
 }
 
 bool GraphRoles::resolve(const PlotSurvey& survey) {
+  findAxes(survey);
   for (Term statement : SelectedStatements()) {
     const ScopedSet context(gNameContextTheory, Parent(statement));
     if (Is(statement, Kind::Table)) collectTable(statement);
     if (IsAssumptionOrConclusion(statement) && Is(StatementBody(statement), Kind::Equal))
-      collectEquation(StatementBody(statement));
+      collectEquation(StatementBody(statement), survey.point);
   }
   if (type.type == GraphType::Implicit && !selected.equation)
     oRaiseError(Message::ImplicitNeedsEquation);
@@ -142,11 +147,69 @@ void GraphRoles::addNamed(GraphRoleList& list, std::string_view name) {
   add(list, variable);
 }
 
-void GraphRoles::collectEquation(Term equation) {
+std::string GraphRoles::usualAxes() const {
+  std::string letters;
+  for (int row = 0; row < coordinates.wanted; ++row)
+    if (roles_[row] == kIndependent) letters += type.letters[row];
+  return letters;
+}
+
+void GraphRoles::findAxes(const PlotSurvey& survey) {
+  if (!survey.point && type.type != GraphType::Complex)
+    for (const char letter : usualAxes()) addNamed(axes_, {&letter, 1});
+  if (!Is(survey.point, Kind::Matrix)) return;
+  for (Term element : Children(survey.point))
+    for (Term range : {survey.firstRange, independents.wanted == 1 ? nullptr : survey.secondRange})
+      if (Is(range, Kind::Equal) && TermsEqualNumerically(Child(range, 0), WithoutLog(element)))
+        add(axes_, WithoutLog(element));
+}
+
+// A level does, and what is added to a graph unless it speaks of another free variable. But t_1 = 2
+// stands upright over t.
+bool GraphRoles::runsThroughAxes(Term defined, Term source, bool isAdded) const {
+  if (!defined || axes_.count() == 0 || axes_.count() != independents.wanted ||
+      std::ranges::count(axes_.entries, NameText(BaseName(defined)),
+                         [](Term axis) { return NameText(BaseName(axis)); }) > 0 ||
+      FindVariableInTerm(source, {.excluded1 = axes_.entryOrNull(0),
+                                  .excluded2 = axes_.entryOrNull(1),
+                                  .alsoClass = NameClass::Constant,
+                                  .withoutValue = true}))
+    return false;
+  // With r_0 = 3, r = r_0 is a circle.
+  const bool isParameter = FindVarRecord(source) && (Is(source, Kind::Subscript) ||
+                                                     TermClass(source) == NameClass::Constant);
+  return isAdded || isParameter || !FindRunningVariable(source);
+}
+
+void GraphRoles::useAxes(Term graphPoint) {
+  for (Term axis : axes_.entries) add(independents, axis);
+  if (graphPoint && axes_.count() == 1 && coordinates.wanted == 2)
+    rowOfAxis_ = TermsEqualNumerically(WithoutLog(Child(graphPoint, 0)), axes_.entries[0]) ? 0 : 1;
+}
+
+// False when the head is not that of a function that this type can plot.
+bool GraphRoles::collectFunction(Term head, Term graphPoint) {
+  if (!Is(head, Kind::Application) || dependents.wanted != 1 || IsParametric(type.type) ||
+      axes_.entries.empty())
+    return false;
+  const Term list = Child(head, 1);
+  const auto parameters = Is(list, Kind::Matrix) ? Children(list) : Children(head).last(1);
+  const auto isWildcard = [](Term parameter) { return Is(parameter, Kind::Wildcard); };
+  if (!std::ranges::all_of(parameters, isWildcard)) return false;
+  if (std::ssize(parameters) != axes_.count()) RaiseErrorAtTerm(Message::WrongArgumentCount, head);
+  selected.function = Child(head, 0);
+  useAxes(graphPoint);
+  return true;
+}
+
+void GraphRoles::collectEquation(Term equation, Term graphPoint) {
   selected.equation = equation;
-  if (type.plotsData()) return;
+  // More axes, or a title, are about the graph.
+  const bool decorates = graphPoint && independents.wanted == 0;
+  if (type.plotsData() || decorates || collectFunction(Child(equation, 0), graphPoint)) return;
   Term defined = FindVariableInTerm(Child(equation, 0), {.alsoClass = NameClass::Matrix});
-  if (!defined && FindRunningVariable(Child(equation, 1)))  // radius = 2 names no axis
+  // Beside a curve, radius = 2 names no axis.
+  if (!defined && (SelectedStatements().size() == 1 || FindRunningVariable(Child(equation, 1))))
     defined = FindVariableInTerm(Child(equation, 0), {.alsoClass = NameClass::Constant});
   if (IsParametric(type.type) && TermClass(defined) == NameClass::Matrix) useVector(defined);
   add(dependents, defined);
@@ -155,6 +218,8 @@ void GraphRoles::collectEquation(Term equation) {
       formula::Copy(type.type == GraphType::Implicit ? equation : Child(equation, 1));
   // y = y_1 - y_2 is a curve over the x of both.
   if (independents.wanted == 1) source = WithCurvesOpened(std::move(source));
+  if (type.type != GraphType::Implicit) source = WithVariableShown(std::move(source), usualAxes());
+  if (runsThroughAxes(defined, source, graphPoint != nullptr)) return useAxes(graphPoint);
   for (const NameClass alsoClass : {NameClass::Constant, NameClass::None})
     add(independents, FindRunningVariable(source, {.excluded1 = independents.entryOrNull(0),
                                                    .excluded2 = independents.entryOrNull(1),
@@ -170,7 +235,7 @@ void GraphRoles::collectTable(Term table) {
   } else if (!IsVariableTerm(label) || !NamesFunction(label)) {
     RaiseErrorAtTerm(Message::TableNeedsName, table);
   }
-  selected.table = table;
+  selected.tables.push_back(table);
 }
 
 // The coordinates then only name the axes. A curve's vector gets a row of its own.
@@ -243,6 +308,10 @@ void GraphRoles::tieRoles() {
 // Missing coordinates get the usual names, and those that have a usual name get its place.
 void GraphRoles::fillCoordinatesByLetters() {
   std::vector<Term>& entries = coordinates.entries;
+  if (rowOfAxis_ >= 0 && !coordinates.isShort()) {
+    if (entries[rowOfAxis_] != independent(0)) std::swap(entries[0], entries[1]);
+    return;
+  }
   // The values of a table are drawn upward, and its argument to the right, whatever their names.
   if (selected.tableArgument && type.plotsData() && !type.hasRadius() && coordinates.count() == 1 &&
       !TermsEqual(entries[0], selected.tableArgument)) {

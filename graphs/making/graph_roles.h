@@ -22,10 +22,13 @@ struct GraphRoleList {
 
 // What the selection has to plot. The terms stand in the notebook; any of them may be null.
 struct SelectedData {
+  Term table() const { return tables.empty() ? nullptr : tables.back(); }
+
   Term equation = nullptr;
-  Term table = nullptr;
+  std::vector<Term> tables;
   Term tableArgument = nullptr;
-  Term vector = nullptr;  // P of "P = [cos t, sin t]", which is then plotted as it is
+  Term vector = nullptr;    // P of "P = [cos t, sin t]", which is then plotted as it is
+  Term function = nullptr;  // f of "f(?x) = ?x^2", which is then plotted as f(x)
 };
 
 // Holds one copy of each variable, so that the same variable is the same `Term` in all lists.
@@ -64,7 +67,12 @@ class GraphRoles {
 
   void add(GraphRoleList& list, Term variable);
   void addNamed(GraphRoleList& list, std::string_view name);
-  void collectEquation(Term equation);
+  std::string usualAxes() const;  // one letter each
+  void findAxes(const PlotSurvey& survey);
+  void collectEquation(Term equation, Term graphPoint);
+  bool collectFunction(Term head, Term graphPoint);
+  bool runsThroughAxes(Term defined, Term source, bool isAdded) const;
+  void useAxes(Term graphPoint);
   void collectTable(Term table);
   void useVector(Term name);
   void useComplexPlane();
@@ -76,7 +84,9 @@ class GraphRoles {
   void fillWithArbitraryNames();
   bool reportWhatIsMissing() const;
 
-  std::string roles_;  // of the rows, as in `GraphTypeInfo`
+  std::string roles_;   // of the rows, as in `GraphTypeInfo`
+  GraphRoleList axes_;  // the coordinates that the graph's plots run through, or usually do
+  int rowOfAxis_ = -1;  // that a curve keeps, added to a graph over the same axis
   std::vector<OwnedTerm> variables_;
   OwnedTerm blank_;
 };

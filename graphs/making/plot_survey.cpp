@@ -5,6 +5,7 @@
 
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
+#include "engine/terms/match.h"
 #include "graphs/graph_node.h"
 #include "graphs/making/plot_terms.h"
 #include "portable/runtime/scoped.h"
@@ -32,10 +33,20 @@ bool ShowsCoordinates(Term point) {
 
 void NoteRanges(Term plot, PlotSurvey& survey) {
   const auto note = [](Term& known, Term range) { known = known ? known : range; };
+  const auto isAcross = [&](Term range) {
+    const Term point = PointOfPlot(plot);
+    return Is(point, Kind::Matrix) && Is(range, Kind::Equal) &&
+           TermsEqual(Child(range, 0), Child(point, 0));
+  };
   switch (KindOf(plot)) {
+    case Kind::GridPlot:  // of the lines along y, too, x is the first
+      if (isAcross(SecondRangeOfPlot(plot))) {
+        note(survey.firstRange, SecondRangeOfPlot(plot));
+        return note(survey.secondRange, RangeOfPlot(plot));
+      }
+      [[fallthrough]];
     case Kind::SurfacePlot:
-    case Kind::ContourPlot:
-    case Kind::GridPlot: note(survey.secondRange, SecondRangeOfPlot(plot)); [[fallthrough]];
+    case Kind::ContourPlot: note(survey.secondRange, SecondRangeOfPlot(plot)); [[fallthrough]];
     case Kind::CurvePlot: return note(survey.firstRange, RangeOfPlot(plot));
     case Kind::AxisPlot:
       return note(survey.firstRange ? survey.secondRange : survey.firstRange, RangeOfPlot(plot));
