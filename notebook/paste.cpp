@@ -30,6 +30,7 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
+#include "portable/ui/file_kinds.h"
 
 namespace {
 
@@ -54,8 +55,17 @@ bool IsTableData(std::string_view given) {
   return true;
 }
 
+// rho g h is a product.
+bool IsGreekLetter(std::string_view word) {
+  constexpr std::string_view kLetters[] = {
+      "alpha", "beta",  "gamma",  "delta",   "epsilon", "zeta", "eta",     "theta",
+      "iota",  "kappa", "lambda", "mu",      "nu",      "xi",   "omicron", "pi",
+      "rho",   "sigma", "tau",    "upsilon", "phi",     "chi",  "psi",     "omega"};
+  return std::ranges::any_of(kLetters, [&](auto letter) { return oSameTextNoCase(word, letter); });
+}
+
 bool IsUnknownWord(const std::string& word) {
-  if (word.size() < 2 || IsKnownFunctionName(word)) return false;
+  if (word.size() < 2 || IsKnownFunctionName(word) || IsGreekLetter(word)) return false;
   return !FindDeclarationOfName(gCurrentNotebookRoot, OwnedTerm(NewNameTerm(word)));
 }
 
@@ -104,12 +114,28 @@ bool HasNumberOfItem(std::string_view text, Term formula) {
   return isAfterEquation && isLabel(end) && !EndsInCall(formula, std::isalpha(end[1]));
 }
 
+// "Solve 3x = 12" and "x = 1 or 2", but not "ab 3".
+bool LeadsToOperand(std::string_view word) {
+  constexpr std::string_view kShortOnes[] = {"at", "if", "is", "or", "so"};
+  constexpr std::size_t kShortest = 3;
+  return word.size() >= kShortest ||
+         std::ranges::any_of(kShortOnes, [&](auto each) { return oSameTextNoCase(word, each); });
+}
+
+// Such as "3x", "|x|" or "-3". A bracket does so in "Expand (x + 3)(x - 2)", but neither in
+// "speed (t) = 3t" nor in "cost = price (1 + r)".
+bool BeginsOperand(std::string_view word, bool isSecond) {
+  constexpr std::string_view kOthers = "+*/^=<>!:,;)]}";
+  if (word.starts_with('(')) return isSecond && word.find(')') != 2;
+  return !word.empty() && word != "-" && kOthers.find(word[0]) == kOthers.npos;
+}
+
 // Words side by side would also read as a product of names. They are prose when two unknown ones
 // follow each other, or when there is nothing but words and one of them is unknown.
 bool IsProse(std::string_view text) {
   std::istringstream words{std::string(text)};
   int count = 0, unknownCount = 0;
-  bool onlyWords = true, afterUnknown = false, afterVerb = false;
+  bool onlyWords = true, afterUnknown = false, afterLead = false;
   for (std::string word; words >> word; ++count) {
     word.erase(word.find_last_not_of(".,;:!?") + 1);
     if (IsDate(word)) return true;
@@ -119,10 +145,8 @@ bool IsProse(std::string_view text) {
       word.erase(index);
     const bool isWord = std::ranges::all_of(word, [](unsigned char c) { return std::isalpha(c); });
     const bool unknown = isWord && IsUnknownWord(word);
-    // "Solve 3x = 12", but not "v 3".
-    constexpr std::size_t kShortestVerb = 3;
-    if (afterVerb && std::isalnum(static_cast<unsigned char>(word[0]))) return true;
-    afterVerb = unknown && word.size() >= kShortestVerb;
+    if (afterLead && BeginsOperand(word, count == 1)) return true;
+    afterLead = unknown && LeadsToOperand(word);
     if (std::exchange(afterUnknown, unknown) && unknown) return true;
     onlyWords &= isWord;
     unknownCount += unknown;
@@ -130,8 +154,8 @@ bool IsProse(std::string_view text) {
   return onlyWords && count > 1 && unknownCount > 0;
 }
 
-// 0x1F would read as a product with a name, 12 345 and 2 1/3 as one of two numbers, and 1_000 as a
-// number with an index.
+// 0x1F would read as a product with a name, 12 345, 2 1/3 and 3.5 4.2 as one of numbers, and 1_000
+// as a number with an index.
 bool HasForeignNumber(std::string_view text) {
   constexpr std::string_view kDigits = "0123456789";
   constexpr std::size_t kGroup = 3;
@@ -142,11 +166,12 @@ bool HasForeignNumber(std::string_view text) {
   for (std::size_t at = 0; (at = text.find_first_of(kDigits, at)) != text.npos;) {
     const std::size_t first = at, length = digitsAt(at);
     at += length;
-    if (at == text.size() || (first > 0 && isPartOfName(text[first - 1]))) continue;
-    const bool isGrouped = text[at] == '_' || text[at] == ' ';
-    if (isGrouped && length <= kGroup && digitsAt(at + 1) == kGroup) return true;
-    const std::size_t next = digitsAt(at + 1);
-    if (text[at] == ' ' && next > 0 && text.substr(at + 1 + next).starts_with('/')) return true;
+    const std::string_view before = text.substr(0, first);
+    const bool isPart = first > 0 && (isPartOfName(before.back()) || before.ends_with("^-"));
+    if (at == text.size() || isPart) continue;
+    if (text[at] == '_' && length <= kGroup && digitsAt(at + 1) == kGroup) return true;
+    const std::size_t next = std::min(text.find_first_not_of(' ', at), text.size());
+    if (next > at && digitsAt(next) > 0) return true;
     const bool isHex = text.substr(first, 3).starts_with("0x") && at + 1 < text.size();
     if (isHex && std::isxdigit(static_cast<unsigned char>(text[at + 1]))) return true;
   }
@@ -544,7 +569,8 @@ std::optional<Continuation> ReadContinuation(std::string_view math) {
   if (!hasSign && isWhole) return std::nullopt;
   // With something in front, all of it must read as one formula.
   const bool needsFront = hasSign || relation == 0;
-  if (!FormulaIn((needsFront ? "a" : "") + std::string(math))) return std::nullopt;
+  const OwnedTerm whole = FormulaIn((needsFront ? "a" : "") + std::string(math));
+  if (!whole) return std::nullopt;
 
   Continuation found{.sign = math.substr(0, hasSign),
                      .relation = math.substr(relation, end - relation)};
@@ -552,9 +578,10 @@ std::optional<Continuation> ReadContinuation(std::string_view math) {
   if (!isWhole) found.after = FormulaIn(Trimmed(math.substr(end)));
   const bool isRead = (relation == 0 || found.before) && (isWhole || found.after);
   if (!isRead || (!isWhole && IsRelationTerm(found.after))) return std::nullopt;
-  // All of 2 + 1 would be multiplied, or stand below the bar.
+  // Without brackets, all of 2 + 1 would be multiplied, or stand below the bar.
   const bool isFactor = found.sign == "*" || found.sign == "/";
-  return isFactor && Is(found.before, Kind::Sum) ? std::nullopt : std::optional(std::move(found));
+  const Term side = isWhole ? Term(whole) : Child(whole, 0);
+  return isFactor && Is(side, Kind::Sum) ? std::nullopt : std::optional(std::move(found));
 }
 
 // Whether the text went on where the selection stands.

@@ -129,7 +129,10 @@ std::string FromUtf8(std::string_view utf8) {
 
 std::u32string CodePointsOf(std::string_view utf8) {
   const QString text = QString::fromUtf8(utf8.data(), qsizetype(utf8.size()));
-  const QList<uint> codes = text.normalized(QString::NormalizationForm_C).toUcs4();
+  QList<uint> codes = text.normalized(QString::NormalizationForm_C).toUcs4();
+  for (uint& code : codes)
+    if (QChar::requiresSurrogates(code) && QChar::decompositionTag(code) == QChar::Font)
+      code = QChar::decomposition(code)[0].unicode();
   return {codes.begin(), codes.end()};
 }
 

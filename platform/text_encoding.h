@@ -19,7 +19,8 @@ std::u16string Utf16Of(std::string_view utf8);
 // A character that Windows-1252 lacks becomes the plain one that it resembles, or else a question
 // mark. Raised and lowered digits keep their meaning: "10⁻³ x₁" becomes "10^-3 x_1".
 std::string FromUtf8(std::string_view utf8);
-// With accents joined to their letters where Unicode has such a character.
+// With accents joined to their letters where Unicode has such a character, and with plain letters
+// for those of the mathematical alphabets, such as 𝑥.
 std::u32string CodePointsOf(std::string_view utf8);
 
 // What is raised or lowered together, as in "10⁻³" and "x₁", or a text between two such rows.

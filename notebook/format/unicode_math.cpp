@@ -32,10 +32,16 @@ struct Spelling {
 constexpr Spelling kSpellings[] = {
     {U"−–", "-"},         {U"×·⋅∙∗", "*"},
     {U"÷⁄∕", "/"},        {U"≤⩽", "<="},
-    {U"≥⩾", ">="},        {U"≠", "!="},
+    {U"≥⩾", ">="},        {U"≠", " !="},
     {U"…", "..."},        {U"\u00A0\u2009\u202F", " "},  // blanks
     {U"ℏħ", {&kHBar, 1}}, {U"ℓ", {&kScriptL, 1}},
+    {U"ℎ", "h"},          {U"½", "(1/2)"},
+    {U"⅓", "(1/3)"},      {U"⅔", "(2/3)"},
+    {U"¼", "(1/4)"},      {U"¾", "(3/4)"},
 };
+
+// What an operand can follow.
+constexpr std::string_view kBeforeOperand = "+-*/^_=<>:,;([{";
 
 // Other code points for letters of the symbol font.
 constexpr std::u32string_view kVariants = U"µϵ∆";
@@ -176,7 +182,6 @@ std::string WithPlainBrackets(std::string_view notation, std::span<const Bracket
 
 // From "sqrt(x)" and "|x|" to "Sqrt[x]" and "Abs[x]", which they also become when they are typed.
 std::string WithTemplateBrackets(std::string_view text) {
-  constexpr std::string_view kBeforeOperand = "+-*/^_=<>:,;([{";
   std::string notation, closing;
   char last = '(';  // the last one that is no blank
   for (const char c : text) {
@@ -228,6 +233,11 @@ std::string WithPlainNumbers(std::string_view notation) {
   return text;
 }
 
+bool EndsInOperand(std::string_view text) {
+  const std::size_t last = text.find_last_not_of(' ');
+  return last != text.npos && kBeforeOperand.find(text[last]) == kBeforeOperand.npos;
+}
+
 // Raised and lowered characters that are neither exponent nor index: the derivative f⁽ⁿ⁾, the sum's
 // beginning ᵢ₌₁, the transposed Aᵀ, and the endings of 2ⁿᵈ and 30ᵒ.
 bool IsOtherScript(const platform::ScriptRow& row, bool isAfterDigit) {
@@ -273,11 +283,19 @@ std::string MathTextOf(std::string_view utf8) {
     for (const char32_t code : row.characters) {
       const std::string spelling = SpellingOf(code);
       if (spelling.empty()) return {};
+      // 2½ is one number, not a product.
+      const bool isFraction = spelling.size() > 1 && spelling[0] == '(';
+      if (isFraction && EndsInOperand(text)) return {};
       text += spelling;
     }
     if (isFormula) text += ')';
     if (row.mark) text += ' ';
   }
+  // That 5 and 120 differ needs no saying: 5!=120 has a factorial.
+  const std::size_t sign = text.find_first_not_of("0123456789.+-*/^()! ");
+  const bool isFactorial = sign != text.npos && sign > 1 && text[sign] == '=' &&
+                           text[sign - 1] == '!' && text[sign - 2] != ' ';
+  if (isFactorial) text.insert(sign, 1, ' ');
   return text;
 }
 
@@ -341,8 +359,8 @@ int FormulaCodeOf(char32_t character) {
     if (characters.find(character) != characters.npos) return command;
   const std::string text = MathTextOf(platform::Utf8Of(character));
   const auto codeAt = [&](std::size_t at) { return static_cast<unsigned char>(text[at]); };
-  if (text.empty() || text[0] == '_') return Command::None;
-  return text[0] == '^' ? Command::Raised + codeAt(1) : codeAt(0);
+  if (text.starts_with('^')) return Command::Raised + codeAt(1);
+  return text.size() == 1 ? int(codeAt(0)) : Command::None;
 }
 
 std::vector<int> CommentCodesOf(std::string_view utf8) {
