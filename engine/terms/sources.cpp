@@ -33,8 +33,13 @@ bool IsMadeFrom(Term statement, Term source) {
 }
 
 Term FirstOrigin(Term statement) {
-  while (Is(statement, Kind::Conclusion) && !Sources(statement).empty())
+  // In a circle, which a file may hold, the second one is caught up with.
+  Term behind = statement;
+  for (int steps = 1; Is(statement, Kind::Conclusion) && !Sources(statement).empty(); ++steps) {
     statement = Sources(statement).front();
+    if (statement == behind) break;
+    if (steps % 2 == 0) behind = Sources(behind).front();
+  }
   return statement;
 }
 
