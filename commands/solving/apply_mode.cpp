@@ -416,13 +416,14 @@ void CloseStep() {
   RelayoutAndRedrawTerm(step->statement);
 }
 
-// An operation goes on with the sides, but a letter or digit would take their place, and "y = 1" is
-// another equation.
-bool BeginsAnew(const OpenStep& step, int code) {
-  if (code == '=' || code == '<' || code == '>') return true;
+// An operator goes on with the sides, but a letter or digit takes their place.
+bool TakesPlaceOfSides(const OpenStep& step, int code) {
   return IsResumed(step) && code < 128 && std::isalnum(code) &&
          IsRelationTerm(Parent(FirstSelectedTerm()));
 }
+
+// What is typed turns out to be another equation.
+bool IsNewRelation(int code) { return code == '=' || code == '<' || code == '>'; }
 
 bool OnlyMoves(const PathWords& key) { return key.empty() || IsSelectionCommand(key.front()); }
 
@@ -592,6 +593,7 @@ void DoApplyCommand() {
     if (!IsRelationTerm(FirstSelectedTerm())) return EndOperation();
     EndApplyMode();
   }
+  gAwaitsOperation = nullptr;
   const CommandScope scope;
   if (SelectedEntries().size() != 1) oRaiseError(Message::BadApply);
   const SelectionEntry entry = SelectedEntries().front();
@@ -679,6 +681,10 @@ bool ApplyModeKeyHook(int code) {
     DoApplyCommand();
   else if (!gOpenStep && isTyped)
     GoOnAfterUndo(code);
+  if (gOpenStep && TakesPlaceOfSides(*gOpenStep, code)) {
+    EndOperation();
+    DoApplyCommand();
+  }
   const std::shared_ptr<OpenStep> step = gOpenStep;
   if (!step) {
     if (!IsSelectionCommand(code) || !FindStepToGoOnWith()) gClosedSteps.clear();
@@ -693,7 +699,7 @@ bool ApplyModeKeyHook(int code) {
   }
   if (IsFunctionOfSides(*step, code)) {
     PutFunctionBeforeSides(*step);
-  } else if (BeginsAnew(*step, code)) {
+  } else if (IsNewRelation(code)) {
     PathWords typed;
     for (const PathWords& key : std::exchange(step->keys, {}))
       typed.insert(typed.end(), key.begin(), key.end());
