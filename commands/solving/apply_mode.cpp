@@ -45,7 +45,6 @@ struct OpenStep {
   OwnedTerm startBody;
   PathWords start;
   std::vector<PathWords> keys;
-  bool isAskedFor = false;  // by Apply chosen again, after a command
 
   PathWords words() const {
     PathWords all = start;
@@ -67,6 +66,9 @@ struct ClosedStep {
 };
 
 std::vector<ClosedStep>& gClosedSteps = Transient(std::vector<ClosedStep>());
+
+// The selected relation after Apply was chosen again, until the next key or command.
+Term& gAwaitsOperation = Transient<Term>(nullptr);
 
 // ---- The places that are typed into
 
@@ -414,13 +416,14 @@ void CloseStep() {
   RelayoutAndRedrawTerm(step->statement);
 }
 
-// An operation goes on with the sides, but a letter or digit would take their place, and "y = 1" is
-// another equation.
-bool BeginsAnew(const OpenStep& step, int code) {
-  if (code == '=' || code == '<' || code == '>') return true;
-  return IsResumed(step) && !step.isAskedFor && code < 128 && std::isalnum(code) &&
+// An operator goes on with the sides, but a letter or digit takes their place.
+bool TakesPlaceOfSides(const OpenStep& step, int code) {
+  return IsResumed(step) && code < 128 && std::isalnum(code) &&
          IsRelationTerm(Parent(FirstSelectedTerm()));
 }
+
+// What is typed turns out to be another equation.
+bool IsNewRelation(int code) { return code == '=' || code == '<' || code == '>'; }
 
 bool OnlyMoves(const PathWords& key) { return key.empty() || IsSelectionCommand(key.front()); }
 
@@ -468,7 +471,8 @@ void TypeAgain(const OpenStep& step) {
 bool IsFunctionOfSides(const OpenStep& step, int code) {
   const auto isFunction = [](const SelectionEntry& entry) {
     const bool isName = Is(entry.term, Kind::Name) || Is(entry.term, Kind::DeclaredName);
-    return isName && IsRelationTerm(Parent(entry.term)) && IsMeantAsFunction(entry.term);
+    return isName && IsRelationTerm(Parent(entry.term)) &&
+           (IsMeantAsFunction(entry.term) || TemplateOfWord(entry.term));
   };
   return code == '(' && SelectedEntries().size() == 2 &&
          std::ranges::all_of(SelectedEntries(), isFunction) &&
@@ -477,8 +481,12 @@ bool IsFunctionOfSides(const OpenStep& step, int code) {
          });
 }
 
-// (side), and then the letters before the bracket.
+// (side), and then the letters before the bracket. "sqrt(" and "abs(" are templates.
 void PutFunctionBeforeSides(OpenStep& step) {
+  if (const std::optional<int> code = TemplateOfWord(FirstSelectedTerm())) {
+    step.keys = {{*code}};
+    return TypeAgain(step);
+  }
   const std::vector<PathWords> letters =
       std::exchange(step.keys, {{'('}, {Command::SelectOut}, {Command::CaretLeft}});
   step.keys.insert(step.keys.end(), letters.begin(), letters.end());
@@ -538,8 +546,7 @@ bool AreSidesOfResultSelected() {
 
 bool HasComeBack() { return !gOpenStep && (FindStepToGoOnWith() || AreSidesOfResultSelected()); }
 
-// Another operation in place of the last one, which has gone with its line, or the next one on the
-// result of an operation that was ended.
+// Another operation in place of the first one, which has gone with its line.
 bool IsNewBeginning(int code) {
   constexpr std::string_view kOperators = "+-*/^";
   if (gClosedSteps.empty() || SelectedEntries().size() != 1 || code >= 128 ||
@@ -547,8 +554,7 @@ bool IsNewBeginning(int code) {
     return false;
   const SelectionEntry entry = SelectedEntries().front();
   const Term statement = EnclosingStatement(entry.term);
-  const ClosedStep& last = gClosedSteps.back();
-  return (statement == last.source || statement == last.step->statement) && !IsCaret(entry) &&
+  return statement == gClosedSteps.back().source && !IsCaret(entry) &&
          (entry.term == statement || entry.term == StatementBody(statement));
 }
 
@@ -567,15 +573,15 @@ void GoOnAfterUndo(int code) {
   }
 }
 
-// An operator that is typed next belongs to both sides again, and not to the end of the line.
+// What is typed next is another operation, on a line of its own.
 void EndOperation() {
   const ScopedHiliteOff pause;
-  if (gOpenStep) CloseStep();
   const Term statement = EnclosingStatement(FirstSelectedTerm());
-  if (gClosedSteps.empty() || !IsRelationTerm(StatementBody(statement))) return EndApplyMode();
+  EndApplyMode();
+  if (!IsRelationTerm(StatementBody(statement))) return;
   ClearSelection();
   AddToSelection(StatementBody(statement));
-  gNotebookCalls.beep();
+  gAwaitsOperation = StatementBody(statement);
 }
 
 }  // namespace
@@ -583,14 +589,11 @@ void EndOperation() {
 bool IsApplyModeArmed() { return gOpenStep != nullptr; }
 
 void DoApplyCommand() {
-  if (gOpenStep && IsResumed(*gOpenStep)) {
-    gOpenStep->isAskedFor = true;
-    return;
-  }
   if (gOpenStep || HasComeBack()) {
     if (!IsRelationTerm(FirstSelectedTerm())) return EndOperation();
     EndApplyMode();
   }
+  gAwaitsOperation = nullptr;
   const CommandScope scope;
   if (SelectedEntries().size() != 1) oRaiseError(Message::BadApply);
   const SelectionEntry entry = SelectedEntries().front();
@@ -606,6 +609,7 @@ void DoApplyCommand() {
 }
 
 void EndApplyMode() {
+  gAwaitsOperation = nullptr;
   const bool wasApplying = gOpenStep || HasComeBack();
   if (gOpenStep) CloseStep();
   gClosedSteps.clear();
@@ -615,6 +619,7 @@ void EndApplyMode() {
 }
 
 void RunBetweenKeys(const std::function<void()>& command) {
+  gAwaitsOperation = nullptr;
   const std::shared_ptr<OpenStep> step = gOpenStep;
   if (!step) return command();
   const Term statement = step->statement;
@@ -664,6 +669,7 @@ void ResumeApplyMode() {
 }
 
 bool ApplyModeKeyHook(int code) {
+  const Term awaiting = std::exchange(gAwaitsOperation, nullptr);
   if (Command::FamilyOf(code) == Command::Compute) return false;
   if (code == Command::Undo && (gOpenStep || !gClosedSteps.empty())) {
     RunBetweenKeys([=] { RunCommandCode(code); });
@@ -671,7 +677,14 @@ bool ApplyModeKeyHook(int code) {
     return true;
   }
   const bool isTyped = Command::Types(code) || code == Command::DeleteBack;
-  if (!gOpenStep && isTyped) GoOnAfterUndo(code);
+  if (awaiting && Command::Types(code))
+    DoApplyCommand();
+  else if (!gOpenStep && isTyped)
+    GoOnAfterUndo(code);
+  if (gOpenStep && TakesPlaceOfSides(*gOpenStep, code)) {
+    EndOperation();
+    DoApplyCommand();
+  }
   const std::shared_ptr<OpenStep> step = gOpenStep;
   if (!step) {
     if (!IsSelectionCommand(code) || !FindStepToGoOnWith()) gClosedSteps.clear();
@@ -686,7 +699,7 @@ bool ApplyModeKeyHook(int code) {
   }
   if (IsFunctionOfSides(*step, code)) {
     PutFunctionBeforeSides(*step);
-  } else if (BeginsAnew(*step, code)) {
+  } else if (IsNewRelation(code)) {
     PathWords typed;
     for (const PathWords& key : std::exchange(step->keys, {}))
       typed.insert(typed.end(), key.begin(), key.end());

@@ -7,6 +7,7 @@
 #include "engine/names/undeclared_functions.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/payload.h"
+#include "engine/terms/special_names.h"
 
 namespace {
 
@@ -159,10 +160,19 @@ bool IsBracketed(Term term) {
   return Parent(term) && NeedsBrackets(Parent(term), IndexInParent(term), term);
 }
 
+// The sin of "sin 30", which gets its argument once the line is left.
+bool IsKnownFunction(Term factor) {
+  const Term name = Is(factor, Kind::Power) ? Child(factor, 0) : factor;
+  if (!Is(name, Kind::Name) || NameText(name).size() < 2) return false;
+  return std::ranges::any_of(PredefinedNumbersOfText(NameText(name)), [](Predefined number) {
+    return FindSpecialName(number)->nameClass == NameClass::Function;
+  });
+}
+
 Gap FactorGap(Term left, Term right) {
   const bool isDegree = IsAnyName(right) && ShownText(right) == std::string(1, kDegreeSign);
   if (IsDifferentialName(left) || isDegree) return Gap::None;
-  if (IsOperatorSign(left)) return Gap::Thin;
+  if (IsOperatorSign(left) || IsKnownFunction(left)) return Gap::Thin;
 
   const Edge end = EdgeOf(left, Side::Right);
   const Edge start = EdgeOf(right, Side::Left);

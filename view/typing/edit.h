@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -74,6 +75,8 @@ void ForgetRefusal();
 SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key);
 // Any code for which `Command::Types` holds.
 SelectionEntry TypeCode(Edit& edit, const SelectionEntry& entry, int code);
+// Of a name such as sqrt before a bracket.
+std::optional<int> TemplateOfWord(Term name);
 // Replaces the characters that the entry covers; a leaf left empty becomes a placeholder.
 SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& entry, std::string_view text);
 // The term is null when nothing is left to select.

@@ -197,14 +197,6 @@ SelectionEntry TypeMinus(Edit& edit, const SelectionEntry& entry) {
   return TypeCode(edit, entry, negates ? Command::Negate : Command::Subtract);
 }
 
-std::optional<int> TemplateOfWord(Term name) {
-  std::string word = ShownText(name);
-  for (char& letter : word)
-    if (IsRomanLetter(letter) && !IsSmallLetter(letter)) letter += 'a' - 'A';
-  const auto* row = std::ranges::find(kTemplateWords, word, &TemplateWord::word);
-  return row != std::end(kTemplateWords) ? std::optional(row->code) : std::nullopt;
-}
-
 // "2*" typed in front of x multiplies that, so no operand is missing.
 SelectionEntry BeforeNextFactor(const SelectionEntry& entry) {
   if (!IsCaret(entry) || entry != CaretAfter(entry.term)) return entry;
@@ -310,6 +302,14 @@ SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
 }
 
 }  // namespace
+
+std::optional<int> TemplateOfWord(Term name) {
+  std::string word = ShownText(name);
+  for (char& letter : word)
+    if (IsRomanLetter(letter) && !IsSmallLetter(letter)) letter += 'a' - 'A';
+  const auto* row = std::ranges::find(kTemplateWords, word, &TemplateWord::word);
+  return row != std::end(kTemplateWords) ? std::optional(row->code) : std::nullopt;
+}
 
 SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& selected,
                                  std::string_view text) {
