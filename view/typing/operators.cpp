@@ -280,6 +280,9 @@ Term OperandAsTerm(Edit& edit, Term factor, Operator op) {
 
 SelectionEntry PlaceAfterCaret(Edit& edit, Term atCaret, Operator op) {
   atCaret = WithFunction(edit, atCaret);
+  // Behind d/dx x^2 as a whole, a factor is not derived.
+  if (op.kind == Kind::Product && Is(atCaret, Kind::Product))
+    atCaret = edit.wrap(atCaret, [](Term t) { return NewUnaryTerm(Kind::Parentheses, t); });
   const Term term = Climb(atCaret, op);
   if (op.kind == Kind::Sum && Is(term, Kind::Sum) && term != atCaret)
     return PlaceWithBlank(edit, term, op, Side::After);
