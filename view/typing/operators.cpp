@@ -280,6 +280,9 @@ Term OperandAsTerm(Edit& edit, Term factor, Operator op) {
 
 SelectionEntry PlaceAfterCaret(Edit& edit, Term atCaret, Operator op) {
   atCaret = WithFunction(edit, atCaret);
+  // Behind d/dx x^2 as a whole, a factor is not derived.
+  if (op.kind == Kind::Product && Is(atCaret, Kind::Product))
+    atCaret = edit.wrap(atCaret, [](Term t) { return NewUnaryTerm(Kind::Parentheses, t); });
   const Term term = Climb(atCaret, op);
   if (op.kind == Kind::Sum && Is(term, Kind::Sum) && term != atCaret)
     return PlaceWithBlank(edit, term, op, Side::After);
@@ -314,12 +317,15 @@ SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
   return PlaceBetween(edit, part, CutLineBefore(part, term), op);
 }
 
+bool BelongsToFactor(Operator op) {
+  return op.kind == Kind::Power || op.kind == Kind::Subscript || op.kind == Kind::Quotient;
+}
+
 // The a of "a b" with the caret before b, which one sees behind a: an exponent, an index or a bar
 // that is typed there is its own. Null elsewhere, and where a sign was taken out to put in another.
 Term FactorBeforeCaret(const SelectionEntry& caret, Operator op) {
-  constexpr KindSet kOfFactor{Kind::Power, Kind::Subscript, Kind::Quotient};
   const bool followsDeletion = TypingRun::current().isUndoStepOpen;
-  if (followsDeletion || !kOfFactor.contains(op.kind) || !IsCaretBefore(caret)) return nullptr;
+  if (followsDeletion || !BelongsToFactor(op) || !IsCaretBefore(caret)) return nullptr;
   const Term factor = OutOfBases(caret.term);
   const bool follows = Is(Parent(factor), Kind::Product) && IndexInParent(factor) > 0;
   return follows ? PreviousSibling(factor) : nullptr;
@@ -333,8 +339,13 @@ SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) 
     KeepTogether(edit, operand);
     return blank;
   }
-  if (IsInsideText(entry))
-    return PlaceBeforeCaret(edit, NextSibling(CutAtCaret(edit, entry).term), op);
+  if (IsInsideText(entry)) {
+    const Term first = CutAtCaret(edit, entry).term;
+    // "x^2+" in front of x
+    return BelongsToFactor(op) && TypingRun::current().keyCount() > 0
+               ? PlaceAfterCaret(edit, first, op)
+               : PlaceBeforeCaret(edit, NextSibling(first), op);
+  }
   if (const Term factor = FactorBeforeCaret(entry, op)) return PlaceAfterCaret(edit, factor, op);
   return IsCaretBefore(entry) ? PlaceBeforeCaret(edit, entry.term, op)
                               : PlaceAfterCaret(edit, entry.term, op);

@@ -85,9 +85,10 @@ std::ptrdiff_t PastTemplate(const Entries& stops, std::ptrdiff_t next) {
   if (!gFortranish) return next;
   for (std::ptrdiff_t i = next; i < std::ssize(stops) && stops[i].code == kCaretAfter; ++i) {
     const Term term = stops[i].term;
-    if (IsBracketed(term)) break;
+    const bool isBody = Is(Parent(term), Kind::Conditional) || Is(Parent(term), Kind::Limit);
+    if (IsBracketed(term) && !isBody) break;
     if (kTemplates.contains(KindOf(term))) return i;
-    const bool isLeft = kUnseenEnds.contains(KindOf(term)) || Is(Parent(term), Kind::Conditional) ||
+    const bool isLeft = kUnseenEnds.contains(KindOf(term)) || isBody ||
                         (i == next && kRoots.contains(KindOf(term)));
     if (!isLeft) break;
   }
