@@ -7,6 +7,7 @@
 #include <string>
 
 #include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/name_use.h"
 #include "engine/names/names.h"
@@ -140,15 +141,15 @@ bool IsOpenName(Term part) {
   return IsAnyName(part) && PredefinedNumberOfTerm(part) == Predefined::None;
 }
 
-// x = 3, x = 1/2 or f(?x) = ?x^2
+// x = 3, f(?x) = ?x^2 or, as it was typed, y = x^2
 bool TellsMeaning(Term statement) {
   if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
     return false;
   const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
   if (formula::Contains(right, IsPlaceholderTerm)) return false;
-  return Is(left, Kind::Application)
-             ? HoldsOnly(Child(left, 1), IsWildcard)
-             : IsAnyName(BaseName(left)) && !formula::Contains(right, IsOpenName);
+  if (Is(left, Kind::Application)) return HoldsOnly(Child(left, 1), IsWildcard);
+  return IsAnyName(BaseName(left)) && !Occurs(left, right) &&
+         (Is(statement, Kind::Assumption) || !formula::Contains(right, IsOpenName));
 }
 
 // f(?x) = ?x^2 and f(?t) = ?t^2 both become f(?a) = ?a^2.
@@ -174,6 +175,7 @@ Term NamePassedOverBy(Term result) {
     for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
       const Term nearest = Child(Parent(result), i);
       if (!TellsMeaning(nearest) || IsMadeFrom(nearest, used)) continue;
+      if (IsMadeFrom(result, nearest)) break;
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
       if (TermText(Child(other, 0)) != TermText(Child(definition, 0))) continue;
       if (TermsEqualNumerically(Child(other, 1), Child(definition, 1))) break;

@@ -1,6 +1,7 @@
 #include "graphs/graph_display.h"
 
 #include "engine/names/names.h"
+#include "engine/numeric/calculate.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
@@ -97,6 +98,7 @@ void DrawPlots(Term graph) {
   SetUpGraphProjection(graph);
   if (HasGraphBit(graph, GraphBit::Animated)) RequireAnimationRange(graph);
   const ScopedClip clip(*gDrawPort, Inset(gGraphView.frame, gLineWeight, gLineWeight));
+  const SlopesByRules slopes(graph);
   DrawGraphContents(graph);
 }
 

@@ -255,6 +255,8 @@ Term CalculateTerm(Term term) {
   return value ? value : owned.release();
 }
 
+SlopesByRules::SlopesByRules(Term term) { FindSlopesBehind(term, forms_); }
+
 Term CalculateStep(Term term) {
   OwnedTerm owned(term);
   const bool solves = formula::Contains(term, AsksForSolution);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/names/names.h"
+#include "engine/numeric/calculate.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
 #include "engine/terms/memo.h"
@@ -463,6 +464,7 @@ bool FillsPicture(Term plot) {
 }
 
 std::optional<Extent> FittedExtent(Term graph) {
+  const SlopesByRules slopes(graph);
   const MemoSession session;
   const std::vector<Term> plots = PlotsToFit(graph);
   if (plots.empty()) return std::nullopt;

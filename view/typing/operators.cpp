@@ -317,6 +317,15 @@ SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
   return PlaceBetween(edit, part, CutLineBefore(part, term), op);
 }
 
+// For the x of "c_k x" in a sum: the arrow key has only left the index, as no sign needs it to.
+SelectionEntry InsideTemplate(const SelectionEntry& caret) {
+  constexpr KindSet kUnseenEnds{Kind::Power, Kind::Subscript, Kind::Quotient};
+  const bool hasLeftIndex =
+      Is(caret.term, Kind::Product) && kUnseenEnds.contains(KindOf(LastChild(caret.term)));
+  return hasLeftIndex && caret == CaretAfter(caret.term) ? CaretAfter(LastChild(caret.term))
+                                                         : caret;
+}
+
 bool BelongsToFactor(Operator op) {
   return op.kind == Kind::Power || op.kind == Kind::Subscript || op.kind == Kind::Quotient;
 }
@@ -426,7 +435,7 @@ SelectionEntry PlaceOperator(Edit& edit, const SelectionEntry& entry, Operator o
 Term OperandPlace(Edit& edit, const SelectionEntry& entry) {
   if (!IsCaret(entry)) return SelectedAsTerm(edit, entry);
   if (!IsCaretBefore(entry))
-    return PlaceOperator(edit, CutAtCaret(edit, entry), {Kind::Product}).term;
+    return PlaceOperator(edit, CutAtCaret(edit, InsideTemplate(entry)), {Kind::Product}).term;
   const Term term = OutOfBases(entry.term);
   const bool subtracts =
       Is(term, Kind::Negation) && !IsBracketed(term) && !Is(Parent(term), Kind::Product);
