@@ -103,6 +103,10 @@ Hit HitOperation(Term term, BoxPoint point) {
     const Term last = LastChild(term);
     if (first && point.x < Node(first).box.left) entry.code = kCaretBefore;
     if (last && point.x >= Node(last).box.right) entry.code = kCaretAfter;
+    // Behind the 3 of x + 3, the number goes on.
+    if (IsLineOperation(term) && IsCaretCode(entry.code))
+      return HitCaret(entry.code == kCaretBefore ? FirstStop(term) : LastStop(term), HitPart::Term,
+                      point);
   }
   return {entry, HitPart::Term, {CursorKind::Arrow, Help::Operation, BoxOfPoint(point)}};
 }

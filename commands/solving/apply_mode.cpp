@@ -691,8 +691,10 @@ bool ApplyModeKeyHook(int code) {
     return false;
   }
   if (code == Command::Paste) {
-    const std::string keys = KeysOfClipboard();
+    std::string keys = KeysOfClipboard();
     if (keys.empty()) gNotebookCalls.beep();
+    // A pasted -5 is taken from both sides, as a typed one is.
+    if (keys.starts_with("(-") && !IsInMidTyping(*step)) keys = keys.substr(1, keys.size() - 2);
     for (const char key : keys)
       if (!ApplyModeKeyHook(key)) RunCommandCode(key);
     return true;
