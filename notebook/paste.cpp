@@ -103,18 +103,40 @@ bool HasNumberOfItem(std::string_view text, Term formula) {
                                [](unsigned char c) { return std::isalnum(c); });
   };
   const std::size_t first = text.find(' '), last = text.rfind(' ');
-  if (text.find_first_of("=<>") == text.npos || first == text.npos) return false;
-  // (x) + 3 = 5 begins with an operand.
-  const bool isOperand =
-      text[0] == '(' && text.find_first_of("=<>+*/") == text.find_first_not_of(' ', first);
+  if (first == text.npos) return false;
+  const bool isRelation = text.find_first_of("=<>") != text.npos;
+  // (x) + 3 = 5 and (x) - 3 begin with an operand.
+  const std::string_view next = Trimmed(text.substr(first));
+  const bool isOperand = isRelation ? text[0] == '(' && next.find_first_of("=<>+*/") == 0
+                                    : next.find_first_of("+*/^!.,;") == 0 || next.starts_with("- ");
   if (isLabel(text.substr(0, first)) && !isOperand) return true;
+  if (!isRelation) return false;
   const std::string_view end = text.substr(last + 1);
   const char before = Trimmed(text.substr(0, last)).back();
   const bool isAfterEquation = std::isalnum(static_cast<unsigned char>(before)) || before == ')';
   return isAfterEquation && isLabel(end) && !EndsInCall(formula, std::isalpha(end[1]));
 }
 
-// "Solve 3x = 12" and "x = 1 or 2", but not "ab 3".
+// "3x = 12 (2 marks)" and "y = 1/x (x > 0)" end in one.
+bool EndsInRemark(std::string_view text) {
+  const std::size_t open = text.rfind(text.ends_with(']') ? '[' : '(');
+  if (!(text.ends_with(']') || text.ends_with(')')) || open == text.npos || open == 0) return false;
+  const std::string_view before = Trimmed(text.substr(0, open));
+  const std::string_view remark = text.substr(open + 1, text.size() - open - 2);
+  constexpr std::string_view kRelations = "=<>";
+  if (before.size() == open || before.find_first_of(kRelations) == before.npos ||
+      (before.back() != ')' && !std::isalnum(static_cast<unsigned char>(before.back()))))
+    return false;
+  const std::size_t blank = remark.find(' ');
+  const bool isCount =
+      blank != remark.npos && blank > 0 && remark.find_first_not_of("0123456789") == blank;
+  const std::string unit(isCount ? remark.substr(blank + 1) : "");
+  return remark.find_first_of(kRelations) != remark.npos ||
+         (std::ranges::all_of(unit, [](unsigned char c) { return std::isalpha(c); }) &&
+          IsUnknownWord(unit));
+}
+
+// "Solve 3x = 12" and "x = 1 or 2", but not "ab x".
 bool LeadsToOperand(std::string_view word) {
   constexpr std::string_view kShortOnes[] = {"at", "if", "is", "or", "so"};
   constexpr std::size_t kShortest = 3;
@@ -133,10 +155,13 @@ bool BeginsOperand(std::string_view word, bool isSecond) {
 // Words side by side would also read as a product of names. They are prose when two unknown ones
 // follow each other, or when there is nothing but words and one of them is unknown.
 bool IsProse(std::string_view text) {
+  constexpr std::string_view kSigns = "=<>+-*/";
   std::istringstream words{std::string(text)};
   int count = 0, unknownCount = 0;
-  bool onlyWords = true, afterUnknown = false, afterLead = false;
+  bool onlyWords = true, afterUnknown = false, afterLead = false, afterSign = false;
   for (std::string word; words >> word; ++count) {
+    // The Vin of "V = Vin R" is an operand, whatever follows.
+    const bool isOperand = std::exchange(afterSign, kSigns.find(word.back()) != kSigns.npos);
     word.erase(word.find_last_not_of(".,;:!?") + 1);
     if (IsDate(word)) return true;
     // The 2 of H_2 says nothing.
@@ -146,12 +171,23 @@ bool IsProse(std::string_view text) {
     const bool isWord = std::ranges::all_of(word, [](unsigned char c) { return std::isalpha(c); });
     const bool unknown = isWord && IsUnknownWord(word);
     if (afterLead && BeginsOperand(word, count == 1)) return true;
-    afterLead = unknown && LeadsToOperand(word);
+    afterLead = unknown && !isOperand && LeadsToOperand(word);
     if (std::exchange(afterUnknown, unknown) && unknown) return true;
     onlyWords &= isWord;
     unknownCount += unknown;
   }
   return onlyWords && count > 1 && unknownCount > 0;
+}
+
+// The 2 of "x 2" was raised or lowered where it was copied, or x is a times sign. That of "ln 2"
+// and "e^x 2" was not.
+bool IsBehindLetter(std::string_view before) {
+  const auto isLetter = [](unsigned char c) { return std::isalpha(c); };
+  const std::string_view text = Trimmed(before);
+  if (text.size() == before.size() || text.empty() || !isLetter(text.back())) return false;
+  const auto start = std::find_if_not(text.rbegin(), text.rend(), isLetter);
+  const bool isScript = start != text.rend() && (*start == '^' || *start == '_');
+  return !isScript && !IsKnownFunctionName(std::string(start.base(), text.end()));
 }
 
 // 0x1F would read as a product with a name, 12 345, 2 1/3 and 3.5 4.2 as one of numbers, and 1_000
@@ -167,6 +203,7 @@ bool HasForeignNumber(std::string_view text) {
     const std::size_t first = at, length = digitsAt(at);
     at += length;
     const std::string_view before = text.substr(0, first);
+    if (IsBehindLetter(before)) return true;
     const bool isPart = first > 0 && (isPartOfName(before.back()) || before.ends_with("^-"));
     if (at == text.size() || isPart) continue;
     if (text[at] == '_' && length <= kGroup && digitsAt(at + 1) == kGroup) return true;
@@ -546,8 +583,8 @@ void PasteTable(std::string_view data) {
 OwnedTerm FormulaIn(std::string_view math) {
   const std::string oneLine = WithoutContinuations(math);
   OwnedTerm formula(ParseTermText(LinearNotationOf(WithTypedDigits(oneLine))).term);
-  const bool isOther = !formula || HasNumberOfItem(oneLine, formula) || IsProse(math) ||
-                       HasForeignNumber(math) || PartsOperands(oneLine);
+  const bool isOther = !formula || HasNumberOfItem(oneLine, formula) || EndsInRemark(oneLine) ||
+                       IsProse(math) || HasForeignNumber(math) || PartsOperands(oneLine);
   return isOther ? OwnedTerm() : std::move(formula);
 }
 

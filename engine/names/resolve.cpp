@@ -257,16 +257,25 @@ Term TakeDivisorOfCall(Term product, int index) {
 }
 
 // Puts the operation in place of two neighbours, which are gone already.
-void JoinFactors(Term product, int index, Kind operation, Term first, Term second) {
+void JoinFactors(Term product, int index, Term operation) {
   if (ChildCount(product) == 2) {
-    SetKind(product, operation);
-    SetChild(product, 0, first);
-    SetChild(product, 1, second);
+    SetKind(product, KindOf(operation));
+    for (int i = 0; i < 2; ++i) SetChild(product, i, DetachChild(operation, i));
+    FreeTerm(operation);
   } else {
     RemoveChildRange(product, index + 1, index + 2);
-    SetChild(product, index, NewBinaryTerm(operation, first, second));
+    SetChild(product, index, operation);
   }
   Reshaped(product);
+}
+
+// The cos of 1/cos x and e^-cos x; else the factor itself.
+Term FunctionAtEnd(Term factor) {
+  Term end = factor;
+  while (Is(end, Kind::Quotient) || (Is(end, Kind::Negation) && end != factor) ||
+         (Is(end, Kind::Power) && TermClass(Child(end, 1)) == NameClass::Function))
+    end = LastChild(end);
+  return end;
 }
 
 // a f x b -> a f(x) b    f a function
@@ -279,25 +288,25 @@ Term WalkProduct(Term product) {
   }
   const auto isOpen = [&](Term term) { return std::ranges::count(bracketed, term) == 0; };
   for (int i = ChildCount(product) - 2; i >= 0; --i) {
-    const Term function = Child(product, i);
-    if (!CanApply(function, Child(product, i + 1), false)) continue;
+    const Term factor = Child(product, i);
+    if (!CanApply(factor, Child(product, i + 1), false)) continue;
     RequireRoomToNest(product, Child(product, i + 1));
-    // 1/cos x
-    const bool isBelowBar = Is(function, Kind::Quotient) && isOpen(function);
-    if (TakesAngle(isBelowBar ? Child(function, 1) : function)) CompleteAngle(product, i + 1);
+    const Term function = isOpen(factor) ? FunctionAtEnd(factor) : factor;
+    if (TakesAngle(function)) CompleteAngle(product, i + 1);
+    const bool isBelowBar = function != factor && Is(factor, Kind::Quotient);
     const bool mayLeave = !isBelowBar && isOpen(Child(product, i + 1));
     const Term divisor = mayLeave ? TakeDivisorOfCall(product, i + 1) : nullptr;
     const Term argument = DetachChild(product, i + 1);
     DetachChild(product, i);
-    if (isBelowBar) {
-      const Term below = DetachChild(function, 1), above = DetachChild(function, 0);
-      FreeTerm(function);
-      JoinFactors(product, i, Kind::Quotient, above, MakeFunctionReference(below, argument));
-    } else if (divisor) {
-      JoinFactors(product, i, Kind::Quotient, MakeFunctionReference(function, argument), divisor);
+    Term call = factor;
+    if (function == factor) {
+      call = MakeFunctionReference(function, argument);
     } else {
-      JoinFactors(product, i, Kind::Application, function, argument);
+      const Term around = Parent(function);
+      const int index = IndexInParent(function);
+      SetChild(around, index, MakeFunctionReference(DetachChild(around, index), argument));
     }
+    JoinFactors(product, i, divisor ? NewBinaryTerm(Kind::Quotient, call, divisor) : call);
   }
   return product;
 }

@@ -252,6 +252,13 @@ class Writer {
 
 // ---- Reading
 
+// f, f_1, f^2 and f^-1
+bool MayBeCalled(Term term) {
+  return IsPlainFunction(term) ||
+         (Is(term, Kind::Power) && IsNameOrWildcard(Child(term, 0)) &&
+          Is(Child(term, 1), Kind::Negation) && ReadsAsInteger(Child(Child(term, 1), 0)));
+}
+
 struct SyntaxError {};
 
 struct Parsed {
@@ -326,7 +333,10 @@ class Parser {
     // A level of the tree may take a second one here for its brackets.
     const ScopedSet deeper(nesting_, nesting_ + 1);
     require(nesting_ <= 2 * kDeepestTermText + 1);
-    const auto binds = [&](Kind kind) { return KindPrecedence(kind) > strength; };
+    // a^b^c is a^(b^c), and a^-b^c is a^(-(b^c)).
+    const auto binds = [&](Kind kind) {
+      return KindPrecedence(kind) > strength - (kind == Kind::Power);
+    };
 
     Parsed left = takes("-") ? node(Kind::Negation,
                                     operand(std::max(strength, KindPrecedence(Kind::Negation))))
@@ -340,7 +350,7 @@ class Parser {
                   : sees("!")                 ? Kind::Factorial
                                               : Kind::Product;
       const bool juxtaposed = infix == std::end(kInfixes) && kind == Kind::Product;
-      if (juxtaposed && made != Kind{} && sees("(") && IsPlainFunction(left.term))
+      if (juxtaposed && made != Kind{} && sees("(") && MayBeCalled(left.term))
         kind = Kind::Application;
       else if (!binds(kind) || (juxtaposed && !seesOperand()))
         return left;
@@ -358,11 +368,6 @@ class Parser {
     if (kind == Kind::Factorial && takes("!")) return node(kind, std::move(left));
     Parsed right = operand(KindPrecedence(kind));
     if (subtracts) right = node(Kind::Negation, std::move(right));
-    // a^b^c is a^(b^c)
-    if (kind == Kind::Power && takes("^")) {
-      const ScopedSet deeper(nesting_, nesting_ + 1);
-      right = extend(std::move(right), kind, false, false);
-    }
     if (!repeated || !IsNaryTerm(left.term)) return node(kind, std::move(left), std::move(right));
     append(left, std::move(right));
     return left;

@@ -41,6 +41,8 @@ TEST_F(Names, AFullResolutionTellsApplicationsFromProducts) {
       {"f*x", ";(f,x)"},
       {"2*sin*cos*x*y", "*(2,;(sin,;(cos,x)),y)"},
       {"2*y(x)*z", "*(2,y,x,z)"},
+      {"2*e^-cos*x", "*(2,^(e,-(;(cos,x))))"},
+      {"2^ln*x/ln*2", "/(^(2,;(ln,x)),;(ln,2))"},
       {"sin^2*Group[Group[x + #1\\2E50]]", ";(^(sin,2),+(x,1.5))"}};
   for (const auto& [typed, expected] : cases) {
     Term statement = type(typed);
