@@ -46,7 +46,10 @@ inline Predefined PredefinedNumberOfFunction(Term term) {
 inline bool Is(Term term, Predefined name) { return PredefinedNumberOfTerm(term) == name; }
 inline bool IsInfinityTerm(Term term) { return Is(term, Predefined::Infinity); }
 inline bool IsImaginaryUnit(Term term) { return Is(term, Predefined::ImaginaryUnit); }
-inline bool IsDifferentialOperator(Term term) { return Is(term, Predefined::Differential); }
+// But d_1 and v_d are names.
+inline bool IsDifferentialOperator(Term term) {
+  return Is(term, Predefined::Differential) && !Is(Parent(term), Kind::Subscript);
+}
 inline bool IsDerivativeOperator(Term term) {
   return Is(term, Kind::Derivative) || IsDifferentialOperator(term);
 }

@@ -94,7 +94,7 @@ bool GraphRoles::resolve(const PlotSurvey& survey) {
     oRaiseError(Message::ImplicitNeedsEquation);
   if (type.type == GraphType::Complex) useComplexPlane();
   tieRoles();
-  collectPlotVariables(survey);
+  if (!standsOnAxis_) collectPlotVariables(survey);
   tieRoles();
   fillCoordinatesByLetters();
   tieRoles();
@@ -164,16 +164,37 @@ void GraphRoles::findAxes(const PlotSurvey& survey) {
         add(axes_, WithoutLog(element));
 }
 
+// Beside names that have a value.
+bool GraphRoles::speaksOfAxesOnly(Term source) const {
+  return !FindVariableInTerm(source, {.excluded1 = axes_.entryOrNull(0),
+                                      .excluded2 = axes_.entryOrNull(1),
+                                      .alsoClass = NameClass::Constant,
+                                      .withoutValue = true});
+}
+
+// As x = 2 does in a graph over x.
+bool GraphRoles::standsOnAxis(Term defined, Term graphPoint) const {
+  return defined && graphPoint && axes_.count() == 1 && independents.wanted == 1 &&
+         coordinates.wanted == 2 && TermsEqualNumerically(defined, axes_.entries[0]);
+}
+
+void GraphRoles::useOtherAxis(Term graphPoint) {
+  standsOnAxis_ = true;
+  rowOfAxis_ = TermsEqualNumerically(WithoutLog(Child(graphPoint, 0)), axes_.entries[0]) ? 1 : 0;
+  const Term other = WithoutLog(Child(graphPoint, rowOfAxis_));
+  if (IsPlainGraphVariable(other))
+    add(independents, other);
+  else
+    addNamed(independents, type.letters.substr(rowOfAxis_, 1));
+}
+
 // A level does, and what is added to a graph unless it speaks of another free variable. But t_1 = 2
 // stands upright over t.
 bool GraphRoles::runsThroughAxes(Term defined, Term source, bool isAdded) const {
   if (!defined || axes_.count() == 0 || axes_.count() != independents.wanted ||
       std::ranges::count(axes_.entries, NameText(BaseName(defined)),
                          [](Term axis) { return NameText(BaseName(axis)); }) > 0 ||
-      FindVariableInTerm(source, {.excluded1 = axes_.entryOrNull(0),
-                                  .excluded2 = axes_.entryOrNull(1),
-                                  .alsoClass = NameClass::Constant,
-                                  .withoutValue = true}))
+      !speaksOfAxesOnly(source))
     return false;
   // With r_0 = 3, r = r_0 is a circle.
   const bool isParameter = FindVarRecord(source) && (Is(source, Kind::Subscript) ||
@@ -219,6 +240,8 @@ void GraphRoles::collectEquation(Term equation, Term graphPoint) {
   // y = y_1 - y_2 is a curve over the x of both.
   if (independents.wanted == 1) source = WithCurvesOpened(std::move(source));
   if (type.type != GraphType::Implicit) source = WithVariableShown(std::move(source), usualAxes());
+  if (standsOnAxis(defined, graphPoint) && speaksOfAxesOnly(source))
+    return useOtherAxis(graphPoint);
   if (runsThroughAxes(defined, source, graphPoint != nullptr)) return useAxes(graphPoint);
   for (const NameClass alsoClass : {NameClass::Constant, NameClass::None})
     add(independents, FindRunningVariable(source, {.excluded1 = independents.entryOrNull(0),

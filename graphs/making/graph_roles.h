@@ -71,6 +71,9 @@ class GraphRoles {
   void findAxes(const PlotSurvey& survey);
   void collectEquation(Term equation, Term graphPoint);
   bool collectFunction(Term head, Term graphPoint);
+  bool speaksOfAxesOnly(Term source) const;
+  bool standsOnAxis(Term defined, Term graphPoint) const;
+  void useOtherAxis(Term graphPoint);
   bool runsThroughAxes(Term defined, Term source, bool isAdded) const;
   void useAxes(Term graphPoint);
   void collectTable(Term table);
@@ -87,6 +90,7 @@ class GraphRoles {
   std::string roles_;   // of the rows, as in `GraphTypeInfo`
   GraphRoleList axes_;  // the coordinates that the graph's plots run through, or usually do
   int rowOfAxis_ = -1;  // that a curve keeps, added to a graph over the same axis
+  bool standsOnAxis_ = false;
   std::vector<OwnedTerm> variables_;
   OwnedTerm blank_;
 };
