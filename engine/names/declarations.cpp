@@ -39,16 +39,13 @@ bool EndsInImaginaryUnit(Term summand) {
   return IsImaginaryUnit(summand);
 }
 
-bool IsUsualAxis(Term name) { return NameText(name) == "x" || NameText(name) == "t"; }
-// v_0 is.
-bool IsNotInitial(Term name) { return !Is(name, Kind::Subscript) || !IsZeroTerm(Child(name, 1)); }
-
 Term FindVariableInPart(Term part, const VariableSearch& search, Term whole) {
   if (IsVariableTerm(part)) {
     const bool predefined =
         !Is(BaseOfSubscripts(part), Predefined::None) && !IsConstantByIndex(part);
     if ((predefined && !search.allowPredefined) || TermsEqual(part, search.excluded1) ||
-        TermsEqual(part, search.excluded2) || (search.suits && !search.suits(part)))
+        TermsEqual(part, search.excluded2) ||
+        (search.withoutInitial && Is(part, Kind::Subscript) && IsZeroTerm(Child(part, 1))))
       return nullptr;
     const Term definition = search.withoutValue ? DefinitionInSight(part) : nullptr;
     if (definition && !(search.orSolved && Is(definition, Kind::Conclusion))) return nullptr;
@@ -194,12 +191,10 @@ Term FindRunningVariable(Term term, VariableSearch search) {
   search.alsoClass = NameClass::None;
   if (Term solved = FindVariableInTerm(term, search)) return solved;
   search.withoutValue = false;
-  for (const auto suits : {IsUsualAxis, IsNotInitial}) {
-    search.suits = suits;
+  for (const bool withoutInitial : {true, false}) {
+    search.withoutInitial = withoutInitial;
     if (Term known = FindVariableInTerm(term, search)) return known;
   }
-  search.suits = nullptr;
-  if (Term known = FindVariableInTerm(term, search)) return known;
   search.alsoClass = other;
   return FindVariableInTerm(term, search);
 }

@@ -58,13 +58,13 @@ struct VariableSearch {
   bool allowPredefined = false;
   bool withoutValue = false;
   bool orSolved = false;  // beside `withoutValue`: also where an equation was solved for the name
-  bool (*suits)(Term name) = nullptr;
+  bool withoutInitial = false;  // not v_0
 };
 // The first variable that is free in the term, depth first; null when there is none.
 Term FindVariableInTerm(Term term, const VariableSearch& search = {});
 // The one to run through numbers: the first that has no value, of the other class only when every
-// variable has one; else the unknown of an earlier equation, else x or t, and else the first
-// variable, but not v_0 where there is another.
+// variable has one; else the unknown of an earlier equation, and else the first variable, such as
+// the t of v_0 t.
 Term FindRunningVariable(Term term, VariableSearch search = {.alsoClass = NameClass::Constant});
 
 // When the summand at end - 2 is imaginary it changes places with the one after it.
