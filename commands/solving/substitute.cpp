@@ -1,6 +1,7 @@
 #include "commands/solving/substitute.h"
 
 #include <algorithm>
+#include <span>
 
 #include "commands/driver.h"
 #include "engine/algebra/simplify.h"
@@ -54,6 +55,20 @@ bool Forbids(Term op, const SubstituteEquation& equation) {
          TermClass(pattern) == NameClass::Constant;
 }
 
+// The d/dx of the product d/dx 3 x^2, where 3 x^2 is about to be replaced.
+void AddOperatorsWithin(Term term, Term pattern, std::vector<Term>& found) {
+  if (!Is(term, Kind::Product) || !Is(pattern, Kind::Product)) return;
+  const std::span<const Term> factors = Children(term);
+  const auto isReplaced = [&](Term factor) {
+    return std::ranges::any_of(Children(pattern),
+                               [&](Term part) { return TermsEqual(part, factor); });
+  };
+  for (std::size_t i = 0; i < factors.size(); ++i)
+    if (IsOperatorFactor(factors[i]) && !isReplaced(factors[i]) &&
+        std::ranges::any_of(factors.subspan(i + 1), isReplaced))
+      found.push_back(factors[i]);
+}
+
 // ---- Matching and replacing
 
 // Works on the term at a place of the notebook, or on a copy of it.
@@ -102,9 +117,10 @@ class Replacer {
   }
 
   bool isAllowed(Term term, const SubstituteEquation& equation) const {
+    std::vector<Term> operators = OperatorsOver(term, around_);
+    AddOperatorsWithin(term, PatternOf(equation), operators);
     return !IsPartOfName(term, ReplacementOf(equation)) &&
-           std::ranges::none_of(OperatorsOver(term, around_),
-                                [&](Term op) { return Forbids(op, equation); });
+           std::ranges::none_of(operators, [&](Term op) { return Forbids(op, equation); });
   }
 
   const Substitution& equations_;

@@ -161,9 +161,11 @@ int CountFactors(Term factored) {
   return Is(factored, Kind::Power) ? 2 : 1;
 }
 
-// (a b)^n -> a^n b^n    n whole, a and b scalars
+// (-a b/c)^n -> (-1)^n a^n b^n/c^n    n whole, and all are scalars
 OwnedTerm RaisedByFactors(OwnedTerm base, Term n) {
-  if (!Is(base, Kind::Product)) return Pow(std::move(base), Copy(n));
+  constexpr KindSet kOpen{Kind::Product, Kind::Quotient};
+  if (Is(base, Kind::Negation)) return Pow(Int(-1), Copy(n)) * RaisedByFactors(Take(base, 0), n);
+  if (!kOpen.contains(KindOf(base))) return Pow(std::move(base), Copy(n));
   ChangeChildren(base, [n](OwnedTerm factor) { return RaisedByFactors(std::move(factor), n); });
   return base;
 }

@@ -91,7 +91,8 @@ bool GoesBetweenFactors(const TypingRun& run, const Entries& entries, int code) 
     return entry == CaretBefore(entry.term) || entry == CaretAfter(entry.term);
   };
   return run.keyCount() > 0 && Multiplies(run.lastKey().code) &&
-         (BeginsOperand(code) || code == '-') && std::ranges::all_of(entries, IsCaret) &&
+         (BeginsOperand(code) || (code == '-' && run.lastKey().code == '*')) &&
+         std::ranges::all_of(entries, IsCaret) &&
          std::ranges::all_of(run.lastKey().entries, isBesideTerm);
 }
 
@@ -383,7 +384,9 @@ Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int c
     run.endingPoints = 0;
     return RunOnEntries(edit, run, entries, code);
   }
-  TypingRun::Snapshot before = run.snapshot(entries, code);
+  // The blank of "2* " leaves the sign as it is.
+  const bool repeatsSign = code == ' ' && run.keyCount() > 0 && run.lastKey().code == '*';
+  TypingRun::Snapshot before = run.snapshot(entries, repeatsSign ? '*' : code);
   const int points = code == '.' ? run.endingPoints + 1 : 0;
   Outcome outcome =
       points > 0 ? RunOnPoints(edit, run, entries, points) : RunOnEntries(edit, run, entries, code);
