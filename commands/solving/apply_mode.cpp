@@ -546,7 +546,7 @@ bool AreSidesOfResultSelected() {
 
 bool HasComeBack() { return !gOpenStep && (FindStepToGoOnWith() || AreSidesOfResultSelected()); }
 
-// Another operation in place of the first one, which has gone with its line.
+// Another operation on one of the lines that Undo has led to.
 bool IsNewBeginning(int code) {
   constexpr std::string_view kOperators = "+-*/^";
   if (gClosedSteps.empty() || SelectedEntries().size() != 1 || code >= 128 ||
@@ -554,7 +554,8 @@ bool IsNewBeginning(int code) {
     return false;
   const SelectionEntry entry = SelectedEntries().front();
   const Term statement = EnclosingStatement(entry.term);
-  return statement == gClosedSteps.back().source && !IsCaret(entry) &&
+  const Term source = gClosedSteps.back().source;
+  return (statement == source || IsMadeFrom(statement, source)) && !IsCaret(entry) &&
          (entry.term == statement || entry.term == StatementBody(statement));
 }
 
@@ -577,8 +578,9 @@ void GoOnAfterUndo(int code) {
 void EndOperation() {
   const ScopedHiliteOff pause;
   const Term statement = EnclosingStatement(FirstSelectedTerm());
-  EndApplyMode();
-  if (!IsRelationTerm(StatementBody(statement))) return;
+  if (!IsRelationTerm(StatementBody(statement))) return EndApplyMode();
+  if (gOpenStep) CloseStep();
+  gNotebookCalls.beep();
   ClearSelection();
   AddToSelection(StatementBody(statement));
   gAwaitsOperation = StatementBody(statement);
