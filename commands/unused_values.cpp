@@ -207,10 +207,13 @@ void RunAndMention(const std::function<void()>& run) {
   for (const Term name : uses.undeclared)
     if (!CanHaveValue(BaseName(name))) Mention(name);
   for (Term result : SelectedStatements()) {
-    do {
-      if (const Term name = NamePassedOverBy(result)) return ShowNotUsed(name);
-      result = Sources(result).empty() ? nullptr : Sources(result).front();
-    } while (result && !std::ranges::count(given, result));
+    Term name = nullptr;
+    FindOrigin(result, [&](Term step) {
+      if (step != result && std::ranges::count(given, step) > 0) return true;
+      name = NamePassedOverBy(step);
+      return name != nullptr;
+    });
+    if (name) return ShowNotUsed(name);
   }
 }
 

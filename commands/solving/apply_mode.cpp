@@ -67,8 +67,8 @@ struct ClosedStep {
 
 std::vector<ClosedStep>& gClosedSteps = Transient(std::vector<ClosedStep>());
 
-// The selected relation after Apply was chosen again, until the next key or command.
-Term& gAwaitsOperation = Transient<Term>(nullptr);
+// After Apply was chosen again, until the next key or command.
+bool& gAwaitsOperation = Transient(false);
 
 // ---- The places that are typed into
 
@@ -583,7 +583,7 @@ void EndOperation() {
   gNotebookCalls.beep();
   ClearSelection();
   AddToSelection(StatementBody(statement));
-  gAwaitsOperation = StatementBody(statement);
+  gAwaitsOperation = true;
 }
 
 }  // namespace
@@ -595,7 +595,7 @@ void DoApplyCommand() {
     if (!IsRelationTerm(FirstSelectedTerm())) return EndOperation();
     EndApplyMode();
   }
-  gAwaitsOperation = nullptr;
+  gAwaitsOperation = false;
   const CommandScope scope;
   if (SelectedEntries().size() != 1) oRaiseError(Message::BadApply);
   const SelectionEntry entry = SelectedEntries().front();
@@ -611,7 +611,7 @@ void DoApplyCommand() {
 }
 
 void EndApplyMode() {
-  gAwaitsOperation = nullptr;
+  gAwaitsOperation = false;
   const bool wasApplying = gOpenStep || HasComeBack();
   if (gOpenStep) CloseStep();
   gClosedSteps.clear();
@@ -621,7 +621,7 @@ void EndApplyMode() {
 }
 
 void RunBetweenKeys(const std::function<void()>& command) {
-  gAwaitsOperation = nullptr;
+  gAwaitsOperation = false;
   const std::shared_ptr<OpenStep> step = gOpenStep;
   if (!step) return command();
   const Term statement = step->statement;
@@ -671,7 +671,7 @@ void ResumeApplyMode() {
 }
 
 bool ApplyModeKeyHook(int code) {
-  const Term awaiting = std::exchange(gAwaitsOperation, nullptr);
+  const bool isAwaited = std::exchange(gAwaitsOperation, false);
   if (Command::FamilyOf(code) == Command::Compute) return false;
   if (code == Command::Undo && (gOpenStep || !gClosedSteps.empty())) {
     RunBetweenKeys([=] { RunCommandCode(code); });
@@ -679,7 +679,7 @@ bool ApplyModeKeyHook(int code) {
     return true;
   }
   const bool isTyped = Command::Types(code) || code == Command::DeleteBack;
-  if (awaiting && Command::Types(code))
+  if (isAwaited && Command::Types(code))
     DoApplyCommand();
   else if (!gOpenStep && isTyped)
     GoOnAfterUndo(code);

@@ -235,11 +235,9 @@ bool HaveSameValue(Term a, Term b) {
 
 // The conclusion f = 0 of f g = 0 from which the statement was made, or the statement; else null.
 Term PickedFactorOf(Term statement) {
-  while (Is(statement, Kind::Conclusion) && !Sources(statement).empty()) {
-    if (PicksFactor(statement)) return statement;
-    statement = Sources(statement).front();
-  }
-  return nullptr;
+  return FindOrigin(statement, [](Term earlier) {
+    return Is(earlier, Kind::Conclusion) && !Sources(earlier).empty() && PicksFactor(earlier);
+  });
 }
 
 // x y = 0 has given x = 0 and y = 0, of which one may be false.
@@ -330,10 +328,7 @@ bool IsRewrittenByComputation(Term statement, Term name) {
   if (std::ranges::any_of(read, isTold)) return true;
   const Term told = Child(relation, 0);
   if (TermsEqual(told, name)) return false;
-  Term earlier = gComputingStatement;
-  while (earlier != statement && Is(earlier, Kind::Conclusion) && !Sources(earlier).empty())
-    earlier = Sources(earlier).front();
-  return (earlier == statement ||
+  return (FindOrigin(gComputingStatement, [=](Term earlier) { return earlier == statement; }) ||
           std::ranges::any_of(read, [&](Term other) { return TermsEqual(other, told); })) &&
          !IsKnownFromElsewhere(told);
 }

@@ -412,11 +412,9 @@ bool IsSolution(Term statement) {
     return code == DerivationCode::Isolate || code == DerivationCode::MoveOver;
   };
   if (!IsAssumptionOrConclusion(statement) || !IsSolvedFor(StatementBody(statement))) return false;
-  while (std::ranges::none_of(DerivationSteps(statement), rearranges)) {
-    if (!Is(statement, Kind::Conclusion) || Sources(statement).empty()) return false;
-    statement = Sources(statement).front();
-  }
-  return true;
+  return FindOrigin(statement, [&](Term earlier) {
+           return std::ranges::any_of(DerivationSteps(earlier), rearranges);
+         }) != nullptr;
 }
 
 // Whether an infinite value is meant, and does not come from a division by 0.

@@ -33,13 +33,10 @@ bool IsMadeFrom(Term statement, Term source) {
 }
 
 Term FirstOrigin(Term statement) {
-  // In a circle, which a file may hold, the second one is caught up with.
-  Term behind = statement;
-  for (int steps = 1; Is(statement, Kind::Conclusion) && !Sources(statement).empty(); ++steps) {
-    statement = Sources(statement).front();
-    if (statement == behind) break;
-    if (steps % 2 == 0) behind = Sources(behind).front();
-  }
+  FindOrigin(statement, [&](Term earlier) {
+    statement = earlier;
+    return false;
+  });
   return statement;
 }
 

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/terms/payload.h"
 #include "engine/terms/term.h"
 #include "portable/runtime/transient.h"
 
@@ -22,6 +23,19 @@ bool RecordDependency(Term dependent, Term term);
 bool IsMadeFrom(Term statement, Term source);
 // The statement from which the conclusion's steps have come.
 Term FirstOrigin(Term statement);
+// The first for which the test holds, from the statement back to its first origin; null for none.
+template <class Test>
+Term FindOrigin(Term statement, Test test) {
+  // In a circle, which a file may hold, the second one is caught up with.
+  Term behind = statement;
+  for (int steps = 1; !test(statement); ++steps) {
+    if (!Is(statement, Kind::Conclusion) || Sources(statement).empty()) return nullptr;
+    statement = Sources(statement).front();
+    if (statement == behind) return nullptr;
+    if (steps % 2 == 0) behind = Sources(behind).front();
+  }
+  return statement;
+}
 // Whether the statement was made from the computing one, or solves what that is being made again
 // from. The solution of another equation, which only used that, does not.
 bool FollowsComputation(Term statement);

@@ -3,6 +3,7 @@
 #include "boxes/command_codes.h"
 #include "engine/names/names.h"
 #include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "fixture.h"
 #include "notebook/declaring.h"
@@ -101,6 +102,7 @@ TEST_F(Cascade, ACircleEnds) {
   const Term second = Compute(first, DerivationCode::Round, {1});
   ClearDependencies(first);
   AppendSource(first, second);
+  EXPECT_EQ(FindOrigin(first, [](Term earlier) { return Is(earlier, Kind::Assumption); }), nullptr);
   gNotebookCalls.runStep = [&](DerivationCode, Term part, StepWords, Term) {
     ++stepsRun_;
     return MakeNegation(part);

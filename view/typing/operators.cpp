@@ -319,22 +319,17 @@ SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
 
 // For the x of "c_k x" in a sum: the arrow key has only left the index, as no sign needs it to.
 SelectionEntry InsideTemplate(const SelectionEntry& caret) {
-  constexpr KindSet kUnseenEnds{Kind::Power, Kind::Subscript, Kind::Quotient};
   const bool hasLeftIndex =
       Is(caret.term, Kind::Product) && kUnseenEnds.contains(KindOf(LastChild(caret.term)));
   return hasLeftIndex && caret == CaretAfter(caret.term) ? CaretAfter(LastChild(caret.term))
                                                          : caret;
 }
 
-bool BelongsToFactor(Operator op) {
-  return op.kind == Kind::Power || op.kind == Kind::Subscript || op.kind == Kind::Quotient;
-}
-
 // The a of "a b" with the caret before b, which one sees behind a: an exponent, an index or a bar
 // that is typed there is its own. Null elsewhere, and where a sign was taken out to put in another.
 Term FactorBeforeCaret(const SelectionEntry& caret, Operator op) {
   const bool followsDeletion = TypingRun::current().isUndoStepOpen;
-  if (followsDeletion || !BelongsToFactor(op) || !IsCaretBefore(caret)) return nullptr;
+  if (followsDeletion || !kUnseenEnds.contains(op.kind) || !IsCaretBefore(caret)) return nullptr;
   const Term factor = OutOfBases(caret.term);
   const bool follows = Is(Parent(factor), Kind::Product) && IndexInParent(factor) > 0;
   return follows ? PreviousSibling(factor) : nullptr;
@@ -351,7 +346,7 @@ SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) 
   if (IsInsideText(entry)) {
     const Term first = CutAtCaret(edit, entry).term;
     // "x^2+" in front of x
-    return BelongsToFactor(op) && TypingRun::current().keyCount() > 0
+    return kUnseenEnds.contains(op.kind) && TypingRun::current().keyCount() > 0
                ? PlaceAfterCaret(edit, first, op)
                : PlaceBeforeCaret(edit, NextSibling(first), op);
   }

@@ -81,7 +81,6 @@ std::ptrdiff_t PastTemplate(const Entries& stops, std::ptrdiff_t next) {
                                Kind::IteratedProduct, Kind::Integral,   Kind::Limit,
                                Kind::EvaluateAt,      Kind::Conditional};
   constexpr KindSet kRoots{Kind::SquareRoot, Kind::Root};
-  constexpr KindSet kUnseenEnds{Kind::Power, Kind::Subscript, Kind::Quotient};
   if (!gFortranish) return next;
   for (std::ptrdiff_t i = next; i < std::ssize(stops) && stops[i].code == kCaretAfter; ++i) {
     const Term term = stops[i].term;

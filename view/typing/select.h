@@ -6,6 +6,9 @@
 
 #include "view/typing/edit.h"
 
+// A sign leaves these by itself, as one doesn't see where they end.
+inline constexpr KindSet kUnseenEnds{Kind::Power, Kind::Subscript, Kind::Quotient};
+
 // The places where the caret can rest in a formula.
 SelectionEntry FirstStop(Term formula);
 SelectionEntry LastStop(Term formula);
