@@ -84,13 +84,6 @@ bool HasMovingNames(Term f, Term x) {
   return std::ranges::any_of(StillVariables(f, x), mayMove);
 }
 
-// x_0 is a name of its own.
-bool HoldsName(Term f, Term x) {
-  return TermsEqual(f, x) ||
-         (!IsVariableTerm(f) &&
-          std::ranges::any_of(Children(f), [&](Term part) { return HoldsName(part, x); }));
-}
-
 // Who writes dN/dt = -k N does not take N for a constant.
 bool MayOthersMove(Term f, Term d, OtherNames others) {
   const Term x = Child(d, 0);
@@ -184,7 +177,7 @@ OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(Own
 }
 
 bool HasParameters(Term f, Term x) {
-  return HoldsName(f, x) && !Contains(f, IsOperator) && HasMovingNames(f, x);
+  return Occurs(x, f) && !Contains(f, IsOperator) && HasMovingNames(f, x);
 }
 
 OwnedTerm WithParametersStill(OwnedTerm f, Term x,
