@@ -350,6 +350,11 @@ Term FindRival(Term container, Term statement) {
 
 void NoteEditedDefinition(Term term) {
   const Term statement = EnclosingStatement(term);
+  // x = 3 has become x = 3 - 2 x, which is to be solved.
+  if (GivesValue(statement) && NameToDefine(statement) && !Is(statement, Kind::Table) &&
+      !Is(DefinedPart(statement), Kind::Application) &&
+      Occurs(DefinedPart(statement), Child(StatementBody(statement), 1)))
+    MakeWorkingStatement(statement, false, false);
   if (Is(statement, Kind::Declaration) && term != statement) {
     gTypedDeclaration = statement;
     return;
