@@ -565,7 +565,10 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
 
 void PasteTable(std::string_view data) {
   const std::string text = std::string(Trimmed(ReadableCells(data))) + '\n';
-  OwnedTerm matrix = NewMatrixFromText(text);
+  // Behind "P =" no table has room.
+  const std::span<const SelectionEntry> places = SelectedEntries();
+  const bool isForFormula = !places.empty() && std::ranges::all_of(places, IsEmptyPlaceInFormula);
+  OwnedTerm matrix = NewMatrixFromText(text, /*mayBeTable=*/!isForFormula);
   if (!matrix) {
     const Term begun = BegunStatement();
     const Term table = InsertNewStatement(NewTableFromText(text));

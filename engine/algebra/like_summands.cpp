@@ -1,6 +1,7 @@
 // Simplify's rule for sums: flatten, sort, merge like summands, rebuild.
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "engine/algebra/like_terms.h"
 #include "engine/names/declarations.h"
@@ -47,6 +48,50 @@ void MergeScaledSummands(CollectEntry& previous, CollectEntry& current) {
   previous.drop();
 }
 
+// Takes p off p X, and leaves 1 of p alone.
+std::int32_t TakeNumber(Term quotient, int side) {
+  Term term = Child(quotient, side);
+  const bool isProduct = Is(term, Kind::Product) && ChildCount(term) > 1;
+  const Term number = isProduct ? Child(term, 0) : term;
+  if (!Is(number, Kind::Integer)) return 1;
+  const std::int32_t value = IntegerValue(number);
+  if (!isProduct)
+    Put(quotient, side, Int(1));
+  else if (ChildCount(term) == 2)
+    Put(quotient, side, Take(term, 1));
+  else
+    RemoveChildRange(term, 0, 1);
+  return value;
+}
+
+// w (p X)/(q Y) -> (w p/q) X/Y
+void MoveNumbersToWeight(CollectEntry& entry) {
+  OwnedTerm rest = Copy(entry.term);
+  const std::int32_t p = TakeNumber(rest, 0), q = TakeNumber(rest, 1);
+  const auto scale = DivideFractions({p, 1}, {q, 1});
+  const auto weight = scale ? MultiplyFractions(entry.weight, *scale) : std::nullopt;
+  if (weight && weight->numerator != 0) entry.replace(*weight, std::move(rest));
+}
+
+// x/g - x/(2 g) -> (1/2) x/g. A quotient without such a partner stays as it is written.
+void MergeScaledQuotients(CollectEntries& entries) {
+  const auto isQuotient = [](const CollectEntry& entry) { return Is(entry.term, Kind::Quotient); };
+  if (std::ranges::count_if(entries, isQuotient) < 2) return;
+  std::unordered_map<std::uint64_t, std::size_t> places;
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    if (!isQuotient(entries[i])) continue;
+    CollectEntry entry(entries[i].weight, Copy(entries[i].term));
+    MoveNumbersToWeight(entry);
+    const auto [place, isFirst] = places.emplace(entry.fingerprint, i);
+    if (isFirst) continue;
+    CollectEntry& earlier = entries[std::exchange(place->second, i)];
+    MoveNumbersToWeight(earlier);
+    entries[i] = std::move(entry);
+    if (TermsEqual(earlier.term, entries[i].term)) MergeWeights(earlier, entries[i], Kind::Product);
+  }
+  std::erase_if(entries, std::mem_fn(&CollectEntry::isDropped));
+}
+
 Order CompareSummands(const CollectEntry& a, const CollectEntry& b) {
   if (a.termClass != b.termClass) return a.termClass > b.termClass ? Order::Before : Order::After;
   return CompareSumTermsOfOneClass(a.term, b.term);
@@ -61,6 +106,7 @@ class SumTable {
 
   void mergeLikeEntries() {
     std::erase_if(entries_, std::mem_fn(&CollectEntry::isDropped));
+    MergeScaledQuotients(entries_);
     SortCollectEntries(entries_, CompareSummands);
     for (std::size_t i = 1; i < entries_.size(); ++i) {
       oPollUserBreak();

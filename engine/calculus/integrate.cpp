@@ -9,6 +9,7 @@
 #include "engine/calculus/integral_rules.h"
 #include "engine/calculus/integrate_private.h"
 #include "engine/calculus/singular_points.h"
+#include "engine/calculus/slope.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
@@ -366,6 +367,33 @@ OwnedTerm IntegratedOnceRewritten(Term open) {
   return found;
 }
 
+OwnedTerm IntegratedAsWritten(OwnedTerm integral, Term x) {
+  const bool hasLimits = ChildCount(integral) > 1;
+  if (x && ChildCount(integral) == 3) return IntegrateBetweenLimits(std::move(integral), x);
+  if (gRepeatSimplify) Put(integral, 0, SimplifiedIntegrand(Take(integral, 0)));
+  // 0 d x is 0
+  if (hasLimits && IsZeroTerm(Child(integral, 0))) return Int(0);
+  if (hasLimits && !x) return integral;
+
+  OwnedTerm f = Take(integral, 0);
+  if (!x && !Contains(f, IsDifferentialOperator) && !IsZeroTerm(f) && !IsPlaceholderTerm(f))
+    return WithoutDifferential(std::move(f));
+  OwnedTerm result = Integrated(nullptr, std::move(f));
+  if (x && Is(result, Kind::Integral))
+    if (OwnedTerm found = IntegratedOnceRewritten(result))
+      result = WithArbitraryConstant(std::move(found));
+  return hasLimits ? EvaluatedAtLimits(std::move(result), integral, x) : std::move(result);
+}
+
+// x y d x -> (1/2) x^2 y    y a variable. Null where there are no such parameters, or no answer.
+OwnedTerm IntegratedWithParameters(Term integral, Term x) {
+  const OwnedTerm f = FactorsBeforeDifferential(Child(integral, 0));
+  if (!f || !HasParameters(f, x)) return {};
+  OwnedTerm found = WithParametersStill(
+      Copy(integral), x, [&](OwnedTerm held) { return IntegratedAsWritten(std::move(held), x); });
+  return Is(found, Kind::Integral) ? OwnedTerm() : std::move(found);
+}
+
 }  // namespace
 
 void CheckDifferentialVariable(Term x) {
@@ -442,24 +470,11 @@ Term Integrate(Term x, Term integrand) {
 Term IntegrateIntegral(Term term) {
   OwnedTerm integral(term);
   const OwnedTerm x = Copy(FindDifferentialVariable(Child(integral, 0)));
-  const bool hasLimits = ChildCount(integral) > 1;
   if (x) CheckDifferentialVariable(x);
   if (x) Put(integral, 0, WithCallsOpened(WithDefinitionsOpened(Take(integral, 0), x)));
   if (OwnedTerm elements = x ? IntegratedByElements(integral, x) : OwnedTerm())
     return elements.release();
-  if (x && ChildCount(integral) == 3)
-    return IntegrateBetweenLimits(std::move(integral), x).release();
-  if (gRepeatSimplify) Put(integral, 0, SimplifiedIntegrand(Take(integral, 0)));
-  // 0 d x is 0
-  if (hasLimits && IsZeroTerm(Child(integral, 0))) return NewZeroTerm();
-  if (hasLimits && !x) return integral.release();
-
-  OwnedTerm f = Take(integral, 0);
-  if (!x && !Contains(f, IsDifferentialOperator) && !IsZeroTerm(f) && !IsPlaceholderTerm(f))
-    return WithoutDifferential(std::move(f)).release();
-  OwnedTerm result = Integrated(nullptr, std::move(f));
-  if (x && Is(result, Kind::Integral))
-    if (OwnedTerm found = IntegratedOnceRewritten(result))
-      result = WithArbitraryConstant(std::move(found));
-  return hasLimits ? EvaluatedAtLimits(std::move(result), integral, x).release() : result.release();
+  if (OwnedTerm found = x ? IntegratedWithParameters(integral, x) : OwnedTerm())
+    return found.release();
+  return IntegratedAsWritten(std::move(integral), x).release();
 }

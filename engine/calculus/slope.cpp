@@ -1,6 +1,7 @@
 #include "engine/calculus/slope.h"
 
 #include <algorithm>
+#include <forward_list>
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
@@ -11,6 +12,7 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/match.h"
+#include "engine/terms/memo.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
 
@@ -61,12 +63,31 @@ OwnedTerm WithStandIns(OwnedTerm f, const Terms& names,
   return f;
 }
 
+// While it lives, what is declared a variable counts as a constant. Its bounds still hold.
+class DeclaredConstant {
+ public:
+  explicit DeclaredConstant(Term declaration)
+      : class_(ClassOfDeclaration(declaration)), before_(class_) {
+    class_ = NameClass::Constant;
+  }
+  ~DeclaredConstant() { class_ = before_; }
+  DeclaredConstant(const DeclaredConstant&) = delete;
+  DeclaredConstant& operator=(const DeclaredConstant&) = delete;
+
+ private:
+  ClassOnPage& class_;
+  ClassOnPage before_;
+};
+
+bool HasMovingNames(Term f, Term x) {
+  const auto mayMove = [&](Term name) { return !IsFreeOf(name, x); };
+  return std::ranges::any_of(StillVariables(f, x), mayMove);
+}
+
 // Who writes dN/dt = -k N does not take N for a constant.
 bool MayOthersMove(Term f, Term d, OtherNames others) {
   const Term x = Child(d, 0);
-  const auto mayMove = [&](Term name) { return !IsFreeOf(name, x); };
-  return (!Occurs(x, f) || (others == OtherNames::Tied && !IsPartial(d))) &&
-         std::ranges::any_of(StillVariables(f, x), mayMove);
+  return (!Occurs(x, f) || (others == OtherNames::Tied && !IsPartial(d))) && HasMovingNames(f, x);
 }
 
 bool IsOperator(Term term) { return IsDerivativeOperator(term); }
@@ -153,6 +174,23 @@ OwnedTerm WithFactorsDerived(OwnedTerm product, OtherNames others) {
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive) {
   const Terms still = StillVariables(f, x);
   return WithStandIns(std::move(f), still, derive);
+}
+
+bool HasParameters(Term f, Term x) {
+  return Occurs(x, f) && !Contains(f, IsOperator) && HasMovingNames(f, x);
+}
+
+OwnedTerm WithParametersStill(OwnedTerm f, Term x,
+                              const std::function<OwnedTerm(OwnedTerm)>& integrate) {
+  const SeparateMemory memory;
+  std::forward_list<DeclaredConstant> constants;
+  Terms others;
+  for (OwnedTerm& name : StillVariables(f, x)) {
+    if (Is(BaseName(name), Kind::DeclaredName) && !TermsEqual(BaseName(name), BaseName(x)))
+      constants.emplace_front(DeclarationOf(BaseName(name)));
+    if (TermClass(name) == NameClass::Variable) others.push_back(std::move(name));
+  }
+  return WithStandIns(std::move(f), others, integrate);
 }
 
 OwnedTerm WithBoundStill(OwnedTerm f, Term variable,

@@ -8,6 +8,13 @@
 // derive(f), while a constant stands in for each variable but x that no statement defines.
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive);
 
+// Whether f is written with x, and with other variables that are then parameters: in k x^2 k stands
+// still, but v alone may well change with t.
+bool HasParameters(Term f, Term x);
+// integrate(f), while these are constants.
+OwnedTerm WithParametersStill(OwnedTerm f, Term x,
+                              const std::function<OwnedTerm(OwnedTerm)>& integrate);
+
 // The same for the variable of an operator around f.
 OwnedTerm WithBoundStill(OwnedTerm f, Term variable,
                          const std::function<OwnedTerm(OwnedTerm)>& derive);

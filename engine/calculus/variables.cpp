@@ -164,8 +164,10 @@ bool IsElement(Term name) {
 }
 
 bool Occurs(Term part, Term term) {
-  return TermsEqual(part, term) ||
-         std::ranges::any_of(Children(term), [&](Term child) { return Occurs(part, child); });
+  if (TermsEqual(part, term)) return true;
+  const bool isName = Is(term, Kind::Subscript) && IsVariableTerm(term) && !IsElement(term);
+  return std::ranges::any_of(Children(term).subspan(isName),
+                             [&](Term child) { return Occurs(part, child); });
 }
 
 bool RunsUpTo(Term x, Term term, KindSet operators) {

@@ -14,7 +14,7 @@ void RequireScalarUnknown(Term relation);
 // v_2 is a name of its own, unless v is a list or a table with such an element.
 bool IsElement(Term name);
 
-// Whether the part is written anywhere in the term.
+// Whether the part is written anywhere in the term. The x of x_0 is not, unless x is a list.
 bool Occurs(Term part, Term term);
 
 // Whether a bound of such an operator hangs on x: of sums, products or integrals from 1 to x.

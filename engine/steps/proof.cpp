@@ -344,6 +344,28 @@ Verdict JudgeMatrixEquations(Term before, Term after, const Surroundings& around
   return Verdict::Silent;
 }
 
+void CollectOpenMatrices(Term term, std::vector<Term>& found) {
+  const auto isSame = [&](Term other) { return TermsEqual(other, term); };
+  if (IsOpenMatrix(term)) {
+    if (std::ranges::none_of(found, isSame)) found.push_back(term);
+  } else if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) CollectOpenMatrices(child, found);
+  }
+}
+
+// The root of a matrix has no value. But x^2 = M leads to x = sqrt(M) for any number M, and M may
+// well be meant as one while no other matrix stands beside it.
+bool HoldsForNumber(Term before, Term after, const Surroundings& around) {
+  constexpr double kAnyNumber = 2.7;
+  std::vector<Term> matrices;
+  CollectOpenMatrices(before, matrices);
+  CollectOpenMatrices(after, matrices);
+  if (matrices.size() != 1) return false;
+  const OwnedTerm name = Copy(matrices[0]), number = Real(kAnyNumber);
+  return JudgeFormulas(Substituted(before, name, number), Substituted(after, name, number),
+                       around) == Verdict::Agree;
+}
+
 bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around) {
   if (TermsEqual(before, after)) return false;
   if (Contains(after, IsPlaceholderTerm)) return false;  // "?" makes no claim
@@ -355,7 +377,7 @@ bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around)
   if (TermClass(before) == NameClass::Matrix)
     if (const Verdict verdict = JudgeMatrixEquations(before, after, around);
         verdict != Verdict::Silent)
-      return verdict == Verdict::Differ;
+      return verdict == Verdict::Differ && !HoldsForNumber(before, after, around);
 
   const auto side = keeps == Keeps::Value ? ChangedSide(before, after) : std::nullopt;
   if (side && JudgeFormulas(Child(before, *side), Child(after, *side), around) != Verdict::Differ)

@@ -348,8 +348,21 @@ Term FindRival(Term container, Term statement) {
   return nullptr;
 }
 
+namespace {
+
+// x = 3 - 2 x, which is to be solved. A function may call itself.
+bool HoldsOwnName(Term statement) {
+  return NameToDefine(statement) && !Is(statement, Kind::Table) &&
+         !Is(DefinedPart(statement), Kind::Application) &&
+         Occurs(DefinedPart(statement), Child(StatementBody(statement), 1));
+}
+
+}  // namespace
+
 void NoteEditedDefinition(Term term) {
   const Term statement = EnclosingStatement(term);
+  if (IsWorkingStatement(statement) && HoldsOwnName(statement))
+    MakeWorkingStatement(statement, false, false);
   if (Is(statement, Kind::Declaration) && term != statement) {
     gTypedDeclaration = statement;
     return;

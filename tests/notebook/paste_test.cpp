@@ -93,6 +93,17 @@ TEST_F(Paste, TextBecomesWhatItIs) {
     EXPECT_EQ(Records(), "");
   }
 
+  // Behind "P =" no table has room.
+  for (const std::string cells : {"9.81\n9.79\n9.83\n", "1\t10\n3\t20\n"}) {
+    Open("~A : P = ?\n");
+    Select(At(0, {0, 1}));
+    clipboard_ = cells;
+    PasteClipboard();
+    EXPECT_EQ(Records(),
+              cells[0] == '9' ? "~A : P = [9.81; 9.79; 9.83]\n" : "~A : P = [1, 10; 3, 20]\n");
+  }
+
+  Open("");
   clipboard_ = "~M\n~A : 1\n~A : =\n~@\n";
   EXPECT_RAISES(PasteClipboard(), DamagedNotebook);
   EXPECT_EQ(Records(), "");

@@ -307,7 +307,7 @@ std::string ReadableCells(std::string_view given) {
   return filled;
 }
 
-OwnedTerm NewMatrixFromText(std::string_view cells) {
+OwnedTerm NewMatrixFromText(std::string_view cells, bool mayBeTable) {
   constexpr std::size_t kMostTableColumns = 3;
   std::vector<OwnedTerm> elements;
   std::vector<double> points;
@@ -324,7 +324,8 @@ OwnedTerm NewMatrixFromText(std::string_view cells) {
         points.size() > kMaxMatrixSide)
       return {};
   }
-  if (columns < 2 || (columns <= kMostTableColumns && AreEvenlySpaced(points))) return {};
+  const bool isTable = columns < 2 || (columns <= kMostTableColumns && AreEvenlySpaced(points));
+  if (columns == 0 || (mayBeTable && isTable)) return {};
   OwnedTerm matrix(NewMatrixTerm(int(points.size()), int(columns)));
   for (int place = 0; OwnedTerm & element : elements) SetChild(matrix, place++, element.release());
   return matrix;
