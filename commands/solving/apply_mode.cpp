@@ -45,6 +45,10 @@ struct OpenStep {
   OwnedTerm startBody;
   PathWords start;
   std::vector<PathWords> keys;
+  // Of "ln(" or "e^", as it was typed, and the key that puts it around the sides.
+  struct {
+    PathWords typed, key;
+  } function;
 
   PathWords words() const {
     PathWords all = start;
@@ -284,6 +288,7 @@ bool IsFallingLine(Term f) {
 bool IsInequality(Term term) { return IsIsolatableRelation(term) && !Is(term, Kind::Equal); }
 
 Kind RelationOfUnknownImages(Term before, Term f) {
+  if (const auto likely = RelationBetweenImages(before, f, OpenSigns::Positive)) return *likely;
   const bool falls = formula::Attempt([&] { return IsFallingLine(f); }).value_or(false);
   return falls ? ReversedRelationKind(KindOf(before)) : KindOf(before);
 }
@@ -467,32 +472,56 @@ void TypeAgain(const OpenStep& step) {
   TypeKeys(SelectStart(step.statement, words));
 }
 
-// "ln(" is the logarithm of both sides, which the letters had replaced.
-bool IsFunctionOfSides(const OpenStep& step, int code) {
-  const auto isFunction = [](const SelectionEntry& entry) {
-    const bool isName = Is(entry.term, Kind::Name) || Is(entry.term, Kind::DeclaredName);
-    return isName && IsRelationTerm(Parent(entry.term)) &&
-           (IsMeantAsFunction(entry.term) || TemplateOfWord(entry.term));
+// The log_2 or sin^2 at whose end something has been typed.
+Term WholeFunction(Term typed) {
+  const auto isLast = [](Term term) {
+    const Term around = Parent(term);
+    return IndexInParent(term) == 1 && (Is(around, Kind::Subscript) || Is(around, Kind::Power));
   };
-  return code == '(' && SelectedEntries().size() == 2 &&
+  while (isLast(typed)) typed = Parent(typed);
+  return typed;
+}
+
+// "ln(" is the logarithm of both sides, and "e^" has them as its exponent. What was typed before
+// the sign had replaced them.
+bool IsFunctionOfSides(const OpenStep& step, int code) {
+  const auto isFunction = [=](const SelectionEntry& entry) {
+    const Term typed = code == '^' ? entry.term : WholeFunction(entry.term);
+    const Term name = BaseName(Is(typed, Kind::Power) ? Child(typed, 0) : typed);
+    const bool isName = Is(name, Kind::Name) || Is(name, Kind::DeclaredName);
+    const bool isFunctionName = isName && (IsMeantAsFunction(name) || TemplateOfWord(name));
+    return IsRelationTerm(Parent(typed)) &&
+           (code == '^' ? IsAtomTerm(typed) && !isFunctionName : isFunctionName);
+  };
+  return (code == '(' || code == '^') && !step.keys.empty() && SelectedEntries().size() == 2 &&
          std::ranges::all_of(SelectedEntries(), isFunction) &&
          std::ranges::all_of(step.keys, [](const PathWords& key) {
-           return key.size() == 1 && key[0] < 128 && std::isalpha(key[0]);
+           return key.size() == 1 && key[0] < 128 && std::isgraph(key[0]);
          });
 }
 
-// (side), and then the letters before the bracket. "sqrt(" and "abs(" are templates.
-void PutFunctionBeforeSides(OpenStep& step) {
-  if (const std::optional<int> code = TemplateOfWord(FirstSelectedTerm())) {
-    step.keys = {{*code}};
-    return TypeAgain(step);
-  }
-  const std::vector<PathWords> letters =
-      std::exchange(step.keys, {{'('}, {Command::SelectOut}, {Command::CaretLeft}});
-  step.keys.insert(step.keys.end(), letters.begin(), letters.end());
-  for (const int code : {Command::SelectOut, Command::SelectOut, Command::CaretRight})
-    step.keys.push_back({code});
+// (side), and then what was typed before the sign. "sqrt(" and "abs(" are templates.
+void PutFunctionBeforeSides(OpenStep& step, int sign) {
+  PathWords typed;
+  for (const PathWords& key : step.keys) typed.push_back(key[0]);
+  PathWords key{'(', Command::SelectOut, Command::CaretLeft};
+  if (sign == '^') key.push_back(sign);
+  key.insert(key.end(), typed.begin(), typed.end());
+  const Term last = FirstSelectedTerm();
+  for (Term term = last; !IsRelationTerm(term); term = Parent(term))
+    key.push_back(Command::SelectOut);
+  key.insert(key.end(), {Command::SelectOut, Command::CaretRight});
+  if (const std::optional<int> code = TemplateOfWord(last)) key = {*code};
+  typed.push_back(sign);
+  step.function = {std::move(typed), key};
+  step.keys = {std::move(key)};
   TypeAgain(step);
+}
+
+// The bracket of "e^(" or "ln()", which stands around the sides already.
+bool IsBracketOfFunction(const OpenStep& step, int code) {
+  return step.keys.size() == 1 && step.keys[0] == step.function.key &&
+         (code == ')' || (code == '(' && step.function.typed.back() == '^'));
 }
 
 void TakeBackLastKey(OpenStep& step) {
@@ -701,12 +730,16 @@ bool ApplyModeKeyHook(int code) {
       if (!ApplyModeKeyHook(key)) RunCommandCode(key);
     return true;
   }
-  if (IsFunctionOfSides(*step, code)) {
-    PutFunctionBeforeSides(*step);
+  if (IsBracketOfFunction(*step, code)) {
+    step->function.typed.push_back(code);
+  } else if (IsFunctionOfSides(*step, code)) {
+    PutFunctionBeforeSides(*step, code);
   } else if (IsNewRelation(code)) {
     PathWords typed;
-    for (const PathWords& key : std::exchange(step->keys, {}))
-      typed.insert(typed.end(), key.begin(), key.end());
+    for (const PathWords& key : std::exchange(step->keys, {})) {
+      const PathWords& asTyped = key == step->function.key ? step->function.typed : key;
+      typed.insert(typed.end(), asTyped.begin(), asTyped.end());
+    }
     if (!typed.empty()) TypeAgain(*step);
     EndApplyMode();
     ClearSelection();
