@@ -422,8 +422,7 @@ bool TakesPlaceOfSides(const OpenStep& step, int code) {
          IsRelationTerm(Parent(FirstSelectedTerm()));
 }
 
-// What is typed turns out to be another equation.
-bool IsNewRelation(int code) { return code == '=' || code == '<' || code == '>'; }
+bool IsRelationSign(int code) { return code == '=' || code == '<' || code == '>'; }
 
 bool OnlyMoves(const PathWords& key) { return key.empty() || IsSelectionCommand(key.front()); }
 
@@ -510,6 +509,12 @@ bool AreOnBothSides(Term statement) {
     return Encloses(Child(relation, 0), entry.term);
   };
   return isLeft(SelectedEntries()[0]) != isLeft(SelectedEntries()[1]);
+}
+
+// What has taken the place of both sides may become another equation, but x + 1 - 5 = 3 - 5 is one.
+bool MayBecomeRelation(Term statement) {
+  const Term typed = StatementBody(statement);
+  return !AreOnBothSides(statement) || TermsEqual(Child(typed, 0), Child(typed, 1));
 }
 
 // A step too far would take the one place over the sign, to where the other one is.
@@ -697,13 +702,17 @@ bool ApplyModeKeyHook(int code) {
     if (keys.empty()) gNotebookCalls.beep();
     // A pasted -5 is taken from both sides, as a typed one is.
     if (keys.starts_with("(-") && !IsInMidTyping(*step)) keys = keys.substr(1, keys.size() - 2);
-    for (const char key : keys)
-      if (!ApplyModeKeyHook(key)) RunCommandCode(key);
+    for (const char key : keys) {
+      const int meant = key == kExponentMark ? int{Command::ExponentMark} : key;
+      if (!ApplyModeKeyHook(meant)) RunCommandCode(meant);
+    }
     return true;
   }
   if (IsFunctionOfSides(*step, code)) {
     PutFunctionBeforeSides(*step);
-  } else if (IsNewRelation(code)) {
+  } else if (IsRelationSign(code) && !MayBecomeRelation(step->statement)) {
+    gNotebookCalls.beep();
+  } else if (IsRelationSign(code)) {
     PathWords typed;
     for (const PathWords& key : std::exchange(step->keys, {}))
       typed.insert(typed.end(), key.begin(), key.end());
