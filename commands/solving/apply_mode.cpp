@@ -184,11 +184,39 @@ int TakeNameKey(StepWords& words) {
   return code;
 }
 
-void TypeKeys(StepWords keys) {
+bool AreOnBothSides(Term statement) {
+  const Term relation = StatementBody(statement);
+  if (!IsRelationTerm(relation) || SelectedEntries().size() != 2) return false;
+  const auto isLeft = [&](const SelectionEntry& entry) {
+    return Encloses(Child(relation, 0), entry.term);
+  };
+  return isLeft(SelectedEntries()[0]) != isLeft(SelectedEntries()[1]);
+}
+
+// Carets keep to their sides: Home and End lead to the ends of these, and a step over the sign, to
+// where the other one is, is refused.
+bool RunKey(Term statement, int code) {
+  const bool movesCarets = code >= Command::CaretLeft && code <= Command::CaretEnd;
+  const bool wereApart = movesCarets && AreOnBothSides(statement);
+  const std::vector<SelectionEntry> places(SelectedEntries().begin(), SelectedEntries().end());
+  RunCommandCode(code);
+  if (!wereApart || AreOnBothSides(statement)) return true;
+  const Term relation = StatementBody(statement);
+  const bool isHome = code == Command::CaretHome, isEnd = code == Command::CaretEnd;
+  ClearSelection();
+  for (const SelectionEntry& place : places) {
+    const Term side = Child(relation, Encloses(Child(relation, 0), place.term) ? 0 : 1);
+    const SelectionEntry kept = isHome ? FirstStop(side) : isEnd ? LastStop(side) : place;
+    AddToSelection(kept.term, kept.code);
+  }
+  return isHome || isEnd;
+}
+
+void TypeKeys(Term statement, StepWords keys) {
   EndTypingRun();
   while (!keys.empty() && keys.front() != Command::None) {
     const int key = TakeWord(keys);
-    RunCommandCode(key == kNameQuote ? TakeNameKey(keys) : key);
+    RunKey(statement, key == kNameQuote ? TakeNameKey(keys) : key);
   }
 }
 
@@ -241,7 +269,7 @@ OwnedTerm TypedOnUnknown(Term statement, Term startBody, StepWords words) {
   for (const int side : {0, 1}) SetChild(relation, side, NewUnknown());
   RelayoutTerm(relation);
   for (const Term side : Children(relation)) AddToSelection(side);
-  TypeKeys(keys);
+  TypeKeys(statement, keys);
   const Term typed = StatementBody(statement);
   return OwnedTerm(IsRelationTerm(typed) ? CopyTerm(Child(typed, 0)) : nullptr);
 }
@@ -424,6 +452,12 @@ bool TakesPlaceOfSides(const OpenStep& step, int code) {
 
 bool IsRelationSign(int code) { return code == '=' || code == '<' || code == '>'; }
 
+// What has taken the place of both sides may become another equation, but x + 1 - 5 = 3 - 5 is one.
+bool MayBecomeRelation(Term statement) {
+  const Term typed = StatementBody(statement);
+  return !AreOnBothSides(statement) || TermsEqual(Child(typed, 0), Child(typed, 1));
+}
+
 bool OnlyMoves(const PathWords& key) { return key.empty() || IsSelectionCommand(key.front()); }
 
 // Whether the selection is only the place where typing would go on, and nothing that was chosen.
@@ -463,7 +497,7 @@ void TypeAgain(const OpenStep& step) {
   SetChild(step.statement, 0, CopyTerm(step.startBody));
   TermChanged(StatementBody(step.statement));
   const PathWords words = step.words();
-  TypeKeys(SelectStart(step.statement, words));
+  TypeKeys(step.statement, SelectStart(step.statement, words));
 }
 
 // "ln(" is the logarithm of both sides, which the letters had replaced.
@@ -498,34 +532,6 @@ void TakeBackLastKey(OpenStep& step) {
   while (!step.keys.empty() && OnlyMoves(step.keys.back())) step.keys.pop_back();
   if (!step.keys.empty()) step.keys.pop_back();
   TypeAgain(step);
-}
-
-// ---- Both sides
-
-bool AreOnBothSides(Term statement) {
-  const Term relation = StatementBody(statement);
-  if (!IsRelationTerm(relation) || SelectedEntries().size() != 2) return false;
-  const auto isLeft = [&](const SelectionEntry& entry) {
-    return Encloses(Child(relation, 0), entry.term);
-  };
-  return isLeft(SelectedEntries()[0]) != isLeft(SelectedEntries()[1]);
-}
-
-// What has taken the place of both sides may become another equation, but x + 1 - 5 = 3 - 5 is one.
-bool MayBecomeRelation(Term statement) {
-  const Term typed = StatementBody(statement);
-  return !AreOnBothSides(statement) || TermsEqual(Child(typed, 0), Child(typed, 1));
-}
-
-// A step too far would take the one place over the sign, to where the other one is.
-void MoveOnBothSides(Term statement, const std::function<void()>& move) {
-  const bool wereApart = AreOnBothSides(statement);
-  const std::vector<SelectionEntry> places(SelectedEntries().begin(), SelectedEntries().end());
-  move();
-  if (!wereApart || SelectedEntries().size() != 2 || AreOnBothSides(statement)) return;
-  ClearSelection();
-  for (const SelectionEntry& place : places) AddToSelection(place.term, place.code);
-  gNotebookCalls.beep();
 }
 
 // ---- After Undo
@@ -720,7 +726,7 @@ bool ApplyModeKeyHook(int code) {
     EndApplyMode();
     ClearSelection();
     AddToSelection(StatementBody(step->statement));
-    TypeKeys(typed);
+    TypeKeys(step->statement, typed);
     return false;
   } else if (code == Command::DeleteBack) {
     TakeBackLastKey(*step);
@@ -729,10 +735,10 @@ bool ApplyModeKeyHook(int code) {
     if (IsResumed(*step) && Command::Types(code)) ResetUndoList();
     PathWords key;
     for (const int meant : MeantCodes(*step, code)) {
-      if (IsSelectionCommand(meant))
-        MoveOnBothSides(step->statement, [=] { RunCommandCode(meant); });
-      else
-        RunCommandCode(meant);
+      if (!RunKey(step->statement, meant)) {
+        gNotebookCalls.beep();
+        continue;
+      }
       const PathWords words = WordsOfKey(meant);
       key.insert(key.end(), words.begin(), words.end());
     }
@@ -749,7 +755,7 @@ bool ApplyModeKeyHook(int code) {
 
 void ReapplyApply(Term conclusion, StepWords words) {
   const OwnedTerm startBody(CopyTerm(StatementBody(conclusion)));
-  TypeKeys(SelectStart(conclusion, words));
+  TypeKeys(conclusion, SelectStart(conclusion, words));
   ClearSelection();
   const Typed how = SettleDirection(conclusion, startBody, words);
   if (how != Typed::Unknown && IsInequality(startBody)) RequireBalance(conclusion, startBody, how);

@@ -223,6 +223,7 @@ bool ActsOnNext(Term factor) {
 // The x of sin 2x, and the x^2, x/T and (x - t) of sin 2 pi x^2, sin 2 pi x/T and sin 2 pi (x - t).
 bool GoesOnWithAngle(Term factor, Term before) {
   if (!factor || IsNumberTerm(factor) || ActsOnNext(factor)) return false;
+  if (HasUndeclaredFunction(factor)) return true;  // w(t - 1)
   if (Is(factor, Kind::Power) || Is(factor, Kind::Quotient))
     return GoesOnWithAngle(Child(factor, 0), before) && !Is(Child(factor, 0), Predefined::E);
   if (Is(factor, Kind::Parentheses) || Is(factor, Kind::Sum))
