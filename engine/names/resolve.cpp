@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "engine/algebra/formula.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/name_use.h"
 #include "engine/names/names.h"
@@ -211,9 +212,18 @@ bool IsNameOrIndexed(Term factor) {
   return kind == Kind::Name || kind == Kind::DeclaredName || kind == Kind::Wildcard;
 }
 
+// Whether it acts on what follows. A name that is new to the page has the class of an operator,
+// too.
+bool ActsOnNext(Term factor) {
+  if (TermClass(factor) <= NameClass::Matrix || Is(factor, Kind::Name)) return false;
+  return IsAtomTerm(factor) || IsOperatorFactor(factor) ||
+         std::ranges::any_of(Children(factor), ActsOnNext);
+}
+
 // The x of sin 2x, and the x^2, x/T and (x - t) of sin 2 pi x^2, sin 2 pi x/T and sin 2 pi (x - t).
 bool GoesOnWithAngle(Term factor, Term before) {
-  if (!factor || IsNumberTerm(factor) || TermClass(factor) > NameClass::Matrix) return false;
+  if (!factor || IsNumberTerm(factor) || ActsOnNext(factor)) return false;
+  if (HasUndeclaredFunction(factor)) return true;  // w(t - 1)
   if (Is(factor, Kind::Power) || Is(factor, Kind::Quotient))
     return GoesOnWithAngle(Child(factor, 0), before) && !Is(Child(factor, 0), Predefined::E);
   if (Is(factor, Kind::Parentheses) || Is(factor, Kind::Sum))
@@ -239,12 +249,14 @@ void CompleteAngle(Term product, int index) {
   SetChild(product, index, angle);
 }
 
-// The bar of sin (x/cos(x)) and ln (x/x), which was typed behind sin x and ln x.
+// The bar of sin (x/cos(x)) and ln (x/x), which was typed behind sin x and ln x. But
+// ln (x/x_0) is what it says.
 bool DividesCall(Term quotient) {
   const Term above = Child(quotient, 0), below = Child(quotient, 1);
   bool isOfCall = Is(above, Predefined::Degree);
   WalkTermTree(below, [&](Term part) {
-    isOfCall |= Is(part, Kind::Application) || (IsNameOrIndexed(above) && TermsEqual(part, above));
+    isOfCall |= Is(part, Kind::Application) || (IsNameOrIndexed(above) && TermsEqual(part, above) &&
+                                                !Is(Parent(part), Kind::Subscript));
   });
   return isOfCall;
 }
