@@ -41,7 +41,7 @@ void AppendStatement(Term theory, std::string_view line) {
                   statement);
   Node(statement).level = blanks / 2;
   if (line.starts_with("C:")) SetKind(statement, Kind::Conclusion);
-  SetStatementBit(statement, StatementBit::Working, line.starts_with("W:"));
+  SetWorkingBit(statement, line.starts_with("W:"));
 }
 
 }  // namespace

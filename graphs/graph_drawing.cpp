@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/names/names.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/sources.h"
 #include "graphs/graph_node.h"
@@ -25,12 +26,37 @@ double CountPlotItems(Term plot) {
   return kind.layer == PlotLayer::Data ? 1.0 + kind.countItems(plot) : 0;
 }
 
+// A curve goes with the statement that was its formula: the y_2 of (x, y_2) has no value then.
+bool HasLostItsFormula(Term plot, Message error) {
+  constexpr int kAt = 1;
+  return error == Message::NoValue && KindOfPlot(plot).layer == PlotLayer::Data &&
+         Encloses(Child(plot, kAt), gErrorTerm);
+}
+
+// Leaves out what has lost its formula, unless nothing is left but a title.
+void ForEachPlotWithFormula(Term graph, const std::function<void(Term)>& sample) {
+  bool hasData = false;
+  Term missing = nullptr;
+  ForEachPlot(graph, [&](Term plot) {
+    const Message error = oCatchError([&] { sample(plot); });
+    if (HasLostItsFormula(plot, error)) {
+      missing = gErrorTerm;
+    } else {
+      RaiseIfError(error);
+      hasData |= KindOfPlot(plot).layer == PlotLayer::Data && !Is(plot, Kind::TagPlot);
+    }
+  });
+  if (!missing) return;
+  if (!hasData) RaiseErrorAtTerm(Message::NoValue, missing);
+  ClearErrorTerm();
+}
+
 // Each gets its share of the progress bar.
 void ForEachPlotInTurn(Term graph, const std::function<void(Term, const PlotKind&)>& visit,
                        std::optional<PlotLayer> layer = {}) {
   double done = 0, total = 0;
   ForEachPlot(graph, [&](Term plot) { total += CountPlotItems(plot); });
-  ForEachPlot(graph, [&](Term plot) {
+  ForEachPlotWithFormula(graph, [&](Term plot) {
     const PlotKind& kind = KindOfPlot(plot);
     if (kind.layer != layer.value_or(kind.layer) || !ShouldContinuePlotting()) return;
     const double before = std::exchange(done, done + CountPlotItems(plot));
@@ -102,7 +128,7 @@ void SampleSurfaces(Term graph) {
   const ScopedSet computing(gComputingStatement, graph);
   const MemoSession session;
   PlotItemList undrawn;
-  ForEachPlot(graph, [&](Term plot) {
+  ForEachPlotWithFormula(graph, [&](Term plot) {
     if (Is(plot, Kind::SurfacePlot) || Is(plot, Kind::ContourPlot))
       KindOfPlot(plot).addItems(plot, undrawn);
   });

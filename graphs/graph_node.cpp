@@ -1,7 +1,9 @@
 #include "graphs/graph_node.h"
 
 #include <algorithm>
+#include <ranges>
 #include <string>
+#include <utility>
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
@@ -46,9 +48,24 @@ void ResolveNewBlocks(Term graph) {
   MarkDeclarationsChanged();
 }
 
-Term FirstGraphAmong(std::span<const Term> statements) {
-  const auto found = std::ranges::find_if(statements, IsGraphTerm);
-  return found == statements.end() ? nullptr : *found;
+// Within the smallest group or case that the line shares with one: the graph with the fewest lines
+// between them, and the upper of two.
+Term FindGraphNearTerm(Term term, const GraphTest& isMeant) {
+  for (Term line = EnclosingStatement(term); Parent(line); line = Parent(line)) {
+    const auto remoteness = [&](Term graph) {
+      const auto [above, below] = std::minmax({IndexInParent(line), IndexInParent(graph)});
+      int sharedLevel = kHiddenLevel;
+      for (int i = above + 1; i <= below; ++i)
+        sharedLevel = std::min<int>(sharedLevel, Node(Child(Parent(line), i)).level);
+      return std::pair(-sharedLevel, below - above);
+    };
+    auto graphs = BodyStatements(Parent(line)) | std::views::filter([&](Term statement) {
+                    return IsGraphTerm(statement) && isMeant(statement);
+                  });
+    const auto nearest = std::ranges::min_element(graphs, {}, remoteness);
+    if (nearest != graphs.end()) return *nearest;
+  }
+  return nullptr;
 }
 
 }  // namespace
@@ -144,16 +161,6 @@ Term EnclosingGraph(Term term) {
   return term;
 }
 
-Term FindGraphNearTerm(Term term) {
-  while (Parent(term) && !IsTheoryTerm(Parent(term))) term = Parent(term);
-  const Term container = Parent(term) ? Parent(term) : gCurrentNotebookRoot;
-  if (!container) return nullptr;
-  const std::span<const Term> body = BodyStatements(container);
-  const int before = Parent(term) ? IndexInParent(term) - FirstBodyStatementIndex(container) : 0;
-  const Term next = FirstGraphAmong(body.subspan(std::max(before, 0)));
-  return next ? next : FirstGraphAmong(body);
-}
-
 Term FindFirstGraph(Term theory) {
   for (const Term statement : BodyStatements(theory)) {
     if (IsGraphTerm(statement)) return statement;
@@ -163,10 +170,11 @@ Term FindFirstGraph(Term theory) {
   return nullptr;
 }
 
-Term FindSelectedGraph() {
-  for (const auto find : {EnclosingGraph, FindGraphNearTerm})
-    for (const SelectionEntry& entry : SelectedEntries())
-      if (const Term graph = find(entry.term)) return graph;
+Term FindSelectedGraph(const GraphTest& isMeant) {
+  for (const SelectionEntry& entry : SelectedEntries())
+    if (const Term graph = EnclosingGraph(entry.term)) return graph;
+  for (const SelectionEntry& entry : SelectedEntries())
+    if (const Term graph = FindGraphNearTerm(entry.term, isMeant)) return graph;
   return nullptr;
 }
 

@@ -72,10 +72,11 @@ void AddImplicitPlotBlocks(Term graph, Term equation, int number);
 
 // The term itself or its nearest ancestor that is a graph.
 Term EnclosingGraph(Term term);
-// In the container around the term: the next graph, else the first.
-Term FindGraphNearTerm(Term term);
 Term FindFirstGraph(Term theory);
-Term FindSelectedGraph();
+// One that is selected or holds what is; else, of those for which the test holds, the nearest.
+using GraphTest = std::function<bool(Term graph)>;
+Term FindSelectedGraph(const GraphTest& isMeant = IsGraphTerm);
+// The same, else the notebook's first.
 Term FindNearbyGraph();
 
 // In notebook order and through case theories, each with its container as the name context.

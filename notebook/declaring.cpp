@@ -292,6 +292,7 @@ void SetSelectionWorking(bool on) {
     if (IsAssumptionOrConclusion(statement) || Is(statement, Kind::Table))
       RecordUndoReplace(statement);
     MakeWorkingStatement(statement, on, true);
+    if (!on) SetStoppedBit(statement);
   }
   SetNotebookDirty();
   ResolvePendingNames();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <charconv>
 #include <sstream>
 
 #include "boxes/code/code.h"
@@ -692,6 +693,24 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   PasteFormula(std::move(formula), type);
 }
 
+// With a mark in 1.5e-07, where a typed e would be Euler's number.
+std::string WithExponentMarks(std::string_view math) {
+  std::string text;
+  while (!math.empty()) {
+    const bool begins = IsDigit(math[0]) &&
+                        (text.empty() || !std::isalnum(static_cast<unsigned char>(text.back())));
+    double value = 0;
+    const char* const end = begins
+                                ? std::from_chars(math.data(), math.data() + math.size(), value).ptr
+                                : math.data() + 1;
+    const std::string_view part = math.substr(0, end - math.data());
+    const bool hasExponent = begins && part.find_first_of("eE") != part.npos;
+    text += hasExponent ? FormatRealText(value, RealDigits::Full) : std::string(part);
+    math.remove_prefix(part.size());
+  }
+  return text;
+}
+
 }  // namespace
 
 void PasteClipboard(const std::function<void(int)>& type) {
@@ -714,10 +733,11 @@ std::string KeysOfClipboard() {
     return (key < 128 && std::isalnum(key)) || kSigns.find(key) != kSigns.npos;
   });
   if (!isTypeable) return {};
-  if (copied.empty() && ReadContinuation(math)) return std::string(math);
+  if (copied.empty() && ReadContinuation(math)) return WithExponentMarks(math);
   const OwnedTerm formula = FormulaIn(math);
   if (!formula) return {};
-  return IsAtomTerm(formula) ? std::string(math) : '(' + std::string(math) + ')';
+  const std::string keys = WithExponentMarks(math);
+  return IsAtomTerm(formula) ? keys : '(' + keys + ')';
 }
 
 void CutSelection(const std::function<void()>& remove) {

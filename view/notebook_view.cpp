@@ -145,6 +145,7 @@ void DoubleClickLeaf(Term leaf) {
 
 void PressTerm(FileView& view, const SelectionEntry& entry, BoxPoint pressed, bool isDoubleClick) {
   if (isDoubleClick && IsAtomTerm(entry.term)) return DoubleClickLeaf(entry.term);
+  if (isDoubleClick && gShiftDown) return;  // the first click has taken it in or out
   SelectAndDrag(view, entry, pressed);
 }
 

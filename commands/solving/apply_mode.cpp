@@ -45,6 +45,10 @@ struct OpenStep {
   OwnedTerm startBody;
   PathWords start;
   std::vector<PathWords> keys;
+  // Of "ln(" or "e^", as it was typed, and the key that puts it around the sides.
+  struct {
+    PathWords typed, key;
+  } function;
 
   PathWords words() const {
     PathWords all = start;
@@ -184,11 +188,39 @@ int TakeNameKey(StepWords& words) {
   return code;
 }
 
-void TypeKeys(StepWords keys) {
+bool AreOnBothSides(Term statement) {
+  const Term relation = StatementBody(statement);
+  if (!IsRelationTerm(relation) || SelectedEntries().size() != 2) return false;
+  const auto isLeft = [&](const SelectionEntry& entry) {
+    return Encloses(Child(relation, 0), entry.term);
+  };
+  return isLeft(SelectedEntries()[0]) != isLeft(SelectedEntries()[1]);
+}
+
+// Carets keep to their sides: Home and End lead to the ends of these, and a step over the sign, to
+// where the other one is, is refused.
+bool RunKey(Term statement, int code) {
+  const bool movesCarets = code >= Command::CaretLeft && code <= Command::CaretEnd;
+  const bool wereApart = movesCarets && AreOnBothSides(statement);
+  const std::vector<SelectionEntry> places(SelectedEntries().begin(), SelectedEntries().end());
+  RunCommandCode(code);
+  if (!wereApart || AreOnBothSides(statement)) return true;
+  const Term relation = StatementBody(statement);
+  const bool isHome = code == Command::CaretHome, isEnd = code == Command::CaretEnd;
+  ClearSelection();
+  for (const SelectionEntry& place : places) {
+    const Term side = Child(relation, Encloses(Child(relation, 0), place.term) ? 0 : 1);
+    const SelectionEntry kept = isHome ? FirstStop(side) : isEnd ? LastStop(side) : place;
+    AddToSelection(kept.term, kept.code);
+  }
+  return isHome || isEnd;
+}
+
+void TypeKeys(Term statement, StepWords keys) {
   EndTypingRun();
   while (!keys.empty() && keys.front() != Command::None) {
     const int key = TakeWord(keys);
-    RunCommandCode(key == kNameQuote ? TakeNameKey(keys) : key);
+    RunKey(statement, key == kNameQuote ? TakeNameKey(keys) : key);
   }
 }
 
@@ -241,7 +273,7 @@ OwnedTerm TypedOnUnknown(Term statement, Term startBody, StepWords words) {
   for (const int side : {0, 1}) SetChild(relation, side, NewUnknown());
   RelayoutTerm(relation);
   for (const Term side : Children(relation)) AddToSelection(side);
-  TypeKeys(keys);
+  TypeKeys(statement, keys);
   const Term typed = StatementBody(statement);
   return OwnedTerm(IsRelationTerm(typed) ? CopyTerm(Child(typed, 0)) : nullptr);
 }
@@ -284,6 +316,7 @@ bool IsFallingLine(Term f) {
 bool IsInequality(Term term) { return IsIsolatableRelation(term) && !Is(term, Kind::Equal); }
 
 Kind RelationOfUnknownImages(Term before, Term f) {
+  if (const auto likely = RelationBetweenImages(before, f, OpenSigns::Positive)) return *likely;
   const bool falls = formula::Attempt([&] { return IsFallingLine(f); }).value_or(false);
   return falls ? ReversedRelationKind(KindOf(before)) : KindOf(before);
 }
@@ -422,8 +455,15 @@ bool TakesPlaceOfSides(const OpenStep& step, int code) {
          IsRelationTerm(Parent(FirstSelectedTerm()));
 }
 
-// What is typed turns out to be another equation.
-bool IsNewRelation(int code) { return code == '=' || code == '<' || code == '>'; }
+bool IsRelationSign(int code) { return code == '=' || code == '<' || code == '>'; }
+
+// What has taken the place of both sides may become another equation, and so may what begins with
+// "ln(", but x + 1 - 5 = 3 - 5 is one.
+bool MayBecomeRelation(const OpenStep& step) {
+  const Term typed = StatementBody(step.statement);
+  return (!step.keys.empty() && step.keys.front() == step.function.key) ||
+         !AreOnBothSides(step.statement) || TermsEqual(Child(typed, 0), Child(typed, 1));
+}
 
 bool OnlyMoves(const PathWords& key) { return key.empty() || IsSelectionCommand(key.front()); }
 
@@ -464,63 +504,65 @@ void TypeAgain(const OpenStep& step) {
   SetChild(step.statement, 0, CopyTerm(step.startBody));
   TermChanged(StatementBody(step.statement));
   const PathWords words = step.words();
-  TypeKeys(SelectStart(step.statement, words));
+  TypeKeys(step.statement, SelectStart(step.statement, words));
 }
 
-// "ln(" is the logarithm of both sides, which the letters had replaced.
-bool IsFunctionOfSides(const OpenStep& step, int code) {
-  const auto isFunction = [](const SelectionEntry& entry) {
-    const bool isName = Is(entry.term, Kind::Name) || Is(entry.term, Kind::DeclaredName);
-    return isName && IsRelationTerm(Parent(entry.term)) &&
-           (IsMeantAsFunction(entry.term) || TemplateOfWord(entry.term));
+// The log_2 or sin^2 at whose end something has been typed.
+Term WholeFunction(Term typed) {
+  const auto isLast = [](Term term) {
+    const Term around = Parent(term);
+    return IndexInParent(term) == 1 && (Is(around, Kind::Subscript) || Is(around, Kind::Power));
   };
-  return code == '(' && SelectedEntries().size() == 2 &&
+  while (isLast(typed)) typed = Parent(typed);
+  return typed;
+}
+
+// "ln(" is the logarithm of both sides, and "e^" has them as its exponent. What was typed before
+// the sign had replaced them.
+bool IsFunctionOfSides(const OpenStep& step, int code) {
+  const auto isFunction = [=](const SelectionEntry& entry) {
+    const Term typed = code == '^' ? entry.term : WholeFunction(entry.term);
+    const Term name = BaseName(Is(typed, Kind::Power) ? Child(typed, 0) : typed);
+    const bool isName = Is(name, Kind::Name) || Is(name, Kind::DeclaredName);
+    const bool isFunctionName = isName && (IsMeantAsFunction(name) || TemplateOfWord(name));
+    return IsRelationTerm(Parent(typed)) &&
+           (code == '^' ? IsAtomTerm(typed) && !isFunctionName : isFunctionName);
+  };
+  return (code == '(' || code == '^') && !step.keys.empty() && SelectedEntries().size() == 2 &&
          std::ranges::all_of(SelectedEntries(), isFunction) &&
          std::ranges::all_of(step.keys, [](const PathWords& key) {
-           return key.size() == 1 && key[0] < 128 && std::isalpha(key[0]);
+           return key.size() == 1 && key[0] < 128 && std::isgraph(key[0]);
          });
 }
 
-// (side), and then the letters before the bracket. "sqrt(" and "abs(" are templates.
-void PutFunctionBeforeSides(OpenStep& step) {
-  if (const std::optional<int> code = TemplateOfWord(FirstSelectedTerm())) {
-    step.keys = {{*code}};
-    return TypeAgain(step);
-  }
-  const std::vector<PathWords> letters =
-      std::exchange(step.keys, {{'('}, {Command::SelectOut}, {Command::CaretLeft}});
-  step.keys.insert(step.keys.end(), letters.begin(), letters.end());
-  for (const int code : {Command::SelectOut, Command::SelectOut, Command::CaretRight})
-    step.keys.push_back({code});
+// (side), and then what was typed before the sign. "sqrt(" and "abs(" are templates.
+void PutFunctionBeforeSides(OpenStep& step, int sign) {
+  PathWords typed;
+  for (const PathWords& key : step.keys) typed.push_back(key[0]);
+  PathWords key{'(', Command::SelectOut, Command::CaretLeft};
+  if (sign == '^') key.push_back(sign);
+  key.insert(key.end(), typed.begin(), typed.end());
+  const Term last = FirstSelectedTerm();
+  for (Term term = last; !IsRelationTerm(term); term = Parent(term))
+    key.push_back(Command::SelectOut);
+  key.insert(key.end(), {Command::SelectOut, Command::CaretRight});
+  if (const std::optional<int> code = TemplateOfWord(last)) key = {*code};
+  typed.push_back(sign);
+  step.function = {std::move(typed), key};
+  step.keys = {std::move(key)};
   TypeAgain(step);
+}
+
+// The bracket of "e^(" or "ln()", which stands around the sides already.
+bool IsBracketOfFunction(const OpenStep& step, int code) {
+  return step.keys.size() == 1 && step.keys[0] == step.function.key &&
+         (code == ')' || (code == '(' && step.function.typed.back() == '^'));
 }
 
 void TakeBackLastKey(OpenStep& step) {
   while (!step.keys.empty() && OnlyMoves(step.keys.back())) step.keys.pop_back();
   if (!step.keys.empty()) step.keys.pop_back();
   TypeAgain(step);
-}
-
-// ---- Both sides
-
-bool AreOnBothSides(Term statement) {
-  const Term relation = StatementBody(statement);
-  if (!IsRelationTerm(relation) || SelectedEntries().size() != 2) return false;
-  const auto isLeft = [&](const SelectionEntry& entry) {
-    return Encloses(Child(relation, 0), entry.term);
-  };
-  return isLeft(SelectedEntries()[0]) != isLeft(SelectedEntries()[1]);
-}
-
-// A step too far would take the one place over the sign, to where the other one is.
-void MoveOnBothSides(Term statement, const std::function<void()>& move) {
-  const bool wereApart = AreOnBothSides(statement);
-  const std::vector<SelectionEntry> places(SelectedEntries().begin(), SelectedEntries().end());
-  move();
-  if (!wereApart || SelectedEntries().size() != 2 || AreOnBothSides(statement)) return;
-  ClearSelection();
-  for (const SelectionEntry& place : places) AddToSelection(place.term, place.code);
-  gNotebookCalls.beep();
 }
 
 // ---- After Undo
@@ -697,21 +739,29 @@ bool ApplyModeKeyHook(int code) {
     if (keys.empty()) gNotebookCalls.beep();
     // A pasted -5 is taken from both sides, as a typed one is.
     if (keys.starts_with("(-") && !IsInMidTyping(*step)) keys = keys.substr(1, keys.size() - 2);
-    for (const char key : keys)
-      if (!ApplyModeKeyHook(key)) RunCommandCode(key);
+    for (const char key : keys) {
+      const int meant = key == kExponentMark ? int{Command::ExponentMark} : key;
+      if (!ApplyModeKeyHook(meant)) RunCommandCode(meant);
+    }
     return true;
   }
-  if (IsFunctionOfSides(*step, code)) {
-    PutFunctionBeforeSides(*step);
-  } else if (IsNewRelation(code)) {
+  if (IsBracketOfFunction(*step, code)) {
+    step->function.typed.push_back(code);
+  } else if (IsFunctionOfSides(*step, code)) {
+    PutFunctionBeforeSides(*step, code);
+  } else if (IsRelationSign(code) && !MayBecomeRelation(*step)) {
+    gNotebookCalls.beep();
+  } else if (IsRelationSign(code)) {
     PathWords typed;
-    for (const PathWords& key : std::exchange(step->keys, {}))
-      typed.insert(typed.end(), key.begin(), key.end());
+    for (const PathWords& key : std::exchange(step->keys, {})) {
+      const PathWords& asTyped = key == step->function.key ? step->function.typed : key;
+      typed.insert(typed.end(), asTyped.begin(), asTyped.end());
+    }
     if (!typed.empty()) TypeAgain(*step);
     EndApplyMode();
     ClearSelection();
     AddToSelection(StatementBody(step->statement));
-    TypeKeys(typed);
+    TypeKeys(step->statement, typed);
     return false;
   } else if (code == Command::DeleteBack) {
     TakeBackLastKey(*step);
@@ -720,10 +770,10 @@ bool ApplyModeKeyHook(int code) {
     if (IsResumed(*step) && Command::Types(code)) ResetUndoList();
     PathWords key;
     for (const int meant : MeantCodes(*step, code)) {
-      if (IsSelectionCommand(meant))
-        MoveOnBothSides(step->statement, [=] { RunCommandCode(meant); });
-      else
-        RunCommandCode(meant);
+      if (!RunKey(step->statement, meant)) {
+        gNotebookCalls.beep();
+        continue;
+      }
       const PathWords words = WordsOfKey(meant);
       key.insert(key.end(), words.begin(), words.end());
     }
@@ -740,7 +790,7 @@ bool ApplyModeKeyHook(int code) {
 
 void ReapplyApply(Term conclusion, StepWords words) {
   const OwnedTerm startBody(CopyTerm(StatementBody(conclusion)));
-  TypeKeys(SelectStart(conclusion, words));
+  TypeKeys(conclusion, SelectStart(conclusion, words));
   ClearSelection();
   const Typed how = SettleDirection(conclusion, startBody, words);
   if (how != Typed::Unknown && IsInequality(startBody)) RequireBalance(conclusion, startBody, how);

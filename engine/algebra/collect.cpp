@@ -20,6 +20,8 @@ constexpr int kMaxWrittenPower = 19;
 
 enum class End { Left, Right };
 
+bool IsOperator(Term factor) { return TermClass(factor) > NameClass::Matrix; }
+
 // The factor at a distance from one end of a summand; null when there is none, or when it would
 // have to leave an operator that acts on it.
 Term EndFactorOfTerm(Term summand, End end, int distance) {
@@ -28,9 +30,33 @@ Term EndFactorOfTerm(Term summand, End end, int distance) {
   if (distance >= ChildCount(summand)) return nullptr;
   if (end == End::Left) return Child(summand, distance);
   const int index = ChildCount(summand) - 1 - distance;
-  const auto isOperator = [](Term factor) { return TermClass(factor) > NameClass::Matrix; };
-  return std::ranges::any_of(Children(summand).first(index), isOperator) ? nullptr
+  return std::ranges::any_of(Children(summand).first(index), IsOperator) ? nullptr
                                                                          : Child(summand, index);
+}
+
+// The dy/dx of x dy/dx; none without an operator.
+std::span<const Term> OperationAtEnd(Term summand) {
+  summand = WithoutSign(summand);
+  if (!Is(summand, Kind::Product)) return {};
+  const auto factors = Children(summand);
+  return factors.subspan(std::ranges::find_if(factors, IsOperator) - factors.begin());
+}
+
+// a dy/dx + b dy/dx -> a + b, and dy/dx
+Terms TakeCommonOperation(Term sum) {
+  Terms common;
+  for (Term factor : OperationAtEnd(Child(sum, 0))) common.push_back(Copy(factor));
+  const auto endsInIt = [&](Term summand) {
+    return std::ranges::equal(OperationAtEnd(summand), common, TermsEqual);
+  };
+  if (common.empty() || !std::ranges::all_of(Children(sum), endsInIt)) return {};
+  for (Term summand : Children(sum)) {
+    const Term product = WithoutSign(summand);
+    const int count = ChildCount(product) - static_cast<int>(common.size());
+    RemoveChildRange(product, count, ChildCount(product));
+    if (count == 0) AppendChild(product, NewOneTerm());
+  }
+  return common;
 }
 
 // The factors with which all summands begin or end, in their order; a 1 is left for each.
@@ -57,7 +83,8 @@ OwnedTerm CollectSum(OwnedTerm sum) {
   FindMainVariable(sum);
   auto [common, rest] = ExtractCommonFactors(sum.release());
   Terms factors = TakeCommonEndFactors(rest, End::Left);
-  Terms trailing = TakeCommonEndFactors(rest, End::Right);
+  Terms trailing = TakeCommonOperation(rest);
+  if (trailing.empty()) trailing = TakeCommonEndFactors(rest, End::Right);
   factors.push_back(Own(Polynomial::of(rest.release()).descendingSum()));
   Append(factors, std::move(trailing));
 

@@ -49,6 +49,7 @@ Term CandidateInSummand(Term summand) {
   if (!Is(summand, Kind::Product)) return AsCandidate(summand);
   for (int i = PlainFactorCount(summand) - 1; i >= 0; --i) {
     Term factor = Child(summand, i);
+    if (Is(factor, Kind::Quotient)) factor = Child(factor, 0);  // g (t^2/2)
     if (Term found = IsNumericLiteral(factor) ? nullptr : AsCandidate(factor)) return found;
   }
   return nullptr;

@@ -17,6 +17,7 @@
 #include "engine/numeric/functions/elementary.h"
 #include "engine/numeric/rounding.h"
 #include "engine/terms/decimal.h"
+#include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 
 using namespace formula;
@@ -232,9 +233,16 @@ OwnedTerm SimplifyNegativeExponent(OwnedTerm& base, OwnedTerm& e) {
   return Int(1) / Pow(std::move(base), Take(e, 0));
 }
 
+// b^log_b(u) -> u
+OwnedTerm SimplifyPowerOfLogarithm(OwnedTerm& base, OwnedTerm& e) {
+  const bool cancels = Is(e, Kind::Application) && IsLogarithmTo(base, Child(e, 0));
+  return cancels ? Take(e, 1) : OwnedTerm();
+}
+
 constexpr OwnedTerm (*kPowerRules[])(OwnedTerm&, OwnedTerm&) = {
     SimplifyNegatedBasePower, SimplifyImaginaryUnitPower, SimplifyNumericBasePower,
-    SimplifyNumericExponent,  SimplifyVanishingPower,     SimplifyNegativeExponent};
+    SimplifyNumericExponent,  SimplifyVanishingPower,     SimplifyNegativeExponent,
+    SimplifyPowerOfLogarithm};
 
 // ---- Roots
 
@@ -263,6 +271,14 @@ OwnedTerm ReciprocalInRootForm(OwnedTerm x, OwnedTerm s, RootBuilder root) {
 }
 
 }  // namespace
+
+bool IsLogarithmTo(Term base, Term f) {
+  if (Is(f, Kind::Subscript))
+    return IsLogarithm(PredefinedNumberOfFunction(f)) && TermsEqual(Child(f, 1), base);
+  return Is(f, Predefined::Ln)
+             ? Is(base, Predefined::E)
+             : Is(f, Predefined::Log) && IsIntegerTerm(base) && TermToInteger(base) == 10;
+}
 
 OwnedTerm SimplifyPower(OwnedTerm power) {
   MakeExponentWhole(power);

@@ -4,6 +4,8 @@
 #include "engine/terms/owned.h"
 
 OwnedTerm SimplifyPower(OwnedTerm power);
+// Of ln to e, log to 10 and log_b to b.
+bool IsLogarithmTo(Term base, Term f);
 // Of a square root or an n-th root.
 OwnedTerm SimplifyRoot(OwnedTerm root);
 

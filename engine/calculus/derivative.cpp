@@ -300,10 +300,7 @@ OwnedTerm DifferentiateIndexedProduct(Term d, OwnedTerm u) {
                DUnder(u, d, Copy(f)) / Copy(f));
 }
 
-OwnedTerm DifferentiateRelation(Term d, OwnedTerm u) {
-  ReportErrorAtTerm(Message::CannotDifferentiate, u);
-  return Deferred(d, std::move(u));
-}
+OwnedTerm RefuseRelation(Term, OwnedTerm u) { RaiseErrorAtTerm(Message::CannotDifferentiate, u); }
 
 constexpr auto kDerivativeKindTable = KindTable<DerivativeRule>(Deferred)
                                           .with({Kind::Sum, Kind::Negation}, DifferentiateChildren)
@@ -323,7 +320,7 @@ constexpr auto kDerivativeKindTable = KindTable<DerivativeRule>(Deferred)
                                           .with(kNumberKinds, Zero)
                                           .with(Kind::Summation, Zero)
                                           .with(Kind::Placeholder, Itself)
-                                          .with(kRelationKinds, DifferentiateRelation);
+                                          .with(kRelationKinds, RefuseRelation);
 
 }  // namespace
 

@@ -177,7 +177,7 @@ OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(Own
 }
 
 bool HasParameters(Term f, Term x) {
-  return Occurs(x, f) && !Contains(f, IsOperator) && HasMovingNames(f, x);
+  return Occurs(x, f) && !Contains(f, IsOperator) && !IsLeftUndefined(f, x) && HasMovingNames(f, x);
 }
 
 OwnedTerm WithParametersStill(OwnedTerm f, Term x,

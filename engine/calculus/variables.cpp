@@ -170,6 +170,11 @@ bool Occurs(Term part, Term term) {
                              [&](Term child) { return Occurs(part, child); });
 }
 
+bool SpeaksOf(Term term, Term name) {
+  return TermsEqual(term, name) || (FindVarRecord(term) && IsDefinedThrough(term, name)) ||
+         std::ranges::any_of(Children(term), [&](Term part) { return SpeaksOf(part, name); });
+}
+
 bool RunsUpTo(Term x, Term term, KindSet operators) {
   const auto occurs = [&](Term bound) { return Occurs(x, bound); };
   const auto runs = [&](Term child) { return RunsUpTo(x, child, operators); };

@@ -16,6 +16,8 @@ bool IsElement(Term name);
 
 // Whether the part is written anywhere in the term. The x of x_0 is not, unless x is a list.
 bool Occurs(Term part, Term term);
+// Whether the name is written in the term, or behind a name there: w in y, with y = 7 x + w.
+bool SpeaksOf(Term term, Term name);
 
 // Whether a bound of such an operator hangs on x: of sums, products or integrals from 1 to x.
 bool RunsUpTo(Term x, Term term, KindSet operators);

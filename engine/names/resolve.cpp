@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "engine/algebra/formula.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/name_use.h"
 #include "engine/names/names.h"
@@ -211,9 +212,18 @@ bool IsNameOrIndexed(Term factor) {
   return kind == Kind::Name || kind == Kind::DeclaredName || kind == Kind::Wildcard;
 }
 
+// Whether it acts on what follows. A name that is new to the page has the class of an operator,
+// too.
+bool ActsOnNext(Term factor) {
+  if (TermClass(factor) <= NameClass::Matrix || Is(factor, Kind::Name)) return false;
+  return IsAtomTerm(factor) || IsOperatorFactor(factor) ||
+         std::ranges::any_of(Children(factor), ActsOnNext);
+}
+
 // The x of sin 2x, and the x^2, x/T and (x - t) of sin 2 pi x^2, sin 2 pi x/T and sin 2 pi (x - t).
 bool GoesOnWithAngle(Term factor, Term before) {
-  if (!factor || IsNumberTerm(factor) || TermClass(factor) > NameClass::Matrix) return false;
+  if (!factor || IsNumberTerm(factor) || ActsOnNext(factor)) return false;
+  if (HasUndeclaredFunction(factor)) return true;  // w(t - 1)
   if (Is(factor, Kind::Power) || Is(factor, Kind::Quotient))
     return GoesOnWithAngle(Child(factor, 0), before) && !Is(Child(factor, 0), Predefined::E);
   if (Is(factor, Kind::Parentheses) || Is(factor, Kind::Sum))
@@ -239,21 +249,34 @@ void CompleteAngle(Term product, int index) {
   SetChild(product, index, angle);
 }
 
-// Takes the cos(x) out of sin (x/cos(x)) and the x out of ln (x/x), where the bar was typed behind
-// sin x and ln x; null when there is none.
-Term TakeDivisorOfCall(Term product, int index) {
-  const Term argument = Child(product, index);
-  const Term last = Is(argument, Kind::Product) ? LastChild(argument) : argument;
-  if (!Is(last, Kind::Quotient)) return nullptr;
-  const Term above = Child(last, 0), below = Child(last, 1);
+// The bar of sin (x/cos(x)) and ln (x/x), which was typed behind sin x and ln x. But
+// ln (x/x_0) is what it says.
+bool DividesCall(Term quotient) {
+  const Term above = Child(quotient, 0), below = Child(quotient, 1);
   bool isOfCall = Is(above, Predefined::Degree);
   WalkTermTree(below, [&](Term part) {
-    isOfCall |= Is(part, Kind::Application) || (IsNameOrIndexed(above) && TermsEqual(part, above));
+    isOfCall |= Is(part, Kind::Application) || (IsNameOrIndexed(above) && TermsEqual(part, above) &&
+                                                !Is(Parent(part), Kind::Subscript));
   });
-  if (!isOfCall) return nullptr;
-  const Term divisor = DetachChild(last, 1);
-  ReplaceTermInParent(last, DetachChild(last, 0));
-  return divisor;
+  return isOfCall;
+}
+
+// Takes that bar and all later ones out of the argument, such as both of ln (x/x/2). The place
+// above the first is left empty. Null when there is none.
+Term TakeBarsOfCall(Term product, int index) {
+  const Term argument = Child(product, index);
+  const Term last = Is(argument, Kind::Product) ? LastChild(argument) : argument;
+  Term first = nullptr;
+  for (Term bar = last; Is(bar, Kind::Quotient); bar = Child(bar, 0))
+    if (DividesCall(bar)) first = bar;
+  return first ? SwapIntoParent(last, DetachChild(first, 0)) : nullptr;
+}
+
+Term PutAboveBars(Term bars, Term call) {
+  Term first = bars;
+  while (Child(first, 0)) first = Child(first, 0);
+  SetChild(first, 0, call);
+  return bars;
 }
 
 // Puts the operation in place of two neighbours, which are gone already.
@@ -295,7 +318,7 @@ Term WalkProduct(Term product) {
     if (TakesAngle(function)) CompleteAngle(product, i + 1);
     const bool isBelowBar = function != factor && Is(factor, Kind::Quotient);
     const bool mayLeave = !isBelowBar && isOpen(Child(product, i + 1));
-    const Term divisor = mayLeave ? TakeDivisorOfCall(product, i + 1) : nullptr;
+    const Term bars = mayLeave ? TakeBarsOfCall(product, i + 1) : nullptr;
     const Term argument = DetachChild(product, i + 1);
     DetachChild(product, i);
     Term call = factor;
@@ -306,7 +329,7 @@ Term WalkProduct(Term product) {
       const int index = IndexInParent(function);
       SetChild(around, index, MakeFunctionReference(DetachChild(around, index), argument));
     }
-    JoinFactors(product, i, divisor ? NewBinaryTerm(Kind::Quotient, call, divisor) : call);
+    JoinFactors(product, i, bars ? PutAboveBars(bars, call) : call);
   }
   return product;
 }

@@ -357,8 +357,9 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
 }
 
 bool MayDefine(Term statement, Term name) {
-  return !HasFailed(statement) && !FollowsComputation(statement) && !OnlyTellsValue(statement) &&
-         !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
+  return !IsStopped(statement) && !HasFailed(statement) && !FollowsComputation(statement) &&
+         !OnlyTellsValue(statement) && !IsRewrittenByComputation(statement, name) &&
+         !IsOneOfSeveralSolutions(statement, name);
 }
 
 // Binds the statement, unless it has an error, is one solution of several, or makes the name's

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/algebra/rule_conditions.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/steps/isolate_rules.h"
@@ -23,12 +24,28 @@ Kind OrEqual(Kind relation) {
 
 bool IsKnown(int sign) { return sign == Sign::Positive || sign == Sign::Negative; }
 
+// 1/0 is infinite, and so belongs to the positive ones.
+int SignsBelowBar(int signs) { return signs & Sign::Negative ? signs : int{Sign::Positive}; }
+
 // Of u^n, where u has one of the signs.
 int SlopeOfPower(int signs, Term exponent) {
   const int n = ConstantValueOf(exponent) ? SignOfReal(exponent) : int{Sign::Unknown};
+  if (n == Sign::Negative) signs = SignsBelowBar(signs);
   if (!IsKnown(n) || (n == Sign::Negative && !IsKnown(signs))) return Sign::Unknown;
   if (!(signs & Sign::Negative) || ParityOf(exponent) == Parity::Odd) return n;
   return signs & Sign::Positive ? int{Sign::Unknown} : OppositeSign(n);
+}
+
+int SignOf(Slope slope) {
+  return slope == Slope::Rising    ? Sign::Positive
+         : slope == Slope::Falling ? Sign::Negative
+                                   : Sign::Unknown;
+}
+
+Slope SlopeOfFunction(Term f) {
+  const Predefined function = PredefinedNumberOfFunction(f);
+  return Is(f, Kind::Subscript) && IsLogarithm(function) ? SlopeForBase(Child(f, 1))
+                                                         : SlopeOf(PredefinedNumberOfTerm(f));
 }
 
 // Of the operator around u, where u has one of the signs.
@@ -47,8 +64,13 @@ int SlopeAround(Term u, int signs) {
     }
     case Kind::Quotient:
       if (index == 0) return SignOfReal(Child(operation, 1)) & ~Sign::Zero;
-      return IsKnown(signs) ? OppositeSign(SignOfReal(Child(operation, 0))) : int{Sign::Unknown};
-    case Kind::Power: return index == 0 ? SlopeOfPower(signs, Child(operation, 1)) : Sign::Unknown;
+      return IsKnown(SignsBelowBar(signs)) ? OppositeSign(SignOfReal(Child(operation, 0)))
+                                           : int{Sign::Unknown};
+    case Kind::Power:
+      return index == 0 ? SlopeOfPower(signs, Child(operation, 1))
+                        : SignOf(SlopeForBase(Child(operation, 0)));
+    case Kind::Application:
+      return index == 1 ? SignOf(SlopeOfFunction(Child(operation, 0))) : int{Sign::Unknown};
     default: return Sign::Unknown;
   }
 }
@@ -122,12 +144,17 @@ Term FindUnknown(Term f) {
 }
 
 // What a and b can be, where a is the lesser.
-int SignsBetween(Term a, Term b, bool mayBeEqual) {
+int SignsBetween(Term a, Term b, bool mayBeEqual, OpenSigns open) {
   const int equal = mayBeEqual ? Sign::Zero : 0;
   int lesser = SignOfReal(a), greater = SignOfReal(b);
   if (!(lesser & Sign::Negative)) greater &= Sign::Positive | (lesser & equal);
   if (!(greater & Sign::Positive)) lesser &= Sign::Negative | (greater & equal);
-  return lesser | greater;
+  const auto settled = [=](Term side, int signs) {
+    const bool isOpen = (signs & Sign::Positive) && (signs & Sign::Negative);
+    return isOpen && open == OpenSigns::Positive && CountsAsPositive(side) ? int{Sign::Positive}
+                                                                           : signs;
+  };
+  return settled(a, lesser) | settled(b, greater);
 }
 
 std::optional<bool> HoldsForValues(Term relation) {
@@ -141,7 +168,7 @@ std::optional<bool> HoldsForValues(Term relation) {
 
 }  // namespace
 
-std::optional<Kind> RelationBetweenImages(Term relation, Term f) {
+std::optional<Kind> RelationBetweenImages(Term relation, Term f, OpenSigns open) {
   const RelationSides s(relation);
   // What has taken the place of both sides is the same.
   if (!Contains(f, [](Term part) { return Is(part, Kind::Wildcard); })) return OrEqual(s.kind);
@@ -156,8 +183,8 @@ std::optional<Kind> RelationBetweenImages(Term relation, Term f) {
     const auto valueAt = [&](Term side) {
       return Own(SubstituteSubterm(CopyTerm(u), unknown, side));
     };
-    const int slope =
-        SlopeAround(u, SignsBetween(valueAt(lesser), valueAt(greater), kind == OrEqual(kind)));
+    const int slope = SlopeAround(
+        u, SignsBetween(valueAt(lesser), valueAt(greater), kind == OrEqual(kind), open));
     const bool rises = slope & Sign::Positive, falls = slope & Sign::Negative;
     if (slope == 0 || (rises && falls)) return std::nullopt;
     if (slope & Sign::Zero) kind = OrEqual(kind);

@@ -7,8 +7,11 @@
 #include "engine/terms/term.h"
 
 // The relation between f(a) and f(b) that follows from the given one between a and b; nothing when
-// none is known to. A wildcard in `f` stands for the argument.
-std::optional<Kind> RelationBetweenImages(Term relation, Term f);
+// none is known to. A wildcard in `f` stands for the argument. Names whose sign nothing tells may
+// count as positive, as they do under roots.
+enum class OpenSigns { Unknown, Positive };
+std::optional<Kind> RelationBetweenImages(Term relation, Term f,
+                                          OpenSigns open = OpenSigns::Unknown);
 
 // The inequalities by which that goes: what the notebook says of the names in a term.
 void CollectBounds(Term term, std::vector<Term>& found);

@@ -120,12 +120,6 @@ OwnedTerm BuildByPartsResult(Term integral, Parts parts, Term x) {
 
 // ---- By substitution
 
-// Whether the name is written in the term, or behind a name there: w in y, with y = 7 x + w.
-bool SpeaksOf(Term term, Term name) {
-  return TermsEqual(term, name) || (FindVarRecord(term) && IsDefinedThrough(term, name)) ||
-         std::ranges::any_of(Children(term), [&](Term part) { return SpeaksOf(part, name); });
-}
-
 // A name that has a value, or is of another class, cannot be integrated by.
 OwnedTerm ChooseSubstitutionName(Term integral) {
   for (std::string_view text : kSubstitutionNames) {

@@ -6,6 +6,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
+#include "engine/algebra/like_terms.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
@@ -98,6 +99,28 @@ std::optional<IsolateSelection> AnalyseBothSides(Term x, Term sameX) {
   return IsolateSelection{IsolateForm::Quadratic, {Child(relation, 0)}, x, /*takesBothSides=*/true};
 }
 
+// The d/dx of a selected dy/dx, or one that is selected alone; else null.
+Term DerivativeIn(SelectedPart part) {
+  const auto [term, code] = part;
+  const bool isRange = Is(term, Kind::Product) && IsPackedCode(code);
+  if (isRange && EndOfRangeCode(code) != ChildCount(term)) return nullptr;
+  Term first = isRange                   ? ChildOrNull(term, FirstOfRangeCode(code))
+               : Is(term, Kind::Product) ? ChildOrNull(term, 0)
+                                         : term;
+  return first && AwaitsOperand(first) && FactorsFrom(first).size() > 1 ? first : nullptr;
+}
+
+// x dy/dx + 2 y dy/dx = 3
+std::optional<IsolateSelection> AnalyseDerivatives(SelectedPart first, SelectedPart second) {
+  Term derivative = DerivativeIn(first), same = DerivativeIn(second);
+  Term relation = derivative ? FindRelationAbove(derivative) : nullptr;
+  if (!relation || !same || FindRelationAbove(same) != relation ||
+      !std::ranges::equal(FactorsFrom(derivative), FactorsFrom(same), TermsEqual))
+    return std::nullopt;
+  return IsolateSelection{
+      IsolateForm::Quadratic, {Child(relation, 0)}, derivative, /*takesBothSides=*/true};
+}
+
 std::optional<IsolateSelection> AnalyseQuadratic(Term squared, Term linear) {
   // A drag over the small x of x^2 easily takes the exponent along.
   if (Is(linear, Kind::Power) && TermsEqual(Child(linear, 0), squared)) linear = Child(linear, 0);
@@ -173,6 +196,7 @@ std::optional<IsolateSelection> AnalyseIsolateSelection(std::span<const Selected
     return IsolateSelection{IsolateForm::Absolute, {Parent(first)}};
   if (parts.size() == 1) return IsolateSelection{IsolateForm::Single, parts[0]};
   if (parts.size() > 2 || !IsPartOfFormula(parts[1].term)) return std::nullopt;
+  if (DerivativeIn(parts[1])) return AnalyseDerivatives(parts[0], parts[1]);
   return AnalyseQuadratic(first, WholePart(parts[1].term));
 }
 
@@ -206,8 +230,13 @@ IsolateRun::IsolateRun(const IsolateSelection& selection, IsolateGoal goal)
     MultiplyByDivisors(start_, selection.variable);
     ChangeChildren(start_, Expanded);
   }
-  const std::vector<Term> selected = SelectedTerms({PartAt(start_, path), code});
+  std::vector<Term> selected = SelectedTerms({PartAt(start_, path), code});
   if (selected.empty()) RaiseErrorAtTerm(Message::OnlyCaretSelected, anchor);
+  // What a d/dx acts on belongs to it.
+  if (goal == IsolateGoal::Isolate && selected.size() == 1 && AwaitsOperand(selected.front())) {
+    const std::span<const Term> derivative = FactorsFrom(selected.front());
+    selected.assign(derivative.begin(), derivative.end());
+  }
   target_ = GroupTerms(selected);
   exchanged_ = path.front() == 1;
   if (exchanged_) ExchangeRelationSides(start_);

@@ -12,8 +12,6 @@ using namespace formula;
 
 namespace {
 
-enum class Slope { Rising, Falling, Unknown };
-
 std::optional<double> RealConstantOf(Term term) {
   const auto value = ConstantValueOf(term);
   return value && value->im == 0 && std::isfinite(value->re) ? std::optional(value->re)
@@ -182,12 +180,6 @@ IsolateCases IsolateBase(const RelationSides& s) {
 
 // ---- Exponents and logarithms
 
-// Of b^u, and of the logarithm to the base b.
-Slope SlopeForBase(Term base) {
-  const double b = RealConstantOf(base).value_or(0);
-  return b > 1 ? Slope::Rising : b > 0 && b < 1 ? Slope::Falling : Slope::Unknown;
-}
-
 bool IsDegenerateBase(Term base) {
   const auto b = RealConstantOf(base);
   return b == 0 || b == 1;
@@ -226,15 +218,6 @@ IsolateCases IsolateLogarithmArgument(const RelationSides& s, Term base) {
 }
 
 // ---- Predefined functions
-
-Slope SlopeOf(Predefined function) {
-  using enum Predefined;
-  constexpr Predefined kRising[] = {Exp,    Ln,     Log,     Sinh,    Tanh,
-                                    Arcsin, Arctan, Arcsinh, Arccosh, Arctanh};
-  constexpr Predefined kFalling[] = {Arccos, Arccot, Arcsech};
-  if (std::ranges::count(kRising, function) > 0) return Slope::Rising;
-  return std::ranges::count(kFalling, function) > 0 ? Slope::Falling : Slope::Unknown;
-}
 
 bool HasEveryRealValue(Predefined function) {
   using enum Predefined;
@@ -295,6 +278,20 @@ OwnedTerm InBranchOf(Term u, OwnedTerm principal, const RelationSides& s) {
 }
 
 }  // namespace
+
+Slope SlopeForBase(Term base) {
+  const double b = RealConstantOf(base).value_or(0);
+  return b > 1 ? Slope::Rising : b > 0 && b < 1 ? Slope::Falling : Slope::Unknown;
+}
+
+Slope SlopeOf(Predefined function) {
+  using enum Predefined;
+  constexpr Predefined kRising[] = {Exp,    Ln,     Log,     Sinh,    Tanh,
+                                    Arcsin, Arctan, Arcsinh, Arccosh, Arctanh};
+  constexpr Predefined kFalling[] = {Arccos, Arccot, Arcsech};
+  if (std::ranges::count(kRising, function) > 0) return Slope::Rising;
+  return std::ranges::count(kFalling, function) > 0 ? Slope::Falling : Slope::Unknown;
+}
 
 IsolateCases CasesByRange(const RelationSides& s, IsolateCases cases, IsolateCase above,
                           bool reachesZero) {

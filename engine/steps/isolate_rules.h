@@ -65,6 +65,12 @@ inline IsolateCase AsItStands(const RelationSides& sides) {
 IsolateCases CasesByRange(const RelationSides& sides, IsolateCases cases, IsolateCase above,
                           bool reachesZero);
 
+enum class Slope { Rising, Falling, Unknown };
+// Of b^u, and of the logarithm to the base b.
+Slope SlopeForBase(Term base);
+// Where it is real.
+Slope SlopeOf(Predefined function);
+
 IsolateCases IsolateSquareRootStep(const RelationSides& sides, int index);
 IsolateCases IsolateRootStep(const RelationSides& sides, int index);
 IsolateCases IsolatePowerStep(const RelationSides& sides, int index);

@@ -11,6 +11,7 @@
 #include "engine/numeric/rounding.h"
 #include "engine/numeric/value_stack.h"
 #include "engine/steps/isolate_rules.h"
+#include "engine/terms/match.h"
 #include "engine/terms/options.h"
 
 using namespace formula;
@@ -316,6 +317,41 @@ IsolateCases IsolateLinear(const RelationSides& s, Term x, Term b, Term rest) {
   return s.isEquation() ? OneCase(solved(false)) : CasesBySign(s, b, solved);
 }
 
+// a dy/dx -> a; null for what does not end in dy/dx
+OwnedTerm FactorOfDerivative(std::span<const Term> derivative, Term term) {
+  if (Is(term, Kind::Negation) || Is(term, Kind::Quotient)) {
+    OwnedTerm factor = FactorOfDerivative(derivative, Child(term, 0));
+    if (!factor) return factor;
+    OwnedTerm whole = Copy(term);
+    Put(whole, 0, std::move(factor));
+    return whole;
+  }
+  const int place = ChildCount(term) - static_cast<int>(derivative.size());
+  if (!Is(term, Kind::Product) || place < 0 || (place > 0 && HasOperatorUpTo(term, place - 1)) ||
+      !std::ranges::equal(Children(term).subspan(place), derivative, TermsEqual))
+    return {};
+  return place == 0 ? Int(1) : Own(CopyChildRange(term, 0, place));
+}
+
+// a dy/dx + b dy/dx + r = 0 -> dy/dx = -r/(a + b)
+IsolateCases IsolateDerivative(const RelationSides& s, std::span<const Term> derivative) {
+  Terms factors, rest;
+  for (OwnedTerm& summand : Operands(Kind::Sum, Expanded(Copy(s.side) - Copy(s.other)))) {
+    OwnedTerm factor = FactorOfDerivative(derivative, summand);
+    factor ? factors.push_back(std::move(factor)) : rest.push_back(std::move(summand));
+  }
+  const OwnedTerm factor = FullySimplified(Joined(Kind::Sum, std::move(factors)));
+  const OwnedTerm moved = Joined(Kind::Sum, std::move(rest));
+  bool remains = false;  // as in x (dy/dx)^2
+  for (const Term sum : {Term(factor), Term(moved)})
+    WalkTermTree(sum, [&](Term part) { remains |= bool(FactorOfDerivative(derivative, part)); });
+  if (remains) return {};
+  const int first = IndexInParent(derivative.front());
+  const OwnedTerm whole(
+      CopyChildRange(Parent(derivative.front()), first, first + std::ssize(derivative)));
+  return IsolateLinear(s, whole, factor, moved);
+}
+
 // A x + B x = c -> x = (A + B)^-1 c,  x A + x B = c -> x = c (A + B)^-1
 IsolateCases IsolateBesideMatrices(const RelationSides& s, Term x) {
   if (!s.isEquation()) return {};
@@ -374,10 +410,16 @@ IsolateCases IsolateStep(Term relation, int index) {
   return kIsolateKindTable[KindOf(sides.side)](sides, index);
 }
 
+std::span<const Term> FactorsFrom(Term factor) {
+  const auto from = Children(Parent(factor)).subspan(IndexInParent(factor));
+  return Is(Parent(factor), Kind::Product) ? from : from.first(1);
+}
+
 // a x^2 + b x + r = 0 -> x = (-b +- sqrt(b^2 - 4 a r)) / (2 a)
 // An inequality holds between these two places, or outside them.
 IsolateCases IsolateQuadraticStep(Term relation, Term x) {
   const RelationSides s(relation);
+  if (AwaitsOperand(x)) return IsolateDerivative(s, FactorsFrom(x));
   if (IsMatrixValued(s.side)) return IsolateBesideMatrices(s, x);
   const auto [rest, b, a] = CoefficientsOf(s, x);
   if (Occurs(x, FullySimplified(Copy(rest)))) return IsolateBesideMatrices(s, x);

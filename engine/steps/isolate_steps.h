@@ -29,7 +29,10 @@ void ExchangeRelationSides(Term relation);
 // Leaves that child of the left side standing alone.
 IsolateCases IsolateStep(Term relation, int index);
 
-// The sides are sums of a x^2, b x and what has no such power of x.
+// The factor and those after it in its product.
+std::span<const Term> FactorsFrom(Term factor);
+// The sides are sums of a x^2, b x and what has no such power of x. A d/dx that stands for x means
+// all of dy/dx, which has no power.
 IsolateCases IsolateQuadraticStep(Term relation, Term x);
 // The left side is |u|.
 IsolateCases IsolateAbsoluteStep(Term relation);

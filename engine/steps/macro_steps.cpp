@@ -633,6 +633,19 @@ bool HasPolynomialFactors(Term side, Term x, Rewriting rewritten) {
   return std::ranges::all_of(factors, IsPolynomialInMainVariable);
 }
 
+// Which of the names is meant where all have a value: x rather than the constant a, and t rather
+// than v in v t - g t^2/2.
+std::pair<bool, int> LikenessToUnknown(Term name, std::span<const Term> factors) {
+  int highestPower = 1;
+  for (Term factor : factors)
+    WalkTermTree(factor, [&](Term part) {
+      if (Is(part, Kind::Power) && TermsEqual(Child(part, 0), name) &&
+          IsIntegerTerm(Child(part, 1)))
+        highestPower = std::max(highestPower, TermToInteger(Child(part, 1)));
+    });
+  return {TermClass(name) == NameClass::Variable, highestPower};
+}
+
 // For which variable the factors may be solved, the best first.
 Terms VariablesToSolveFor(std::span<const Term> factors,
                           int definitionsLeft = kMostDefinitionsInARow) {
@@ -652,6 +665,13 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
       if (found.empty() && FindMainVariable(factor) &&
           (mayBeConstant || TermClass(MainVariable()) == NameClass::Variable))
         found.push_back(Copy(MainVariable()));
+  std::vector<Term> names;
+  for (Term factor : factors) CollectNames(factor, names);
+  const auto likeness = [&](Term name) { return LikenessToUnknown(name, factors); };
+  if (!found.empty() && FindVarRecord(found.front()))
+    for (Term name : names)
+      if (FindVariableInTerm(name) && likeness(name) > likeness(found.front()))
+        found.front() = Copy(name);
   // b of an integral from 0 to b, which may be a constant as a whole, or x of 3/x - 5
   if (found.empty() || !FindVarRecord(found.front()))
     for (Term factor : factors)
@@ -661,8 +681,6 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
       }
 
   // Of y_1 - y_2 = 0, and of y = 0, that by which these are defined.
-  std::vector<Term> names;
-  for (Term factor : factors) CollectNames(factor, names);
   const auto isOpen = [](Term x) { return FindVarRecord(x) && !DefinitionInSight(x); };
   OwnedTerm behind;
   for (Term name : names) {
@@ -675,10 +693,16 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
       if (!behind || (!isOpen(behind) && isOpen(x))) behind = std::move(x);
   }
   if (!behind) return found;
+  // With a = 4 and x = a + 1, x^2 - a = 0 is still about x.
+  const auto hangsOnIt = [&](Term name) {
+    if (isOpen(behind)) return DefinitionInSight(name) != nullptr;
+    if (!TermsEqual(name, behind)) return IsDefinedThrough(name, behind);
+    return found.empty() || likeness(name) >= likeness(found.front());
+  };
+  const bool isBetter = std::ranges::count_if(names, hangsOnIt) > 1;
   const bool isSolved = std::ranges::all_of(
       factors, [](Term factor) { return IsNameOfUser(factor) || !Contains(factor, IsNameOfUser); });
   if (isSolved) found.clear();  // V = 0 tells nothing of V
-  const bool isBetter = std::ranges::count_if(names, DefinitionInSight) > 1;
   found.insert(isBetter ? found.begin() : found.end(), std::move(behind));
   return found;
 }

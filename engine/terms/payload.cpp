@@ -51,6 +51,21 @@ Term NewNodeWithCount(Kind kind, int count, std::size_t slotBytes) {
   return term;
 }
 
+// Null for a statement that can never define a name.
+std::uint8_t* DefinitionBits(Term statement) {
+  if (Is(statement, Kind::Table)) return &TableBits(statement);
+  return IsAssumptionOrConclusion(statement) ? &StatementBits(statement) : nullptr;
+}
+
+bool HasDefinitionBit(Term statement, std::uint8_t bit) {
+  const std::uint8_t* bits = DefinitionBits(statement);
+  return bits && (*bits & bit);
+}
+
+void SetDefinitionBit(Term statement, std::uint8_t bit, bool on) {
+  if (std::uint8_t* bits = DefinitionBits(statement)) *bits = on ? *bits | bit : *bits & ~bit;
+}
+
 }  // namespace
 
 void SetLeafText(Term leaf, std::string_view text) {
@@ -124,18 +139,17 @@ Term NewGraphNode(Kind kind) {
 }
 
 bool IsWorkingStatement(Term statement) {
-  if (Is(statement, Kind::Table)) return TableBits(statement) & TableBit::Working;
-  return IsAssumptionOrConclusion(statement) && HasStatementBit(statement, StatementBit::Working);
+  return HasDefinitionBit(statement, DefinitionBit::Working);
 }
 
 void SetWorkingBit(Term statement, bool on) {
-  if (IsAssumptionOrConclusion(statement)) {
-    SetStatementBit(statement, StatementBit::Working, on);
-  } else if (Is(statement, Kind::Table)) {
-    std::uint8_t& bits = TableBits(statement);
-    bits = on ? bits | TableBit::Working : bits & ~TableBit::Working;
-  }
+  SetDefinitionBit(statement, DefinitionBit::Working, on);
+  if (on) SetDefinitionBit(statement, DefinitionBit::Stopped, false);
 }
+
+bool IsStopped(Term statement) { return HasDefinitionBit(statement, DefinitionBit::Stopped); }
+
+void SetStoppedBit(Term statement) { SetDefinitionBit(statement, DefinitionBit::Stopped, true); }
 
 std::span<Term> Sources(Term statement) {
   return HasSourceList(statement) ? ListItems<Term>(SourceListOf(statement)) : std::span<Term>{};

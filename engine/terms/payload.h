@@ -90,8 +90,16 @@ inline bool HasFailed(Term statement) {
   return Is(statement, Kind::Conclusion) && ConclusionError(statement) != Message{};
 }
 
+// In the bits of assumptions, conclusions and tables.
+struct DefinitionBit {
+  enum : std::uint8_t {
+    Working = 0x01,
+    Stopped = 0x10,  // by the user, who keeps computations from making it working; not in files
+  };
+};
+
 struct StatementBit {
-  enum : std::uint8_t { Working = 0x01, Stale = 0x02, GraphGenerated = 0x04 };
+  enum : std::uint8_t { Stale = 0x02, GraphGenerated = 0x04 };
 };
 inline std::uint8_t& StatementBits(Term statement) { return PayloadAt<std::uint8_t>(statement, 4); }
 inline bool HasStatementBit(Term statement, std::uint8_t bit) {
@@ -105,6 +113,9 @@ inline void SetStatementBit(Term statement, std::uint8_t bit, bool on = true) {
 // For statements of every kind; only assumptions, conclusions and tables can be working.
 bool IsWorkingStatement(Term statement);
 void SetWorkingBit(Term statement, bool on);
+// Until it is made working again.
+void SetStoppedBit(Term statement);
+bool IsStopped(Term statement);
 
 // ---- The statements that a conclusion or a graph was made from. They are not owned.
 
@@ -199,7 +210,7 @@ inline ExprPicture*& PictureOf(Term picture) { return PayloadAt<ExprPicture*>(pi
 // ---- Tables: a label, the numeral being edited, these bits, then the numeric room's record
 
 struct TableBit {
-  enum : std::uint8_t { Expanded = 0x01, Complex = 0x02, Working = 0x04, EditPending = 0x08 };
+  enum : std::uint8_t { Expanded = 0x02, Complex = 0x04, EditPending = 0x08 };
 };
 inline Term TableLabel(Term table) { return Child(table, 0); }
 inline Term TableEditNumeral(Term table) { return Child(table, 1); }

@@ -8,6 +8,7 @@
 
 #include "boxes/command_codes.h"
 #include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
@@ -266,6 +267,19 @@ Term SelectedVariable() {
   return nullptr;
 }
 
+// Of the graphs around, one that the selected variable changes.
+Term GraphToAnimate() {
+  const Term variable = SelectedVariable();
+  const auto isChanged = [&](Term graph) {
+    bool found = false;
+    ForEachPlot(graph, [&](Term plot) { found = found || SpeaksOf(plot, variable); });
+    return found;
+  };
+  const Term changed = variable ? FindSelectedGraph(isChanged) : nullptr;
+  const Term graph = changed ? changed : FindSelectedGraph();
+  return graph ? graph : FilmGraphOrNearby();
+}
+
 void DrawFrameLabels(const NotebookPrefs& prefs) {
   const BoxRect& frame = gGraphView.frame;
   const FontId font = StyleFont(NotebookStyle::Caption);
@@ -294,7 +308,7 @@ void StartAnimatingCommand() {
     const NameQuestions questions(SelectedStatements());
     ResolvePendingNames();
   }
-  const Term graph = FindSelectedGraph() ? FindSelectedGraph() : FilmGraphOrNearby();
+  const Term graph = GraphToAnimate();
   if (!graph) oRaiseError(Message::NothingToAnimate);
   RequireAnimationRange(graph);
   const ScopedSet context(gNameContextTheory, graph);

@@ -96,6 +96,12 @@ bool GoesBetweenFactors(const TypingRun& run, const Entries& entries, int code) 
          std::ranges::all_of(run.lastKey().entries, isBesideTerm);
 }
 
+// " /3" typed over x + 1 divides all of it, though the blank has begun a factor behind the 1.
+bool ReturnsToSelection(const TypingRun& run, int code) {
+  return run.endsInBlank && TakesBlankBack(code) && code != '-' && run.keyCount() > 0 &&
+         run.lastKey().code == ' ' && std::ranges::none_of(run.lastKey().entries, IsCaret);
+}
+
 SelectionEntry EmptiedAround(Edit& edit, TypingRun& run, const SelectionEntry& entry) {
   constexpr KindSet kEnclosing{Kind::Negation, Kind::Parentheses, Kind::AbsoluteValue,
                                Kind::SquareRoot};
@@ -336,7 +342,8 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
   const bool goesBetween = GoesBetweenFactors(run, entries, code);
-  if (isExponent || goesBetween) entries = run.restoreLastKey(edit);
+  if (isExponent || goesBetween || ReturnsToSelection(run, code))
+    entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();
   outcome.error = oCatchError([&] {

@@ -85,8 +85,11 @@ std::ptrdiff_t PastTemplate(const Entries& stops, std::ptrdiff_t next) {
   for (std::ptrdiff_t i = next; i < std::ssize(stops) && stops[i].code == kCaretAfter; ++i) {
     const Term term = stops[i].term;
     const bool isBody = Is(Parent(term), Kind::Conditional) || Is(Parent(term), Kind::Limit);
-    if (IsBracketed(term) && !isBody) break;
-    if (kTemplates.contains(KindOf(term))) return i;
+    const bool isTemplate = kTemplates.contains(KindOf(term));
+    // Behind a minus, a template ends with its brackets, but a product has a place inside them.
+    const bool endsWithBrackets = isTemplate && !Is(term, Kind::Product);
+    if (IsBracketed(term) && !isBody && !endsWithBrackets) break;
+    if (isTemplate) return i;
     const bool isLeft = kUnseenEnds.contains(KindOf(term)) || isBody ||
                         (i == next && kRoots.contains(KindOf(term)));
     if (!isLeft) break;
