@@ -156,6 +156,15 @@ void SelectWholeNames(std::vector<SelectionEntry>& entries) {
   });
 }
 
+// Apply leaves both sides selected. In x = 7/4, x has no value for the one on the right.
+bool AreSidesOfRelation(std::span<const SelectionEntry> entries) {
+  if (entries.size() != 2 || entries[0].term == entries[1].term) return false;
+  const Term relation = Parent(entries[0].term);
+  return relation && IsRelationTerm(relation) && Parent(entries[1].term) == relation &&
+         std::ranges::all_of(entries,
+                             [](const SelectionEntry& entry) { return IsWholeCode(entry.code); });
+}
+
 // Leaves the result selected in the entry.
 void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& entry,
                          DerivationCode code) {
@@ -220,6 +229,8 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
     const ScopedHiliteOff pause;
     ResolvePendingNames();
     std::vector<SelectionEntry> entries = CopySelectionList();
+    const bool areSides = code == DerivationCode::Calculate && AreSidesOfRelation(entries);
+    if (areSides) entries = {{Parent(entries.front().term)}};
     StatementCopies copies;
     // Results that came before an error stay.
     const Message error = oCatchError([&] {
@@ -228,6 +239,10 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
       for (SelectionEntry& entry : entries) ComputeSelectedItem(step, entry, code);
     });
     DiscardUnchangedCopies(copies, entries);
+    if (areSides && IsRelationTerm(entries.front().term)) {
+      const Term relation = entries.front().term;
+      entries = {{Child(relation, 0)}, {Child(relation, 1)}};
+    }
     for (const SelectionEntry& entry : entries) AddToSelection(entry.term, entry.code);
     RaiseIfError(error);
   }
