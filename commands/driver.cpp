@@ -146,6 +146,7 @@ class EntryPath {
 void SelectWholeNames(std::vector<SelectionEntry>& entries) {
   std::vector<Term> names;
   for (SelectionEntry& entry : entries) {
+    if (IsCaret(entry)) continue;
     const ScopedSet context(gNameContextTheory, EnclosingTheory(entry.term));
     for (; IsPartOfName(entry.term, entry.term); names.push_back(entry.term))
       entry = {Parent(entry.term)};
@@ -262,6 +263,11 @@ void ResolveNamesUnasked() {
 CommandScope::CommandScope() : inPlace_(gInPlaceCompute, gOptionDown) {
   EndApplyMode();
   ResolvePendingNames();
+  std::vector<SelectionEntry> entries(SelectedEntries().begin(), SelectedEntries().end());
+  SelectWholeNames(entries);
+  if (std::ranges::equal(entries, SelectedEntries())) return;
+  ClearSelection();
+  for (const SelectionEntry& entry : entries) AddToSelection(entry.term, entry.code);
 }
 
 void ComputeOnCopies(const std::vector<SelectionEntry>& entries, const CopyOptions& options,
