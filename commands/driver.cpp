@@ -146,6 +146,7 @@ class EntryPath {
 void SelectWholeNames(std::vector<SelectionEntry>& entries) {
   std::vector<Term> names;
   for (SelectionEntry& entry : entries) {
+    if (IsCaret(entry)) continue;
     const ScopedSet context(gNameContextTheory, EnclosingTheory(entry.term));
     for (; IsPartOfName(entry.term, entry.term); names.push_back(entry.term))
       entry = {Parent(entry.term)};
@@ -154,6 +155,15 @@ void SelectWholeNames(std::vector<SelectionEntry>& entries) {
     return std::ranges::any_of(
         names, [&](Term name) { return name != entry.term && Encloses(name, entry.term); });
   });
+}
+
+// Apply leaves both sides selected. In x = 7/4, x has no value for the one on the right.
+bool AreSidesOfRelation(std::span<const SelectionEntry> entries) {
+  if (entries.size() != 2 || entries[0].term == entries[1].term) return false;
+  const Term relation = Parent(entries[0].term);
+  return relation && IsRelationTerm(relation) && Parent(entries[1].term) == relation &&
+         std::ranges::all_of(entries,
+                             [](const SelectionEntry& entry) { return IsWholeCode(entry.code); });
 }
 
 // Leaves the result selected in the entry.
@@ -220,6 +230,8 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
     const ScopedHiliteOff pause;
     ResolvePendingNames();
     std::vector<SelectionEntry> entries = CopySelectionList();
+    const bool areSides = code == DerivationCode::Calculate && AreSidesOfRelation(entries);
+    if (areSides) entries = {{Parent(entries.front().term)}};
     StatementCopies copies;
     // Results that came before an error stay.
     const Message error = oCatchError([&] {
@@ -228,6 +240,10 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
       for (SelectionEntry& entry : entries) ComputeSelectedItem(step, entry, code);
     });
     DiscardUnchangedCopies(copies, entries);
+    if (areSides && IsRelationTerm(entries.front().term)) {
+      const Term relation = entries.front().term;
+      entries = {{Child(relation, 0)}, {Child(relation, 1)}};
+    }
     for (const SelectionEntry& entry : entries) AddToSelection(entry.term, entry.code);
     RaiseIfError(error);
   }
@@ -247,6 +263,11 @@ void ResolveNamesUnasked() {
 CommandScope::CommandScope() : inPlace_(gInPlaceCompute, gOptionDown) {
   EndApplyMode();
   ResolvePendingNames();
+  std::vector<SelectionEntry> entries(SelectedEntries().begin(), SelectedEntries().end());
+  SelectWholeNames(entries);
+  if (std::ranges::equal(entries, SelectedEntries())) return;
+  ClearSelection();
+  for (const SelectionEntry& entry : entries) AddToSelection(entry.term, entry.code);
 }
 
 void ComputeOnCopies(const std::vector<SelectionEntry>& entries, const CopyOptions& options,

@@ -29,7 +29,8 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
 void ResolveNamesUnasked();
 
 // How a command begins that walks the selection itself: Apply mode ends, Alt is read, the highlight
-// goes off and names are resolved, which may replace the selected terms.
+// goes off and names are resolved, which may replace the selected terms. The v of v_0 gives way to
+// the whole name.
 class [[nodiscard]] CommandScope {
  public:
   CommandScope();

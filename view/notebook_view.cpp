@@ -1,8 +1,11 @@
 #include "view/notebook_view.h"
 
 #include "boxes/editor/editor.h"
+#include "engine/names/declarations.h"
+#include "engine/names/name_use.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
+#include "engine/terms/special_names.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
@@ -134,13 +137,23 @@ void PressComment(FileView& view, Term comment, BoxPoint point, bool isDoubleCli
   if (!isReleased) SelectExprPaths(selected);
 }
 
+// Of the v or the 0, all of v_0. But the 2 of log_2 is a number.
+Term NameAround(Term leaf) {
+  const bool isIndex = Is(Parent(leaf), Kind::Subscript) && IndexInParent(leaf) == 1;
+  const Term whole = WithSubscripts(isIndex ? Parent(leaf) : leaf), letter = BaseName(whole);
+  if (!HoldsText(leaf) || !IsAnyName(letter)) return leaf;
+  const std::vector<Predefined> meanings = PredefinedNumbersOfText(NameText(letter));
+  return std::ranges::any_of(meanings, IsLogarithm) ? leaf : whole;
+}
+
 // The first click has put a caret into the leaf, unless with Shift it took the leaf out.
 void DoubleClickLeaf(Term leaf) {
   const auto entries = SelectedEntries();
   if (gShiftDown && std::ranges::find(entries, leaf, &SelectionEntry::term) == entries.end())
     return;
-  RemoveFromSelection(leaf);
-  Select({leaf});
+  const Term name = NameAround(leaf);
+  RemoveFromSelection(name);
+  Select({name});
 }
 
 void PressTerm(FileView& view, const SelectionEntry& entry, BoxPoint pressed, bool isDoubleClick) {

@@ -559,7 +559,23 @@ bool IsBracketOfFunction(const OpenStep& step, int code) {
          (code == ')' || (code == '(' && step.function.typed.back() == '^'));
 }
 
+// The 1 of 12, after one step to the left.
+bool TakeBackInNumberOrName(std::vector<PathWords>& keys) {
+  const auto isStep = [](const PathWords& key) { return key == PathWords{Command::CaretLeft}; };
+  const auto isCharacter = [](const PathWords& key) {
+    return key.size() == 1 && key[0] < 128 && (std::isalnum(key[0]) || key[0] == '.');
+  };
+  const auto typedEnd = std::ranges::find_if_not(keys.rbegin(), keys.rend(), isStep).base();
+  const auto steps = keys.end() - typedEnd;
+  if (steps == 0 || typedEnd - keys.begin() <= steps) return false;
+  const auto deleted = typedEnd - steps - 1;
+  if (!std::all_of(deleted, typedEnd, isCharacter)) return false;
+  keys.erase(deleted);
+  return true;
+}
+
 void TakeBackLastKey(OpenStep& step) {
+  if (TakeBackInNumberOrName(step.keys)) return TypeAgain(step);
   while (!step.keys.empty() && OnlyMoves(step.keys.back())) step.keys.pop_back();
   if (!step.keys.empty()) step.keys.pop_back();
   TypeAgain(step);

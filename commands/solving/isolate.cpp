@@ -168,18 +168,44 @@ StepWords FindMovedPart(Term conclusion, StepWords words, SelectionEntry& found)
   return words;
 }
 
-void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, IsolateGoal goal) {
+// Both x of 2 x + 5 = 6 - x, also when the second has become 3 x. The words are those after them.
+std::vector<SelectionEntry> FindBothPlaces(Term conclusion, StepWords& words) {
+  StepWords rest = words;
+  SkipRecordedSelection(rest);
+  const Term before = gFormulaBeforeReplay;
+  if (TakeWord(rest) != std::int32_t(IsolateForm::Quadratic) || !Is(before, Kind::Equal)) return {};
+  SkipRecordedSelection(rest);
+  const Term name = Child(before, EndsOnTheRight(rest));
+  std::vector<SelectionEntry> places;
+  WalkTermTree(StatementBody(conclusion), [&](Term part) {
+    if (IsVariableTerm(name) && TermsEqual(part, name)) places.push_back({part});
+  });
+  if (places.size() != 2) return {};
+  words = rest;
+  return places;
+}
+
+std::optional<IsolateSelection> FindRearrangedParts(Term conclusion, StepWords& words,
+                                                    IsolateGoal goal) {
   std::vector<SelectionEntry> entries(1);
-  StepWords words = goal == IsolateGoal::Isolate
-                        ? FindIsolatedPart(conclusion, recorded, entries.front())
-                        : FindMovedPart(conclusion, recorded, entries.front());
+  words = goal == IsolateGoal::Isolate ? FindIsolatedPart(conclusion, words, entries.front())
+                                       : FindMovedPart(conclusion, words, entries.front());
   const auto form = static_cast<IsolateForm>(TakeWord(words));
   if (form == IsolateForm::Quadratic || form == IsolateForm::Absolute)
     words = FindRecordedSelection(conclusion, words, entries.emplace_back());
+  return AnalyseIsolateSelection(PartsOfEntries(entries));
+}
 
-  const std::optional<IsolateSelection> selection =
-      AnalyseIsolateSelection(PartsOfEntries(entries));
-  if (!selection) oRaiseError(Message::SelectionGone);
+void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, IsolateGoal goal) {
+  StepWords words = recorded;
+  std::optional<IsolateSelection> selection;
+  const Message error =
+      oCatchError([&] { selection = FindRearrangedParts(conclusion, words, goal); });
+  if (!selection) {
+    words = recorded;
+    selection = AnalyseIsolateSelection(PartsOfEntries(FindBothPlaces(conclusion, words)));
+  }
+  if (!selection) oRaiseError(error == Message::None ? Message::SelectionGone : error);
   IsolateRun run(*selection, goal);
   const Term relation = run.replay(words);
   if (run.isStuck()) RaiseErrorAtTerm(Message::CannotIsolateFurther, relation);

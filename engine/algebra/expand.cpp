@@ -7,6 +7,7 @@
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/matrix_ops.h"
 #include "engine/algebra/rule_conditions.h"
+#include "engine/algebra/sign_class.h"
 #include "engine/calculus/integrate.h"
 #include "engine/calculus/integrate_private.h"
 #include "engine/calculus/variables.h"
@@ -203,7 +204,7 @@ OwnedTerm ExpandAbsoluteValue(OwnedTerm term) {
     return ExpandedAsChild(Take(term, 0));
   }
   // |a^n| -> |a|^n    n not imaginary
-  if (Is(operand, Kind::Power) && !Contains(Child(operand, 1), IsImaginaryUnit)) {
+  if (Is(operand, Kind::Power) && !MayBeNonReal(Child(operand, 1))) {
     Put(operand, 0, Abs(Take(operand, 0)));
     return ExpandedAsChild(Take(term, 0));
   }

@@ -184,6 +184,15 @@ bool IsUnbounded(const CollectEntry& entry) {
   return LooksLikeZero(entry.term) || (size() < gNumericTolerance && ExpandsToZero(entry.term));
 }
 
+bool IsCallOfExp(const CollectEntry& entry) {
+  return IsScalar(entry) && Is(entry.term, Kind::Application) &&
+         Is(Child(entry.term, 0), Predefined::Exp);
+}
+
+bool IsPowerOfE(const CollectEntry& entry) {
+  return IsScalar(entry) && Is(entry.term, Kind::Power) && Is(Child(entry.term, 0), Predefined::E);
+}
+
 class ProductTable {
  public:
   explicit ProductTable(OwnedTerm term) {
@@ -196,11 +205,10 @@ class ProductTable {
   }
 
   void mergeLikeEntries() {
-    sort();
-    for (std::size_t i = 1; i < entries_.size(); ++i) {
-      oPollUserBreak();
-      if (!entries_[i - 1].isDropped()) MergeNeighbours(entries_[i - 1], entries_[i]);
-    }
+    const auto calls = std::ranges::count_if(entries_, IsCallOfExp);
+    if (calls > 0 && calls + std::ranges::count_if(entries_, IsPowerOfE) > 1)
+      return mergeExponentials();
+    mergeNeighbours();
   }
 
   OwnedTerm build() {
@@ -218,6 +226,25 @@ class ProductTable {
   }
 
  private:
+  void mergeNeighbours() {
+    sort();
+    for (std::size_t i = 1; i < entries_.size(); ++i) {
+      oPollUserBreak();
+      if (!entries_[i - 1].isDropped()) MergeNeighbours(entries_[i - 1], entries_[i]);
+    }
+  }
+
+  // exp(u) exp(v) -> e^u e^v -> e^(u + v) -> exp(u + v)
+  void mergeExponentials() {
+    for (CollectEntry& entry : entries_)
+      if (IsCallOfExp(entry))
+        entry.replace(entry.weight, Pow(Named(Predefined::E), Take(entry.term, 1)));
+    mergeNeighbours();
+    for (CollectEntry& entry : entries_)
+      if (IsPowerOfE(entry))
+        entry.replace(entry.weight, Call(Predefined::Exp, Take(entry.term, 1)));
+  }
+
   // The sign is that of the exponent: -1 below a fraction bar.
   void add(OwnedTerm term, int sign) {
     CheckRecursionDepth(term);

@@ -7,6 +7,7 @@
 
 #include "engine/algebra/collect.h"
 #include "engine/algebra/formula.h"
+#include "engine/algebra/sign_class.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/memo.h"
@@ -349,8 +350,7 @@ Term MatrixInverse(Term matrix) {
 Term VectorLength(Term vector) {
   Terms squares = TakeChildren(Own(vector));
   for (OwnedTerm& element : squares) {
-    if (Contains(element, IsImaginaryUnit))
-      element = Unary(Kind::AbsoluteValue, std::move(element));
+    if (MayBeNonReal(element)) element = Abs(std::move(element));
     element = Pow(std::move(element), 2);
   }
   return Sqrt(Joined(Kind::Sum, std::move(squares))).release();

@@ -1,6 +1,8 @@
 #include "engine/algebra/sign_class.h"
 
+#include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "engine/algebra/formula.h"
 #include "engine/names/dependence.h"
@@ -105,6 +107,23 @@ int SignByOperator(Term term) {
   }
 }
 
+// |z|, Re(z), Im(z)
+bool IsRealOfAny(Term term) {
+  if (!Is(term, Kind::Application)) return Is(term, Kind::AbsoluteValue);
+  return Is(Child(term, 0), Predefined::Re) || Is(Child(term, 0), Predefined::Im);
+}
+
+bool MayBeNonReal(Term term, std::unordered_set<Term>& definitions) {
+  if (IsRealOfAny(term)) return false;
+  if (const auto value = ConstantValueOf(term); value && !HasNaN(*value)) return value->im != 0;
+  if (FindVarRecord(term)) {
+    const Term value = ValueInSight(term);
+    return value && definitions.insert(value).second && MayBeNonReal(value, definitions);
+  }
+  return std::ranges::any_of(Children(term),
+                             [&](Term part) { return MayBeNonReal(part, definitions); });
+}
+
 }  // namespace
 
 int SignClass(Term term) { return SignOf(term, kMostBoundsInARow); }
@@ -113,6 +132,11 @@ int SignOfReal(Term term) {
   CheckRecursionDepth(term);
   const int sign = SignClass(term) & kAnyReal;
   return IsFreeOfVariables(term) ? sign : sign & SignByOperator(term);
+}
+
+bool MayBeNonReal(Term term) {
+  std::unordered_set<Term> definitions;
+  return MayBeNonReal(term, definitions);
 }
 
 int OppositeSign(int sign) {

@@ -14,6 +14,8 @@ struct Sign {
 int SignClass(Term term);
 // The same of a term that is taken to be real, as the sides of an inequality are: e^x is positive.
 int SignOfReal(Term term);
+// Whether i stands in the term, or behind a name or function in it. Names without a value are real.
+bool MayBeNonReal(Term term);
 // Positive and Negative change places.
 int OppositeSign(int sign);
 

@@ -239,10 +239,18 @@ OwnedTerm SimplifyPowerOfLogarithm(OwnedTerm& base, OwnedTerm& e) {
   return cancels ? Take(e, 1) : OwnedTerm();
 }
 
+// exp(u)^v -> exp(u v)
+OwnedTerm SimplifyPowerOfExp(OwnedTerm& base, OwnedTerm& e) {
+  const bool isCall = Is(base, Kind::Application) && Is(Child(base, 0), Predefined::Exp);
+  if (!isCall || TermClass(base) > NameClass::Variable || TermClass(e) > NameClass::Variable)
+    return {};
+  return Call(Predefined::Exp, Simplified(Take(base, 1) * std::move(e)));
+}
+
 constexpr OwnedTerm (*kPowerRules[])(OwnedTerm&, OwnedTerm&) = {
     SimplifyNegatedBasePower, SimplifyImaginaryUnitPower, SimplifyNumericBasePower,
     SimplifyNumericExponent,  SimplifyVanishingPower,     SimplifyNegativeExponent,
-    SimplifyPowerOfLogarithm};
+    SimplifyPowerOfLogarithm, SimplifyPowerOfExp};
 
 // ---- Roots
 
@@ -311,6 +319,7 @@ OwnedTerm SimplifyRoot(OwnedTerm root) {
   UnnestPowers(x, s);
   s = Simplified(std::move(s));
   x = Unwrapped(Simplified(std::move(x)));
+  if (OwnedTerm result = SimplifyPowerOfExp(x, s)) return result;
 
   const RootBuilder builder = square ? RootOfIndex : Root;
   if (Is(s, Kind::Negation)) return ReciprocalInRootForm(std::move(x), Take(s, 0), builder);

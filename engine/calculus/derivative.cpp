@@ -4,6 +4,7 @@
 
 #include "engine/algebra/expand_rules.h"
 #include "engine/algebra/formula.h"
+#include "engine/algebra/sign_class.h"
 #include "engine/calculus/slope.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
@@ -246,7 +247,7 @@ OwnedTerm DifferentiateSubscript(Term d, OwnedTerm u) {
 
 // D|a| -> D a where a > 0, -(D a) where a < 0    a a real scalar
 OwnedTerm DifferentiateAbsoluteValue(Term d, OwnedTerm u) {
-  if (TermClass(Child(u, 0)) == NameClass::Matrix || Contains(u, IsImaginaryUnit))
+  if (TermClass(Child(u, 0)) == NameClass::Matrix || MayBeNonReal(Child(u, 0)))
     return Deferred(d, std::move(u));
   const OwnedTerm da = D(d, Child(u, 0));
   if (IsZeroTerm(da)) return Int(0);

@@ -300,10 +300,17 @@ void CollectUnknowns(Term term, std::vector<Term>& found) {
 
 // Any name may be the one that was solved for; that which now stands alone comes first, since it is
 // the quickest to try. In sqrt(x) + 1 > y the name y is taken to be a value that the left side can
-// have.
+// have. With Z = R + i X, |Z| = 5 may have been solved for X.
 std::vector<Term> Unknowns(Term source, Term claim) {
-  std::vector<Term> unknowns;
-  CollectUnknowns(source, unknowns);
+  std::vector<Term> ofSource;
+  CollectUnknowns(source, ofSource);
+  std::vector<Term> unknowns = ofSource;
+  CollectUnknowns(claim, unknowns);
+  const auto isForeign = [&](Term x) {
+    return std::ranges::none_of(ofSource, [&](Term name) { return IsDefinedThrough(name, x); });
+  };
+  const auto added = unknowns.begin() + std::ssize(ofSource);
+  unknowns.erase(std::remove_if(added, unknowns.end(), isForeign), unknowns.end());
   const Term value = IsolatedName(source), solved = IsolatedName(claim);
   if (value && unknowns.size() > 1 && !(solved && TermsEqual(value, solved)))
     std::erase_if(unknowns, [&](Term name) { return TermsEqual(name, value); });

@@ -323,6 +323,12 @@ void IsolateRun::solve() {
   const ScopedSet computing(gComputingStatement, statement_);
   if (!IsPartOfFunctionName(target_)) WriteOutPowersOfFunctions(start_);
   const Unsolved unsolved(start_);
+  // With Z = R + i X, |Z| = 5 tells something of X.
+  if (selection_.form == IsolateForm::Absolute && MayBeNonReal(Child(target_, 0))) {
+    OwnedTerm shown = WithVariableShown(Copy(Child(target_, 0)));
+    if (!TermsEqual(shown, Child(target_, 0))) UseValuesIn(target_);
+    Put(target_, 0, std::move(shown));
+  }
   std::vector<Term> shared;
   if (!Is(start_, Kind::Equal)) CollectSharedNames(Child(start_, 0), Child(start_, 1), shared);
   std::deque<KnownPlaces> negativePlaces;

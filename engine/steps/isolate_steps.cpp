@@ -456,11 +456,33 @@ IsolateCases IsolateQuadraticStep(Term relation, Term x) {
   return cases;
 }
 
+// |a + i b|^2 -> a^2 + b^2, |u v|^2 -> |u|^2 |v|^2, |u/v|^2 -> |u|^2/|v|^2    all names being real
+OwnedTerm SquareOfModulus(OwnedTerm u) {
+  if (Is(u, Kind::Product) || Is(u, Kind::Quotient)) {
+    ChangeChildren(u, SquareOfModulus);
+    return u;
+  }
+  const OwnedTerm i = Named(Predefined::ImaginaryUnit), opposite = -Copy(i);
+  OwnedTerm conjugate = Own(SubstituteSubterm(CopyTerm(u), i, opposite));
+  return Expanded(std::move(u) * std::move(conjugate));
+}
+
+// |u| = c -> sqrt(|u|^2) = c -> |u|^2 = c^2
+IsolateCases IsolateModulusStep(const RelationSides& s) {
+  const OwnedTerm u = FullySimplified(WithCallsOpened(s.operand(0)));
+  if (Contains(u, [](Term part) { return Is(part, Kind::Derivative); })) return {};
+  OwnedTerm square = FullySimplified(SquareOfModulus(Copy(u)));
+  if (MayBeNonReal(square)) return {};
+  const OwnedTerm rooted = s.between(Sqrt(std::move(square)), Copy(s.other));
+  return IsolateSquareRootStep(RelationSides(rooted), 0);
+}
+
 // |u| = c -> u = c or -u = c. Below a bound, each of the two holds only for its own sign of u.
 IsolateCases IsolateAbsoluteStep(Term relation) {
   const RelationSides s(relation);
   if (!Is(s.side, Kind::AbsoluteValue) || IsMatrixValued(Child(s.side, 0))) return {};
   if (s.isEquation() && SignClass(s.other) == Sign::Negative) return {};
+  if (MayBeNonReal(Child(s.side, 0))) return IsolateModulusStep(s);
   IsolateCases cases;
   for (bool minus : {false, true}) {
     cases.push_back({s.between(NegatedIf(minus, s.operand(0)), Copy(s.other))});

@@ -153,8 +153,8 @@ IsolateCases MoveOverNaryOperand(const RelationSides& s, int index) {
 }  // namespace
 
 Term WidenMoveOverTarget(Term target) {
-  while (IsUnaryTerm(Parent(target)) ||
-         (Is(Parent(target), Kind::Application) && IndexInParent(target) == 1))
+  while (IsUnaryTerm(Parent(target)) || Is(Parent(target), Kind::Application) ||
+         Is(Parent(target), Kind::Subscript))
     target = Parent(target);
   return target;
 }

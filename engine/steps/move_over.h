@@ -3,7 +3,7 @@
 
 #include "engine/steps/isolate_steps.h"
 
-// What really moves when the target is selected: the -x of x, the sin(x) of x.
+// What really moves when the target is selected: the -x of x, the sin(x) of x, the v_0 of v.
 Term WidenMoveOverTarget(Term target);
 
 // Brings a factor that is buried in products and quotients nearer to the top, in place. Returns the

@@ -18,6 +18,12 @@ class MouseTest : public ViewTest {
   static BoxPoint IconOf(int index) {
     return {BoxOf(At(index)).left + 8, BoxOf(At(index)).baseline()};
   }
+  void DoubleClick(BoxPoint point, platform::Modifiers modifiers = {}) {
+    Click(point, modifiers);
+    Mouse(platform::EventKind::LeftDouble, point, modifiers);
+    Mouse(platform::EventKind::LeftUp, point);
+    driver_->runUntilIdle();
+  }
 };
 
 TEST_F(MouseTest, APressSelectsWhatIsUnderIt) {
@@ -52,10 +58,20 @@ TEST_F(MouseTest, ShiftAddsAndTakesOut) {
 
   const BoxPoint name = MiddleOf(At(0, {0, 0, 0}));
   for (const char* selected : {"c/d & a", "c/d"}) {
-    Click(name, {.shift = true});
-    Mouse(platform::EventKind::LeftDouble, name, {.shift = true});
-    Mouse(platform::EventKind::LeftUp, name);
-    driver_->runUntilIdle();
+    DoubleClick(name, {.shift = true});
+    EXPECT_EQ(Selection(), selected);
+  }
+}
+
+TEST_F(MouseTest, ADoubleClickTakesANameWithItsIndex) {
+  Open("~A : v_0^2 + log_2(8)\n");
+  const std::pair<Term, const char*> cases[] = {{At(0, {0, 0, 0, 0}), "v_0"},
+                                                {At(0, {0, 0, 0, 1}), "v_0"},
+                                                {At(0, {0, 0, 1}), "2"},
+                                                {At(0, {0, 1, 0, 0}), "log"},
+                                                {At(0, {0, 1, 0, 1}), "2"}};
+  for (const auto& [part, selected] : cases) {
+    DoubleClick(MiddleOf(part));
     EXPECT_EQ(Selection(), selected);
   }
 }
