@@ -157,15 +157,6 @@ void SelectWholeNames(std::vector<SelectionEntry>& entries) {
   });
 }
 
-// Apply leaves both sides selected. In x = 7/4, x has no value for the one on the right.
-bool AreSidesOfRelation(std::span<const SelectionEntry> entries) {
-  if (entries.size() != 2 || entries[0].term == entries[1].term) return false;
-  const Term relation = Parent(entries[0].term);
-  return relation && IsRelationTerm(relation) && Parent(entries[1].term) == relation &&
-         std::ranges::all_of(entries,
-                             [](const SelectionEntry& entry) { return IsWholeCode(entry.code); });
-}
-
 // Leaves the result selected in the entry.
 void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& entry,
                          DerivationCode code) {
@@ -230,8 +221,9 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
     const ScopedHiliteOff pause;
     ResolvePendingNames();
     std::vector<SelectionEntry> entries = CopySelectionList();
-    const bool areSides = code == DerivationCode::Calculate && AreSidesOfRelation(entries);
-    if (areSides) entries = {{Parent(entries.front().term)}};
+    // In x = 7/4, x has no value for the one on the right.
+    const Term relation = code == DerivationCode::Calculate ? RelationOfSides(entries) : nullptr;
+    if (relation) entries = {{relation}};
     StatementCopies copies;
     // Results that came before an error stay.
     const Message error = oCatchError([&] {
@@ -240,10 +232,8 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
       for (SelectionEntry& entry : entries) ComputeSelectedItem(step, entry, code);
     });
     DiscardUnchangedCopies(copies, entries);
-    if (areSides && IsRelationTerm(entries.front().term)) {
-      const Term relation = entries.front().term;
-      entries = {{Child(relation, 0)}, {Child(relation, 1)}};
-    }
+    if (const Term result = entries.front().term; relation && IsRelationTerm(result))
+      entries = {{Child(result, 0)}, {Child(result, 1)}};
     for (const SelectionEntry& entry : entries) AddToSelection(entry.term, entry.code);
     RaiseIfError(error);
   }

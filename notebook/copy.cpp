@@ -126,6 +126,7 @@ std::string NotebookTextOfSelectedStatements() {
 std::string SelectionAsNotebookText() {
   std::vector<SelectionEntry> entries;
   std::ranges::transform(SelectedEntries(), std::back_inserter(entries), MeantEntry);
+  if (const Term relation = RelationOfSides(entries)) entries = {{relation}};
   // What has already been cut leaves a question mark, which must not replace it on the clipboard.
   if (std::ranges::all_of(entries, IsPlaceholderTerm, &SelectionEntry::term)) return {};
   RequireUnlockedNotebook();

@@ -564,11 +564,18 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
   if (isInside) type(Command::CaretRight);
 }
 
+// What stands behind "P =", whether it has cells already or none. A matrix alone stays, so that
+// blocks of cells can be pasted one after the other.
+bool TakesCells(const SelectionEntry& entry) {
+  const bool isMatrix = IsWholeCode(entry.code) && Is(SkipParentheses(entry.term), Kind::Matrix);
+  return IsEmptyPlaceInFormula(entry) || (isMatrix && !IsStatementTerm(Parent(entry.term)));
+}
+
 void PasteTable(std::string_view data) {
   const std::string text = std::string(Trimmed(ReadableCells(data))) + '\n';
-  // Behind "P =" no table has room.
+  // No table has room there.
   const std::span<const SelectionEntry> places = SelectedEntries();
-  const bool isForFormula = !places.empty() && std::ranges::all_of(places, IsEmptyPlaceInFormula);
+  const bool isForFormula = !places.empty() && std::ranges::all_of(places, TakesCells);
   OwnedTerm matrix = NewMatrixFromText(text, /*mayBeTable=*/!isForFormula);
   if (!matrix) {
     const Term begun = BegunStatement();
@@ -576,8 +583,8 @@ void PasteTable(std::string_view data) {
     if (begun) DeleteStatement(begun);
     return AddToSelection(TableLabel(table));
   }
-  // Into an empty place, but never instead of a formula.
-  if (std::ranges::all_of(SelectedEntries(), IsPlaceholderTerm, &SelectionEntry::term))
+  // Never instead of a whole formula.
+  if (isForFormula || std::ranges::all_of(places, IsPlaceholderTerm, &SelectionEntry::term))
     PasteFormula(std::move(matrix));
   else
     AddToSelection(StatementBody(InsertNewStatement(NewAssumption(matrix.release()))));

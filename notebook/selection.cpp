@@ -271,6 +271,15 @@ SelectionEntry MeantEntry(const SelectionEntry& entry) {
   return formula ? SelectionEntry{formula} : entry;
 }
 
+Term RelationOfSides(std::span<const SelectionEntry> entries) {
+  if (entries.size() != 2 || entries[0].term == entries[1].term) return nullptr;
+  const Term relation = Parent(entries[0].term);
+  const auto isSide = [&](const SelectionEntry& entry) {
+    return IsWholeCode(entry.code) && Parent(entry.term) == relation;
+  };
+  return IsRelationTerm(relation) && std::ranges::all_of(entries, isSide) ? relation : nullptr;
+}
+
 Term MapTermToCopy(Term sourceRoot, Term term, Term copyRoot) {
   std::vector<int> path;
   for (; term != sourceRoot; term = Parent(term)) path.push_back(IndexInParent(term));

@@ -68,6 +68,8 @@ inline constexpr int kSelectFormula = kSelectWholeToo;
 Term FormulaOfStatement(Term statement);
 // The formula for a statement that is selected for its sake; any other entry itself.
 SelectionEntry MeantEntry(const SelectionEntry& entry);
+// The equation or inequality of which both sides are selected, as Apply leaves them; else null.
+Term RelationOfSides(std::span<const SelectionEntry> entries);
 // The term of the copy at the same path; where the copy has another shape, as far as the path goes.
 Term MapTermToCopy(Term sourceRoot, Term term, Term copyRoot);
 

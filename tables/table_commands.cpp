@@ -79,7 +79,7 @@ TableSource TabulateSelection(const SelectionEntry& entry) {
   OwnedTerm part(isWhole ? CopyTerm(StatementBody(statement)) : CopySelectedPart(entry, false));
   if (!part) part.reset(CopyTerm(entry.term));
   if (Is(part, Kind::Equal)) part.reset(CopyTerm(Child(part, 1)));
-  const OwnedTerm shown = WithVariableShown(formula::Copy(part));
+  const OwnedTerm shown = WithUsualVariableKept(WithVariableShown(formula::Copy(part)), part);
   const Term variable = FindRunningVariable(shown);
   return {std::move(part), OwnedTerm(CopyTerm(variable)), statement, EnclosingTheory(statement)};
 }

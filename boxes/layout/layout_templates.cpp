@@ -142,7 +142,10 @@ void LayOutIntegral(Frame& f) {
   eExpr& integrand = *f.slot(0);
   eExpr* lower = f.slot(1, 1);
   eExpr* upper = f.slot(2, 1);
-  const int high = std::max(9 * f.e / 4, integrand.height() + f.e / 4);
+  const bool isStacked = f.box.variant & IntegralVariant::kStackedLimits;
+  const bool areOneAboveOther = !isStacked && TakesRoom(lower) && TakesRoom(upper);
+  const int ofLimits = areOneAboveOther ? lower->height() + upper->height() + f.e / 8 : 0;
+  const int high = std::max({9 * f.e / 4, integrand.height() + f.e / 4, ofLimits});
   const int top = f.axis() - high / 2, bottom = top + high;
   const int step = 3 * f.e / 8;
 
@@ -150,7 +153,7 @@ void LayOutIntegral(Frame& f) {
   for (int i = 0; i <= (f.box.variant & IntegralVariant::kFurtherSigns); ++i)
     wide = f.addShape(Shape::Integral, i * step, top, high);
   if (f.box.variant & IntegralVariant::kClosed) f.addShape(Shape::Ring, {0, top, wide, bottom});
-  if (f.box.variant & IntegralVariant::kStackedLimits) {
+  if (isStacked) {
     f.stack(lower, upper, wide, top, bottom);
   } else {
     f.withTop(upper, wide + f.e / 16, top);

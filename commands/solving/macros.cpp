@@ -44,6 +44,7 @@ constexpr Step kLimitSubstitute{LimitSubstituteStep, DerivationCode::LimitViaSub
 
 // A statement stands for its formula. Null when nothing is selected.
 Term SelectedFormula() {
+  if (const Term relation = RelationOfSides(SelectedEntries())) return relation;
   const Term term = FirstSelectedTerm();
   return IsAssumptionOrConclusion(term) ? StatementBody(term) : term;
 }

@@ -123,6 +123,11 @@ bool SpeaksOfAxis(Term term, std::string_view axes) {
   return std::ranges::any_of(Children(term), [=](Term part) { return SpeaksOfAxis(part, axes); });
 }
 
+bool HasFreeName(Term term) {
+  return FindVariableInTerm(
+      term, {.alsoClass = NameClass::Constant, .withoutValue = true, .orSolved = true});
+}
+
 constexpr int kMostDefinitionsInARow = 8;
 
 // As long as the test wants it of the term and its curves.
@@ -217,6 +222,23 @@ OwnedTerm WithVariableShown(OwnedTerm term, std::string_view axes) {
   return WithCurvesOpenedWhile(std::move(term), [&](Term part, const std::vector<Term>&) {
     return !FindVariableInTerm(part, {.withoutValue = true}) && !SpeaksOfAxis(part, axes);
   });
+}
+
+OwnedTerm UsualVariableOf(Term term) {
+  if (HasFreeName(term)) return {};
+  for (const std::string_view letter : {"x", "t"}) {
+    OwnedTerm name(NewNameTerm(letter));
+    BindNameToDeclaration(name);
+    if (TermClass(name) == NameClass::Variable && Occurs(name, term) &&
+        !FindOperatorOver(name, term))
+      return name;
+  }
+  return {};
+}
+
+OwnedTerm WithUsualVariableKept(OwnedTerm opened, Term written) {
+  const bool isLost = !HasFreeName(opened) && !UsualVariableOf(opened) && UsualVariableOf(written);
+  return isLost ? Copy(written) : std::move(opened);
 }
 
 OwnedTerm WithCallsOpened(OwnedTerm term) {

@@ -39,6 +39,11 @@ OwnedTerm WithCurvesOpened(OwnedTerm term);
 // For a plot or a table: 20 log(H) is about the 'w of H, since nothing else in it can run. What is
 // about one of the axes, each of one letter, stays so.
 OwnedTerm WithVariableShown(OwnedTerm term, std::string_view axes = "x");
+// Of names that all have a value, x or t runs. Null when neither does.
+OwnedTerm UsualVariableOf(Term term);
+// What was opened, unless it only leads from such an x or t to other values: with h = 2, cos(3 t)
+// stays one over t even if t = h/5.
+OwnedTerm WithUsualVariableKept(OwnedTerm opened, Term written);
 // With f(?a) = ?a^2, f(2 x) becomes (2 x)^2.
 OwnedTerm WithCallsOpened(OwnedTerm term);
 

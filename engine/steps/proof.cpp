@@ -421,6 +421,21 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
     names.push_back(Copy(term));
 }
 
+// ---- Solutions of other equations
+
+void CollectNamesSolvedElsewhere(Term term, std::vector<OwnedTerm>& names) {
+  if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) CollectNamesSolvedElsewhere(child, names);
+  } else if (Is(DefinitionInSight(term), Kind::Conclusion)) {
+    names.push_back(Copy(term));
+  }
+}
+
+bool IsDeniedByValues(Term relation) {
+  const auto value = Attempt([&] { return EvaluateToComplex(relation); });
+  return value && value->re == 0;
+}
+
 // ---- Solutions
 
 bool IsSolvedFor(Term equation) {
@@ -506,6 +521,18 @@ Unsolved::Unsolved(Term relation) {
   for (const OwnedTerm& name : names) names_.withhold(name);
 }
 
+OwnUnknowns::OwnUnknowns(Term part) {
+  Term formula = part;
+  while (Parent(formula) && !IsStatementTerm(Parent(formula))) formula = Parent(formula);
+  if (!IsRelationTerm(formula)) return;
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  const ScopedSet unchanged(gMayMakeWorking, false);
+  std::vector<OwnedTerm> names;
+  CollectNamesSolvedElsewhere(formula, names);
+  if (names.empty() || !IsDeniedByValues(formula)) return;
+  for (const OwnedTerm& name : names) names_.withhold(name);
+}
+
 StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
     : code_(code), rules_(gRuleWasUsed, false) {
   // Which way an inequality turns under what was typed, is not always known.
@@ -553,6 +580,9 @@ void StepProof::require(Term result, Assumed assumed) const {
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
                        const std::function<Term(Term)>& step) {
   const KnownPlaces places(KnownPlaces::Around{place.term});
+  std::optional<OwnUnknowns> unknowns;
+  if (code != DerivationCode::Calculate && WhatStepKeeps(code) == Keeps::Value)
+    unknowns.emplace(place.term);
   const StepProof proof(code, part, place);
   if (!KeepsNotation(code)) WriteOutPowersOfFunctions(part);
   OwnedTerm result(step(part.release()));

@@ -29,6 +29,17 @@ class Unsolved {
   BoundNames names_;
 };
 
+// While it lives, a name that another equation was solved for has no value in a relation that this
+// value denies: with x = pi/6 from another exercise, sin(x) = 0.7 is about an x of its own.
+class OwnUnknowns {
+ public:
+  // The part stands in the relation, or is all of it.
+  explicit OwnUnknowns(Term part);
+
+ private:
+  BoundNames names_;
+};
+
 // Made before a step, and asked once its result is there. What cannot be judged, passes.
 class StepProof {
  public:

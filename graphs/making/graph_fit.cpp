@@ -15,6 +15,7 @@
 #include "graphs/graph_view.h"
 #include "graphs/making/graph_bounds.h"
 #include "graphs/making/plot_styles.h"
+#include "graphs/making/plot_survey.h"
 #include "graphs/making/plot_terms.h"
 #include "graphs/plots/axis_labels.h"
 #include "graphs/plots/plot_cover.h"
@@ -35,6 +36,7 @@ constexpr int kCurveIntervals = 1024;
 
 struct Interval {
   void include(double x) { low = std::min(low, x), high = std::max(high, x); }
+  double span() const { return high - low; }
 
   double low = -kDefaultBound;
   double high = kDefaultBound;
@@ -447,13 +449,14 @@ std::vector<Term> PlotsToFit(Term graph) {
   return plots;
 }
 
-// One that shoots up leaves the first plot a third of the picture.
+// One that shoots up leaves the first plot a third of the picture, but no point is left out.
 void WidenToFurtherPlot(Extent& extent, const Extent& first, Term plot) {
   const std::optional<Extent> own = Attempt([&] { return ExtentOfPlot(plot); });
   for (int axis = 0; own && axis < kAxes; ++axis) {
     const auto [low, high] = first[axis];
-    extent[axis].include(std::max((*own)[axis].low, low - (high - low)));
-    extent[axis].include(std::min((*own)[axis].high, high + (high - low)));
+    const double room = Is(plot, Kind::ScatterPlot) ? HUGE_VAL : high - low;
+    extent[axis].include(std::max((*own)[axis].low, low - room));
+    extent[axis].include(std::min((*own)[axis].high, high + room));
   }
 }
 
@@ -498,16 +501,29 @@ void WidenMargins(Term graph) {
   SetGraphButtonValue(graph, GraphButton::Cropping, present);
 }
 
+void SetBounds(Term graph, const Extent& extent) {
+  const auto& [x, y, z] = extent;
+  if (Is(graph, Kind::Graph2D))
+    return SetGraphBounds(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high));
+  SetGraphBounds3D(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high), Real(z.low),
+                   Real(z.high));
+}
+
+// Where points have widened the range, a curve goes on through it. One that then shoots up is cut.
+void FitToLongerCurves(Term graph, const Extent& fitted) {
+  constexpr double kMostGrowth = 3;
+  const Extent longer = FittedExtent(graph).value_or(fitted);
+  for (int axis = 0; axis < kAxes; ++axis)
+    if (longer[axis].span() > kMostGrowth * fitted[axis].span()) return;
+  SetBounds(graph, longer);
+}
+
 void Fit(Term graph) {
   const std::optional<Extent> extent = FittedExtent(graph);
   if (!extent) return;
-  const auto& [x, y, z] = *extent;
-  if (Is(graph, Kind::Graph2D)) {
-    SetGraphBounds(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high));
-    return WidenMargins(graph);
-  }
-  SetGraphBounds3D(graph, Real(x.low), Real(x.high), Real(y.low), Real(y.high), Real(z.low),
-                   Real(z.high));
+  SetBounds(graph, *extent);
+  if (CountPlots(graph, Kind::ScatterPlot) > 0) FitToLongerCurves(graph, *extent);
+  if (Is(graph, Kind::Graph2D)) WidenMargins(graph);
 }
 
 bool IsFitted(Term graph) {

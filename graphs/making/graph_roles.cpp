@@ -239,29 +239,17 @@ void GraphRoles::collectEquation(Term equation, Term graphPoint) {
       formula::Copy(type.type == GraphType::Implicit ? equation : Child(equation, 1));
   // y = y_1 - y_2 is a curve over the x of both.
   if (independents.wanted == 1) source = WithCurvesOpened(std::move(source));
-  if (type.type != GraphType::Implicit) source = WithVariableShown(std::move(source), usualAxes());
+  if (type.type != GraphType::Implicit)
+    source = WithUsualVariableKept(WithVariableShown(std::move(source), usualAxes()),
+                                   Child(equation, 1));
   if (standsOnAxis(defined, graphPoint) && speaksOfAxesOnly(source))
     return useOtherAxis(graphPoint);
   if (runsThroughAxes(defined, source, graphPoint != nullptr)) return useAxes(graphPoint);
-  addUsualVariable(source);
+  add(independents, UsualVariableOf(source));
   for (const NameClass alsoClass : {NameClass::Constant, NameClass::None})
     add(independents, FindRunningVariable(source, {.excluded1 = independents.entryOrNull(0),
                                                    .excluded2 = independents.entryOrNull(1),
                                                    .alsoClass = alsoClass}));
-}
-
-// Of names that all have a value, x or t runs.
-void GraphRoles::addUsualVariable(Term source) {
-  if (FindVariableInTerm(
-          source, {.alsoClass = NameClass::Constant, .withoutValue = true, .orSolved = true}))
-    return;
-  for (const std::string_view letter : {"x", "t"}) {
-    const OwnedTerm name(NewNameTerm(letter));
-    BindNameToDeclaration(name);
-    if (TermClass(name) == NameClass::Variable && Occurs(name, source) &&
-        !FindOperatorOver(name, source))
-      return add(independents, name);
-  }
 }
 
 void GraphRoles::collectTable(Term table) {

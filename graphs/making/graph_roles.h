@@ -76,7 +76,6 @@ class GraphRoles {
   void useOtherAxis(Term graphPoint);
   bool runsThroughAxes(Term defined, Term source, bool isAdded) const;
   void useAxes(Term graphPoint);
-  void addUsualVariable(Term source);
   void collectTable(Term table);
   void useVector(Term name);
   void useComplexPlane();

@@ -327,6 +327,10 @@ void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> 
   // An integral without limits is a function of its variable, whatever that is elsewhere.
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
   withhold(NamesToKeep(conclusion, names));
+  // While x = 3.5 is made again, it tells nothing of x.
+  const Term formula = gFormulaBeforeReplay,
+             own = Is(formula, Kind::Equal) ? Child(formula, 0) : nullptr;
+  if (IsWorkingStatement(conclusion) && FindVarRecord(own)) withhold({&own, 1});
   const bool hasCase = ReapplyInCase(conclusion, steps);
   if (hasCase && !HasValuesForAllNames(conclusion)) return;
   // Solve by Factoring has noted itself what was unknown. With u = 0 and v = 5, u t - v = 0 has no

@@ -93,14 +93,16 @@ TEST_F(Paste, TextBecomesWhatItIs) {
     EXPECT_EQ(Records(), "");
   }
 
-  // Behind "P =" no table has room.
-  for (const std::string cells : {"9.81\n9.79\n9.83\n", "1\t10\n3\t20\n"}) {
-    Open("~A : P = ?\n");
-    Select(At(0, {0, 1}));
-    clipboard_ = cells;
-    PasteClipboard();
-    EXPECT_EQ(Records(),
-              cells[0] == '9' ? "~A : P = [9.81; 9.79; 9.83]\n" : "~A : P = [1, 10; 3, 20]\n");
+  // Behind "P =" no table has room, and what stands there gives way.
+  for (const std::string before : {"?", "[5, 6]", "([5; 6])"}) {
+    for (const std::string cells : {"9.81\n9.79\n9.83\n", "1\t10\n3\t20\n"}) {
+      Open("~A : P = " + before + '\n');
+      Select(At(0, {0, 1}));
+      clipboard_ = cells;
+      PasteClipboard();
+      EXPECT_EQ(Records(),
+                cells[0] == '9' ? "~A : P = [9.81; 9.79; 9.83]\n" : "~A : P = [1, 10; 3, 20]\n");
+    }
   }
 
   Open("");

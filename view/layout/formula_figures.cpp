@@ -327,7 +327,10 @@ Figure OfConditional(Term term, const Style& s) {
 
 Figure OfIntegral(Term integral, const Style& s) {
   Figure integrand = Operand(integral, 0, s);
-  const int height = std::max(9 * s.size / 4, integrand.height() + s.size / 4);
+  Figure lower = ChildCount(integral) > 1 ? Operand(integral, 1, s.script()) : Figure();
+  Figure upper = ChildCount(integral) > 2 ? Operand(integral, 2, s.script()) : Figure();
+  const int height = std::max({9 * s.size / 4, integrand.height() + s.size / 4,
+                               lower.height() + upper.height() + s.size / 8});
   const int ascent = std::clamp((height + 1) / 2, integrand.ascent - Overshoot(s),
                                 integrand.ascent + Overshoot(s));
   Figure sign = Tall(Shape::Integral, ascent, height - ascent, s);
@@ -335,10 +338,8 @@ Figure OfIntegral(Term integral, const Style& s) {
   const int top = -sign.ascent;
   const int bottom = sign.descent;
 
-  if (ChildCount(integral) > 1)
-    sign.putByBottom(Operand(integral, 1, s.script()), right - 3 * s.size / 8, bottom);
-  if (ChildCount(integral) > 2)
-    sign.putByTop(Operand(integral, 2, s.script()), right + s.size / 16, top);
+  if (ChildCount(integral) > 1) sign.putByBottom(std::move(lower), right - 3 * s.size / 8, bottom);
+  if (ChildCount(integral) > 2) sign.putByTop(std::move(upper), right + s.size / 16, top);
   return Row(std::move(sign), Space(s.thin), std::move(integrand));
 }
 
