@@ -55,6 +55,7 @@ NameClass DeclaredClass(Term term) {
 NameClass OfSubscript(Term term) {
   const NameClass ofBase = IsConstantByIndex(term) ? kConstant : DeclaredClass(Child(term, 0));
   if (ofBase < kMatrix && HoldsMatrix(term)) return kMatrix;
+  if (ofBase == kMatrix && NamesElement(term)) return kVariable;
   return std::max(ofBase, std::min(OfList(Child(term, 1)), kVariable));
 }
 
