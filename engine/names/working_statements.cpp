@@ -87,7 +87,7 @@ Definition DefinedOrder(Term left, Term right) {
 Definition DefinedValueOrBound(Term left, Term right) {
   if (!IsVariableTerm(left))
     return Is(left, Kind::Name) ? Message::NameNeedsDeclaration : Message::BadDefinitionLeftSide;
-  if (NamesFunction(left) && !IsConstantByIndex(left)) return Message::BadDefinitionArguments;
+  if (NamesFunction(left) && !IsNameByIndex(left)) return Message::BadDefinitionArguments;
   if (TermsEqual(left, right)) return Message::DefinedAsItself;
   return left;
 }
