@@ -350,6 +350,7 @@ Typed SettleDirection(Term statement, Term startBody, StepWords words) {
     const ScopedSet computing(gComputingStatement, statement);
     const ScopedSet full(gFullResolution, true);
     const ScopedSet unasked(gAutoDeclare, false);
+    const OwnUnknowns unknowns(startBody);
     const OwnedTerm typed = Resolved(StatementBody(statement));
     if (f) {
       const OwnedTerm image = Resolved(f);
