@@ -350,6 +350,7 @@ Typed SettleDirection(Term statement, Term startBody, StepWords words) {
     const ScopedSet computing(gComputingStatement, statement);
     const ScopedSet full(gFullResolution, true);
     const ScopedSet unasked(gAutoDeclare, false);
+    const OwnUnknowns unknowns(startBody);
     const OwnedTerm typed = Resolved(StatementBody(statement));
     if (f) {
       const OwnedTerm image = Resolved(f);
@@ -581,6 +582,16 @@ void TakeBackLastKey(OpenStep& step) {
   TypeAgain(step);
 }
 
+// An inequality turns as soon as the -2 by which it is divided stands there.
+void TurnWhileTyping(const OpenStep& step) {
+  if (!IsInequality(step.startBody) || !IsInequality(StatementBody(step.statement))) return;
+  const ScopedHiliteOff pause;
+  const ScopedSet apart(gReplayingDerivation, true);  // from the person's own run of keys
+  const ScopedSet computing(gComputingStatement, step.statement);
+  SetKind(StatementBody(step.statement), KindOf(step.startBody));
+  SettleDirection(step.statement, step.startBody, step.words());
+}
+
 // ---- After Undo
 
 // The step with which the line of both selected places ends; null for none.
@@ -800,7 +811,9 @@ bool ApplyModeKeyHook(int code) {
   } else {
     RunBetweenKeys([=] { RunCommandCode(code); });
     if (!gOpenStep) gClosedSteps.clear();
+    return true;
   }
+  if (gOpenStep) TurnWhileTyping(*gOpenStep);
   return true;
 }
 

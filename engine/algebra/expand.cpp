@@ -220,12 +220,11 @@ bool IsStepFunction(Predefined function) {
   return std::ranges::count(kSteps, function) > 0;
 }
 
-// log(a b) -> log a + log b
 OwnedTerm ExpandFunctionReference(OwnedTerm call) {
   // In decimals, the argument of floor(1 - 1/10^20) would be 1.
   if (IsStepFunction(PredefinedNumberOfTerm(Child(call, 0))) && IsFreeOfVariables(call))
     return call;
-  return Own(ExpandLogOfProduct(ExpandChildren(std::move(call)).release()));
+  return Own(ExpandLogarithm(ExpandChildren(std::move(call)).release()));
 }
 
 OwnedTerm ExpandScalarIntegral(OwnedTerm integral) {

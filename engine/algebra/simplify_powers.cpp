@@ -233,10 +233,23 @@ OwnedTerm SimplifyNegativeExponent(OwnedTerm& base, OwnedTerm& e) {
   return Int(1) / Pow(std::move(base), Take(e, 0));
 }
 
-// b^log_b(u) -> u
+// b^log_b(u) -> u, b^(v log_b(u)) -> u^v, b^-(v log_b(u)) -> 1/u^v
 OwnedTerm SimplifyPowerOfLogarithm(OwnedTerm& base, OwnedTerm& e) {
-  const bool cancels = Is(e, Kind::Application) && IsLogarithmTo(base, Child(e, 0));
-  return cancels ? Take(e, 1) : OwnedTerm();
+  if (Is(e, Kind::Negation)) {
+    OwnedTerm negated = Take(e, 0);
+    if (OwnedTerm power = SimplifyPowerOfLogarithm(base, negated)) return Int(1) / std::move(power);
+    Put(e, 0, std::move(negated));
+    return {};
+  }
+  const auto cancels = [&](Term term) {
+    return Is(term, Kind::Application) && IsLogarithmTo(base, Child(term, 0));
+  };
+  if (cancels(e)) return Take(e, 1);
+  if (!Is(e, Kind::Product) || TermClass(e) > NameClass::Variable) return {};
+  const auto found = std::ranges::find_if(Children(e), cancels);
+  if (found == Children(e).end()) return {};
+  OwnedTerm logarithm = Own(RemoveChild(e, static_cast<int>(found - Children(e).begin())));
+  return Pow(Take(logarithm, 1), Unwrapped(std::move(e)));
 }
 
 // exp(u)^v -> exp(u v)

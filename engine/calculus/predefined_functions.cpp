@@ -4,6 +4,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/rule_conditions.h"
+#include "engine/algebra/sign_class.h"
 #include "engine/calculus/derivative.h"
 #include "engine/names/dependence.h"
 #include "engine/names/term_class.h"
@@ -137,6 +138,15 @@ bool IsCallOfPower(Term term) {
   return Is(term, Kind::Application) && Is(Child(term, 0), Kind::Power);
 }
 
+// ln(x^2) has a real value also where x is negative, and ln(e^(i x)) may be another angle than i x.
+bool IsPositiveToRealPower(Term power) {
+  Term base = Child(power, 0), exponent = Child(power, 1);
+  const auto n = AsFraction(exponent);
+  const bool hidesSign = n && !IsOdd(n->numerator) && SignClass(base) != Sign::Positive;
+  return TermClass(power) <= NameClass::Variable && CountsAsPositive(base) && !hidesSign &&
+         !MayBeNonReal(exponent);
+}
+
 }  // namespace
 
 bool IsPowerOfFunctionCall(Term term) {
@@ -211,17 +221,28 @@ Term IntegrateSubscriptedLog(Term variable, Term application) {
   return (std::move(u) * std::move(call)).release();
 }
 
-Term ExpandLogOfProduct(Term application) {
+Term ExpandLogarithm(Term application) {
   Term function = Child(application, 0);
-  Term product = Child(application, 1);
-  if (!IsLogarithm(PredefinedNumberOfFunction(function)) || !Is(product, Kind::Product) ||
-      ChildCount(product) == 0 || !SplitsUnderRoot(product))
+  Term argument = Child(application, 1);
+  if (!IsLogarithm(PredefinedNumberOfFunction(function))) return application;
+
+  // log(u^v) -> v log(u)    u positive, v real
+  if (Is(argument, Kind::Power) && IsPositiveToRealPower(argument)) {
+    OwnedTerm call(application), power = Take(call, 1);
+    Put(call, 1, Take(power, 0));
+    return (Take(power, 1) * std::move(call)).release();
+  }
+
+  // log(a b) -> log(a) + log(b)
+  if (!Is(argument, Kind::Product) || ChildCount(argument) == 0 || !SplitsUnderRoot(argument))
     return application;
   const auto isScalar = [](Term factor) { return TermClass(factor) <= NameClass::Variable; };
-  if (!std::ranges::all_of(Children(product).first(ChildCount(product) - 1), isScalar))
+  if (!std::ranges::all_of(Children(argument).first(ChildCount(argument) - 1), isScalar))
     return application;
 
-  MapChildren(product, [&](Term f) { return MakeFunctionReference(CopyTerm(function), f); });
-  SetKind(product, Kind::Sum);
+  MapChildren(argument, [&](Term factor) {
+    return ExpandLogarithm(MakeFunctionReference(CopyTerm(function), factor));
+  });
+  SetKind(argument, Kind::Sum);
   return KeepOnlyChild(application, 1);
 }

@@ -165,7 +165,7 @@ bool IsElement(Term name) {
   if (!Is(name, Kind::Subscript) || !FindVarRecord(Child(name, 0))) return false;
   const Term list = DefinitionInSight(Child(name, 0));
   return Is(list, Kind::Table) ||
-         (!IsConstantByIndex(name) && TermClass(ValueInSight(Child(name, 0))) >= NameClass::Matrix);
+         (!IsNameByIndex(name) && TermClass(ValueInSight(Child(name, 0))) >= NameClass::Matrix);
 }
 
 bool Occurs(Term part, Term term) {

@@ -41,10 +41,9 @@ bool EndsInImaginaryUnit(Term summand) {
 
 Term FindVariableInPart(Term part, const VariableSearch& search, Term whole) {
   if (IsVariableTerm(part)) {
-    const bool predefined =
-        !Is(BaseOfSubscripts(part), Predefined::None) && !IsConstantByIndex(part);
+    const bool predefined = !Is(BaseOfSubscripts(part), Predefined::None) && !IsNameByIndex(part);
     if ((predefined && !search.allowPredefined) || TermsEqual(part, search.excluded1) ||
-        TermsEqual(part, search.excluded2) ||
+        TermsEqual(part, search.excluded2) || (search.withoutNamedByIndex && IsNameByIndex(part)) ||
         (search.withoutInitial && Is(part, Kind::Subscript) && IsZeroTerm(Child(part, 1))))
       return nullptr;
     const Term definition = search.withoutValue ? DefinitionInSight(part) : nullptr;
@@ -184,7 +183,10 @@ Term FindVariableInTerm(Term term, const VariableSearch& search) {
 Term FindRunningVariable(Term term, VariableSearch search) {
   const NameClass other = std::exchange(search.alsoClass, NameClass::None);
   search.withoutValue = true;
-  if (Term free = FindVariableInTerm(term, search)) return free;
+  for (const bool withoutNamedByIndex : {true, false}) {
+    search.withoutNamedByIndex = withoutNamedByIndex;
+    if (Term free = FindVariableInTerm(term, search)) return free;
+  }
   search.alsoClass = other;
   if (Term free = FindVariableInTerm(term, search)) return free;
   search.orSolved = true;

@@ -58,7 +58,8 @@ struct VariableSearch {
   bool allowPredefined = false;
   bool withoutValue = false;
   bool orSolved = false;  // beside `withoutValue`: also where an equation was solved for the name
-  bool withoutInitial = false;  // not v_0
+  bool withoutInitial = false;       // not v_0
+  bool withoutNamedByIndex = false;  // not the current i_1
 };
 // The first variable that is free in the term, depth first; null when there is none.
 Term FindVariableInTerm(Term term, const VariableSearch& search = {});

@@ -71,7 +71,7 @@ NameValue DefinitionOf(Term variable) {
 
 // What is declared a constant may still be defined as x^2. F/m leaves it constant.
 bool IsConstantFor(Term name, Term x) {
-  return TermClass(name) == NameClass::Constant &&
+  return TermClass(name) == NameClass::Constant && (!IsNameByIndex(name) || NamesFunction(name)) &&
          (!x || !FindVarRecord(name) || !IsDefinedThrough(name, x));
 }
 
@@ -96,21 +96,33 @@ bool FreeName(Term name, Term x) {
 
 // Unless x is a matrix, x_0 is a name of its own.
 bool IsIndexedName(Term subscripted) {
+  if (!IsVariableTerm(subscripted) || IsNameByIndex(subscripted))
+    return IsVariableTerm(subscripted);
   Term base = Child(subscripted, 0);
-  return IsVariableTerm(subscripted) && FindVarRecord(base) &&
-         TermClass(base) < NameClass::Matrix &&
+  return FindVarRecord(base) && TermClass(base) < NameClass::Matrix &&
          TermClass(DefinitionOf(base).value) < NameClass::Matrix;
+}
+
+// What an index is worth does not count, unless an iteration runs through it.
+bool FreeIndex(Term index, Term x) {
+  if (Is(index, Kind::Matrix)) return AllChildren<FreeIndex>(index, x);
+  const VarRecord* record = FindVarRecord(index);
+  if (!record || record->temporary) return IsFreeOf(index, x);
+  NameValueScope label(index);
+  label.withhold();
+  return IsFreeOf(index, x);
 }
 
 // An indexed name is judged as if the one without the index had no value.
 bool FreeSubscript(Term term, Term x) {
   if (!IsVariableTerm(term)) return AllChildren<IsFreeOf>(term, x);
   if (const Verdict verdict = IsVariableFree(term, x)) return *verdict;
-  if (IsConstantByIndex(term)) return IsFreeOf(Child(term, 1), x);
   if (!IsIndexedName(term)) return AllChildren<IsFreeOf>(term, x);
+  if (!FreeIndex(Child(term, 1), x)) return false;
+  if (IsNameByIndex(term)) return NamesFunction(term);
   NameValueScope alone(Child(term, 0));
   alone.withhold();
-  return AllChildren<IsFreeOf>(term, x);
+  return IsFreeOf(Child(term, 0), x);
 }
 
 bool HasFreeBody(Term body, Term x) {

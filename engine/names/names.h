@@ -113,6 +113,8 @@ Term ValueInSight(Term variable);
 // Whether a matrix is the value in sight of a name, whatever that is declared as. Then the
 // computation follows any definition of the name.
 bool HoldsMatrix(Term name);
+// Whether it is a single element of a list or matrix, which its letter stands for: a number.
+bool NamesElement(Term subscripted);
 // Looks up the values in sight of a term's names, for a step that asks for signs: that of k decides
 // how k x < 6 turns, also where nothing has used it yet.
 void UseValuesIn(Term term, Term unknown = nullptr);

@@ -51,10 +51,17 @@ NameClass DeclaredClass(Term term) {
                                       : TermClass(term);
 }
 
+// Beside a function v(t), v_0 is a constant. A current i_1 may change.
+NameClass OfIndexedBase(Term term) {
+  if (!IsNameByIndex(term)) return DeclaredClass(Child(term, 0));
+  return NamesFunction(term) ? kConstant : kVariable;
+}
+
 // The B of k_B is a label, whatever else B may be, and an element of a list is as good as a number.
 NameClass OfSubscript(Term term) {
-  const NameClass ofBase = IsConstantByIndex(term) ? kConstant : DeclaredClass(Child(term, 0));
+  const NameClass ofBase = OfIndexedBase(term);
   if (ofBase < kMatrix && HoldsMatrix(term)) return kMatrix;
+  if (ofBase == kMatrix && NamesElement(term)) return kVariable;
   return std::max(ofBase, std::min(OfList(Child(term, 1)), kVariable));
 }
 
@@ -208,7 +215,7 @@ NameClass TermClass(Term term) {
 
 bool NamesFunction(Term name) { return DeclaredClass(BaseName(name)) == NameClass::Function; }
 
-bool IsConstantByIndex(Term name) {
+bool IsNameByIndex(Term name) {
   return Is(name, Kind::Subscript) && Is(BaseName(name), Kind::DeclaredName) &&
          Is(BaseName(name), Predefined::None) == NamesFunction(name);
 }

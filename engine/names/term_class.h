@@ -8,8 +8,8 @@
 NameClass TermClass(Term term);
 // Whether a name may be called: f, log_2, and the f_1 of f_1(x), which by itself is a value.
 bool NamesFunction(Term name);
-// Whether an index makes a constant of what is none: v_0 beside v(t), the current i_1, a diameter
+// Whether only the index makes a name of the user's: v_0 beside v(t), the current i_1, a diameter
 // d_1. But x_1 may be an element of x.
-bool IsConstantByIndex(Term name);
+bool IsNameByIndex(Term name);
 
 bool TermsCommute(Term a, Term b);

@@ -87,7 +87,7 @@ Definition DefinedOrder(Term left, Term right) {
 Definition DefinedValueOrBound(Term left, Term right) {
   if (!IsVariableTerm(left))
     return Is(left, Kind::Name) ? Message::NameNeedsDeclaration : Message::BadDefinitionLeftSide;
-  if (NamesFunction(left) && !IsConstantByIndex(left)) return Message::BadDefinitionArguments;
+  if (NamesFunction(left) && !IsNameByIndex(left)) return Message::BadDefinitionArguments;
   if (TermsEqual(left, right)) return Message::DefinedAsItself;
   return left;
 }
@@ -520,6 +520,24 @@ bool HoldsMatrix(Term name) {
   }
   if (record->holdsMatrix) RecordDependency(nullptr, DeclarationOfVariable(name));
   return record->holdsMatrix;
+}
+
+bool NamesElement(Term subscripted) {
+  if (gIsAskingForMatrix || !gNameContextTheory || !FindVarRecord(Child(subscripted, 0)))
+    return false;
+  const ScopedSet asking(gIsAskingForMatrix, true);
+  const Term list = SkipParentheses(ValueInSight(Child(subscripted, 0)));
+  if (!Is(list, Kind::Matrix) || std::ranges::any_of(Children(list), [](Term element) {
+        return Is(SkipParentheses(element), Kind::Matrix);
+      }))
+    return false;
+  constexpr KindSet kSeveral{Kind::Range, Kind::Matrix, Kind::List};
+  const auto isSingle = [=](Term index) { return !kSeveral.contains(KindOf(index)); };
+  const Term index = Child(subscripted, 1);
+  const MatrixDims dims = GetMatrixDims(list);
+  if (dims.rows == 1 || dims.columns == 1) return isSingle(index);
+  return Is(index, Kind::Matrix) && ChildCount(index) == 2 &&
+         std::ranges::all_of(Children(index), isSingle);
 }
 
 bool IsDefinedThrough(Term variable, Term other) {

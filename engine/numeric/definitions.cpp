@@ -309,7 +309,7 @@ Term FollowDefinitions(Term term) {
 void EvalSubscript(Term subscripted) {
   const bool isName = IsVariableTerm(subscripted);
   if (isName && PushNameValue(subscripted)) return;
-  if (isName && IsConstantByIndex(subscripted)) return PushMissingValue(subscripted);
+  if (isName && IsNameByIndex(subscripted)) return PushMissingValue(subscripted);
   // What x is may hang on x_1, as in (x_1, x_2) or x_1 + 3 t, and then does not tell it.
   std::optional<NameValueScope> element;
   if (const VarRecord* record = FindVarRecord(subscripted)) {

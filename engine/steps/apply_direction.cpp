@@ -7,7 +7,6 @@
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/steps/isolate_rules.h"
-#include "engine/steps/proof.h"
 #include "engine/terms/match.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/sources.h"
@@ -175,7 +174,6 @@ std::optional<Kind> RelationBetweenImages(Term relation, Term f, OpenSigns open)
   if (!Contains(f, [](Term part) { return Is(part, Kind::Wildcard); })) return OrEqual(s.kind);
   Term unknown = FindUnknown(f);
   if (!unknown) return std::nullopt;
-  const OwnUnknowns unknowns(relation);
   UseValuesIn(relation);
   UseValuesIn(f);
   const StatedBounds bounds(f);

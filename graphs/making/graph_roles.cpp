@@ -50,7 +50,7 @@ bool IsParametric(GraphType type) {
 // A name of the user's that stands for the same thing at every point of the plot.
 bool IsPlainGraphVariable(Term term) {
   return term && IsVariableTerm(term) &&
-         (Is(BaseName(term), Predefined::None) || IsConstantByIndex(term)) &&
+         (Is(BaseName(term), Predefined::None) || IsNameByIndex(term)) &&
          (!Is(term, Kind::Subscript) || IsFreeOfVariables(Child(term, 1)));
 }
 
