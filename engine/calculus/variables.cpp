@@ -229,7 +229,10 @@ OwnedTerm UsualVariableOf(Term term) {
   for (const std::string_view letter : {"x", "t"}) {
     OwnedTerm name(NewNameTerm(letter));
     BindNameToDeclaration(name);
-    if (TermClass(name) == NameClass::Variable && Occurs(name, term) &&
+    // A list x of measured values hinders no curve over x.
+    const bool isVariable = Is(name, Kind::DeclaredName) &&
+                            ClassOfDeclaration(DeclarationOf(name)) == NameClass::Variable;
+    if (isVariable && Occurs(name, term) &&
         !FindOperatorOver(name, term))
       return name;
   }

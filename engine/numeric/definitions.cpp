@@ -306,6 +306,26 @@ Term FollowDefinitions(Term term) {
   RaiseErrorAtTerm(Message::CircularDefinition, term);
 }
 
+// While x runs along an axis, x_2 is still an element of the list x.
+class ListBehindRunningName {
+ public:
+  explicit ListBehindRunningName(Term base) : record_(FindVarRecord(base)) {
+    if (!record_ || !record_->temporary || WithheldBy(record_->temporary)) return;
+    running_ = std::exchange(record_->temporary, {});
+    if (!Is(SkipParentheses(ValueInSight(base)), Kind::Matrix)) restore();
+  }
+  ~ListBehindRunningName() { restore(); }
+  ListBehindRunningName(const ListBehindRunningName&) = delete;
+
+ private:
+  void restore() {
+    if (running_) record_->temporary = *std::exchange(running_, {});
+  }
+
+  VarRecord* record_;
+  std::optional<TemporaryValue> running_;
+};
+
 void EvalSubscript(Term subscripted) {
   const bool isName = IsVariableTerm(subscripted);
   if (isName && PushNameValue(subscripted)) return;
@@ -317,6 +337,7 @@ void EvalSubscript(Term subscripted) {
     element.emplace(subscripted).withhold();
   }
 
+  const ListBehindRunningName list(Child(subscripted, 0));
   // Of a matrix that is written out, only the element asked for needs a value.
   if (Term matrix = FollowDefinitions(Child(subscripted, 0)); Is(matrix, Kind::Matrix)) {
     EvaluateTerm(Child(subscripted, 1));

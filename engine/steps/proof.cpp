@@ -529,8 +529,16 @@ OwnUnknowns::OwnUnknowns(Term part) {
   const ScopedSet unchanged(gMayMakeWorking, false);
   std::vector<OwnedTerm> names;
   CollectNamesSolvedElsewhere(formula, names);
-  if (names.empty() || !IsDeniedByValues(formula)) return;
-  for (const OwnedTerm& name : names) names_.withhold(name);
+  if (names.empty()) return;
+  // An inequality is about a range of numbers, even if that one lies within it.
+  const bool isAboutThem =
+      Is(formula, Kind::Equal) ? IsDeniedByValues(formula) : !Contains(formula, IsOpenName);
+  if (!isAboutThem) return;
+  // Of a x > 6 rather x than a.
+  const auto isVariable = [](Term name) { return TermClass(name) == NameClass::Variable; };
+  const bool hasVariable = std::ranges::any_of(names, isVariable);
+  for (const OwnedTerm& name : names)
+    if (isVariable(name) == hasVariable) names_.withhold(name);
 }
 
 StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)

@@ -29,8 +29,9 @@ class Unsolved {
   BoundNames names_;
 };
 
-// While it lives, a name that another equation was solved for has no value in a relation that this
-// value denies: with x = pi/6 from another exercise, sin(x) = 0.7 is about an x of its own.
+// While it lives, a name that another equation was solved for has no value in an equation that this
+// value denies: with x = pi/6 from another exercise, sin(x) = 0.7 is about an x of its own. Nor has
+// it one in an inequality without an open name.
 class OwnUnknowns {
  public:
   // The part stands in the relation, or is all of it.
