@@ -175,10 +175,11 @@ Term NamePassedOverBy(Term result) {
     for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
       const Term nearest = Child(Parent(result), i);
       if (!TellsMeaning(nearest) || IsMadeFrom(nearest, used)) continue;
-      if (IsMadeFrom(result, nearest)) break;
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
       if (TermText(Child(other, 0)) != TermText(Child(definition, 0))) continue;
-      if (TermsEqualNumerically(Child(other, 1), Child(definition, 1))) break;
+      if (IsMadeFrom(result, nearest) ||
+          TermsEqualNumerically(Child(other, 1), Child(definition, 1)))
+        break;
       const Term left = Child(StatementBody(nearest), 0);
       if (!IsOneOfSeveralSolutions(nearest, left))
         return Is(left, Kind::Application) ? Child(left, 0) : left;

@@ -746,9 +746,39 @@ OwnedTerm FactoredFor(OwnedTerm side, Term x) {
   return FactoredThroughout(std::move(side), x);
 }
 
+// While it lives, neither what has been concluded from "side = 0" nor what another exercise was
+// solved for gives its names a value.
+class ZeroEquation {
+ public:
+  explicit ZeroEquation(Term side)
+      : equation_(Binary(Kind::Equal, Copy(side), Int(0))), unsolved_(equation_), own_(equation_) {
+    openLikelierThanOthers(side);
+  }
+
+ private:
+  // With x = 3 from another exercise, k x^2 - 4 k = 0 is still about x.
+  void openLikelierThanOthers(Term side) {
+    std::vector<OwnedTerm> solved;
+    std::vector<Term> names;
+    CollectSolvedNames(side, solved);
+    if (solved.empty()) return;
+    CollectNames(side, names);
+    std::erase_if(names, DefinitionInSight);
+    const auto likeness = [&](Term name) { return LikenessToUnknown(name, {&side, 1}); };
+    for (const OwnedTerm& x : solved)
+      if (std::ranges::all_of(names, [&](Term k) { return likeness(x) > likeness(k); }))
+        names_.withhold(x);
+  }
+
+  OwnedTerm equation_;
+  Unsolved unsolved_;
+  OwnUnknowns own_;
+  BoundNames names_;
+};
+
 // For the same variable as before, also when it has got a value since. Old records name none.
 OwnedTerm RefactoredForUnknown(OwnedTerm side, StepWords words) {
-  const Unsolved unsolved(side);
+  const ZeroEquation equation(side);
   BoundNames open;
   OpenRecordedNames(side, words.subspan(1), open);
   const OwnedTerm x = SolvingOf(side).variable;
@@ -764,6 +794,7 @@ bool MustBeMultipliedOut(Term side) {
 
 Term VariableOfZeroEquation(Term equation) {
   RequireZeroEquation(equation);
+  const ZeroEquation open(Child(equation, 0));
   OwnedTerm variable = SolvingOf(Child(equation, 0)).variable;
   if (!variable) RaiseErrorAtTerm(Message::SolveByFactoringNeedsZero, equation);
   return variable.release();
@@ -801,7 +832,7 @@ std::vector<int> FactorsToSolve(Term side, Term variable, Term source) {
 Term FactorSideStep(Term part) {
   AppendPathWord(kFactorsThroughout);
   OwnedTerm side(part);
-  const Unsolved unsolved(side);
+  const ZeroEquation equation(side);
   const OwnedTerm x = SolvingOf(side).variable;
   OwnedTerm factored = FactoredFor(std::move(side), x);
   if (x) RecordOpenNames(factored, x);
@@ -810,7 +841,7 @@ Term FactorSideStep(Term part) {
 
 Term PickFactorStep(Term part, int index, Term variable) {
   OwnedTerm equation(part);
-  const Unsolved unsolved(equation);
+  const ZeroEquation open(Child(equation, 0));
   const std::vector<int> solutions = FactorsToSolve(Child(equation, 0), variable);
   const auto place = std::ranges::find(solutions, index) - solutions.begin();
   OwnedTerm factor = Copy(FactorsOf(Child(equation, 0), variable)[index]);

@@ -423,14 +423,6 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
 
 // ---- Solutions of other equations
 
-void CollectNamesSolvedElsewhere(Term term, std::vector<OwnedTerm>& names) {
-  if (!FindVarRecord(term)) {
-    for (Term child : Children(term)) CollectNamesSolvedElsewhere(child, names);
-  } else if (Is(DefinitionInSight(term), Kind::Conclusion)) {
-    names.push_back(Copy(term));
-  }
-}
-
 bool IsDeniedByValues(Term relation) {
   const auto value = Attempt([&] { return EvaluateToComplex(relation); });
   return value && value->re == 0;
@@ -521,6 +513,14 @@ Unsolved::Unsolved(Term relation) {
   for (const OwnedTerm& name : names) names_.withhold(name);
 }
 
+void CollectSolvedNames(Term term, std::vector<OwnedTerm>& names) {
+  if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) CollectSolvedNames(child, names);
+  } else if (Is(DefinitionInSight(term), Kind::Conclusion)) {
+    names.push_back(Copy(term));
+  }
+}
+
 OwnUnknowns::OwnUnknowns(Term part) {
   Term formula = part;
   while (Parent(formula) && !IsStatementTerm(Parent(formula))) formula = Parent(formula);
@@ -528,7 +528,7 @@ OwnUnknowns::OwnUnknowns(Term part) {
   const ScopedSet untraced(gComputingStatement, nullptr);
   const ScopedSet unchanged(gMayMakeWorking, false);
   std::vector<OwnedTerm> names;
-  CollectNamesSolvedElsewhere(formula, names);
+  CollectSolvedNames(formula, names);
   if (names.empty()) return;
   // An inequality is about a range of numbers, even if that one lies within it.
   const bool isAboutThem =

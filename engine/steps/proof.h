@@ -29,6 +29,8 @@ class Unsolved {
   BoundNames names_;
 };
 
+// The names in the term whose values come from equations that were solved.
+void CollectSolvedNames(Term term, std::vector<OwnedTerm>& names);
 // While it lives, a name that another equation was solved for has no value in an equation that this
 // value denies: with x = pi/6 from another exercise, sin(x) = 0.7 is about an x of its own. Nor has
 // it one in an inequality without an open name.

@@ -155,13 +155,15 @@ std::string GraphRoles::usualAxes() const {
 }
 
 void GraphRoles::findAxes(const PlotSurvey& survey) {
-  if (!survey.point && type.type != GraphType::Complex)
-    for (const char letter : usualAxes()) addNamed(axes_, {&letter, 1});
-  if (!Is(survey.point, Kind::Matrix)) return;
-  for (Term element : Children(survey.point))
+  const bool isMatrix = Is(survey.point, Kind::Matrix);
+  for (Term element : isMatrix ? Children(survey.point) : std::span<const Term>())
     for (Term range : {survey.firstRange, independents.wanted == 1 ? nullptr : survey.secondRange})
       if (Is(range, Kind::Equal) && TermsEqualNumerically(Child(range, 0), WithoutLog(element)))
         add(axes_, WithoutLog(element));
+  // Measured points run through no names.
+  const bool areMeasured = isMatrix && axes_.entries.empty() && independents.wanted == 1;
+  if ((!survey.point || areMeasured) && type.type != GraphType::Complex)
+    for (const char letter : usualAxes()) addNamed(axes_, {&letter, 1});
 }
 
 // Beside names that have a value.
@@ -204,7 +206,8 @@ bool GraphRoles::runsThroughAxes(Term defined, Term source, bool isAdded) const 
 
 void GraphRoles::useAxes(Term graphPoint) {
   for (Term axis : axes_.entries) add(independents, axis);
-  if (graphPoint && axes_.count() == 1 && coordinates.wanted == 2)
+  if (graphPoint && axes_.count() == 1 && coordinates.wanted == 2 &&
+      Occurs(axes_.entries[0], graphPoint))
     rowOfAxis_ = TermsEqualNumerically(WithoutLog(Child(graphPoint, 0)), axes_.entries[0]) ? 0 : 1;
 }
 
