@@ -12,8 +12,8 @@ bool CopySelectionAsNotebookText();
 // `type` gets the command of a single sign such as "²" or "π", which is typed like a key.
 void PasteClipboard(const std::function<void(int command)>& type = {});
 // Those that type the formula on the clipboard, in brackets where it is not a single number or
-// name, and `kExponentMark` in those with an exponent. Empty when there is none, or keys cannot type
-// it.
+// name, and `kExponentMark` in those with an exponent. Empty when there is none, or keys cannot
+// type it.
 std::string KeysOfClipboard();
 // Runs what inserts at the carets of the edited comment. Without one it goes into a new comment,
 // and the same Undo takes both back.

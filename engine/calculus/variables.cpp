@@ -232,9 +232,7 @@ OwnedTerm UsualVariableOf(Term term) {
     // A list x of measured values hinders no curve over x.
     const bool isVariable = Is(name, Kind::DeclaredName) &&
                             ClassOfDeclaration(DeclarationOf(name)) == NameClass::Variable;
-    if (isVariable && Occurs(name, term) &&
-        !FindOperatorOver(name, term))
-      return name;
+    if (isVariable && Occurs(name, term) && !FindOperatorOver(name, term)) return name;
   }
   return {};
 }
