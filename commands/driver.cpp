@@ -232,8 +232,10 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
       for (SelectionEntry& entry : entries) ComputeSelectedItem(step, entry, code);
     });
     DiscardUnchangedCopies(copies, entries);
-    if (const Term result = entries.front().term; relation && IsRelationTerm(result))
+    if (relation && IsRelationTerm(entries.front().term)) {
+      const Term result = entries.front().term;
       entries = {{Child(result, 0)}, {Child(result, 1)}};
+    }
     for (const SelectionEntry& entry : entries) AddToSelection(entry.term, entry.code);
     RaiseIfError(error);
   }

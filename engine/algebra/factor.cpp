@@ -161,15 +161,6 @@ int CountFactors(Term factored) {
   return Is(factored, Kind::Power) ? 2 : 1;
 }
 
-// (-a b/c)^n -> (-1)^n a^n b^n/c^n    n whole, and all are scalars
-OwnedTerm RaisedByFactors(OwnedTerm base, Term n) {
-  constexpr KindSet kOpen{Kind::Product, Kind::Quotient};
-  if (Is(base, Kind::Negation)) return Pow(Int(-1), Copy(n)) * RaisedByFactors(Take(base, 0), n);
-  if (!kOpen.contains(KindOf(base))) return Pow(std::move(base), Copy(n));
-  ChangeChildren(base, [n](OwnedTerm factor) { return RaisedByFactors(std::move(factor), n); });
-  return base;
-}
-
 // What the sums have come to that the term is a product, quotient or power of: at best, one was
 // split.
 enum class Outcome { NoSum, WholeSum, Split };
@@ -330,6 +321,14 @@ OwnedTerm JoinConjugateFactors(OwnedTerm term) {
 }
 
 }  // namespace
+
+OwnedTerm RaisedByFactors(OwnedTerm base, Term n) {
+  constexpr KindSet kOpen{Kind::Product, Kind::Quotient};
+  if (Is(base, Kind::Negation)) return Pow(Int(-1), Copy(n)) * RaisedByFactors(Take(base, 0), n);
+  if (!kOpen.contains(KindOf(base))) return Pow(std::move(base), Copy(n));
+  ChangeChildren(base, [n](OwnedTerm factor) { return RaisedByFactors(std::move(factor), n); });
+  return base;
+}
 
 Term FactorInteger(Term term) {
   constexpr std::int64_t kDivisorLimit = 32768;

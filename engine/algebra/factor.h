@@ -1,7 +1,7 @@
 // The Factor family. Every function consumes its argument, also when it ends in an error.
 #pragma once
 
-#include "engine/terms/term.h"
+#include "engine/terms/owned.h"
 
 // Integers into primes, polynomials into linear factors, like powers into one power.
 Term FactorTerm(Term term);
@@ -18,6 +18,9 @@ Term FactorOverRealsTerm(Term term);
 
 // Factors what stands under roots and in the bases of powers: the first step of Reduce Root.
 Term FactorInsideRoots(Term term);
+
+// (-a b/c)^n -> (-1)^n a^n b^n/c^n    n whole, and all are scalars
+OwnedTerm RaisedByFactors(OwnedTerm base, Term n);
 
 // The prime factors of a signed integer.
 Term FactorInteger(Term term);

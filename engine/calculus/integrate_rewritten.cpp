@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/algebra/collect.h"
+#include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/integrate.h"
@@ -42,13 +43,6 @@ OwnedTerm RootOfSquare(Term radicand) {
   return {};
 }
 
-// (a b/c)^n -> a^n b^n/c^n
-OwnedTerm RaisedByParts(OwnedTerm base, Term n) {
-  if (!Is(base, Kind::Product) && !Is(base, Kind::Quotient)) return Pow(std::move(base), Copy(n));
-  ChangeChildren(base, [n](OwnedTerm part) { return RaisedByParts(std::move(part), n); });
-  return base;
-}
-
 // (a b)^n -> a^n b^n,  1/(a + b/c) -> 1/((a c + b)/c)    wherever they stand; n whole
 OwnedTerm WithPlainParts(OwnedTerm f) {
   ChangeChildren(f, WithPlainParts);
@@ -59,7 +53,7 @@ OwnedTerm WithPlainParts(OwnedTerm f) {
   }
   const bool isWholePower = Is(f, Kind::Power) && IsSignedIntegerTerm(Child(f, 1));
   if (isWholePower && (Is(Child(f, 0), Kind::Product) || Is(Child(f, 0), Kind::Quotient)))
-    return RaisedByParts(Take(f, 0), Child(f, 1));
+    return RaisedByFactors(Take(f, 0), Child(f, 1));
   if (Is(f, Kind::Quotient) && IsSumOfFractions(Child(f, 1)))
     ChangeChildren(f, [](OwnedTerm side) { return Own(CollectStep(side.release())); });
   return f;

@@ -79,27 +79,6 @@ class DeclaredConstant {
   ClassOnPage before_;
 };
 
-void CollectMatrixNames(Term term, std::vector<Term>& found) {
-  const auto isSame = [&](Term other) { return TermsEqual(other, term); };
-  if (!FindVarRecord(term)) {
-    for (Term child : Children(term)) CollectMatrixNames(child, found);
-  } else if (TermClass(term) == NameClass::Matrix && std::ranges::none_of(found, isSame)) {
-    found.push_back(term);
-  }
-}
-
-bool IsWrittenMatrix(Term term) { return Is(term, Kind::Matrix); }
-
-// A, which is declared a matrix, may well be meant as a number while it has no value and no other
-// matrix stands beside it. Null for none.
-Term LoneMatrixName(Term f) {
-  std::vector<Term> found;
-  CollectMatrixNames(f, found);
-  const bool isLone = found.size() == 1 && Is(found[0], Kind::DeclaredName) &&
-                      !DefinitionInSight(found[0]) && !Contains(f, IsWrittenMatrix);
-  return isLone ? found[0] : nullptr;
-}
-
 bool HasMovingNames(Term f, Term x) {
   const auto mayMove = [&](Term name) { return !IsFreeOf(name, x); };
   return std::ranges::any_of(StillVariables(f, x), mayMove);

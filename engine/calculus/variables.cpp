@@ -128,6 +128,17 @@ bool HasFreeName(Term term) {
       term, {.alsoClass = NameClass::Constant, .withoutValue = true, .orSolved = true});
 }
 
+void CollectMatrixNames(Term term, std::vector<Term>& found) {
+  const auto isSame = [&](Term other) { return TermsEqual(other, term); };
+  if (!FindVarRecord(term)) {
+    for (Term child : Children(term)) CollectMatrixNames(child, found);
+  } else if (TermClass(term) == NameClass::Matrix && std::ranges::none_of(found, isSame)) {
+    found.push_back(term);
+  }
+}
+
+bool IsWrittenMatrix(Term term) { return Is(term, Kind::Matrix); }
+
 constexpr int kMostDefinitionsInARow = 8;
 
 // As long as the test wants it of the term and its curves.
@@ -178,6 +189,14 @@ bool Occurs(Term part, Term term) {
 bool SpeaksOf(Term term, Term name) {
   return TermsEqual(term, name) || (FindVarRecord(term) && IsDefinedThrough(term, name)) ||
          std::ranges::any_of(Children(term), [&](Term part) { return SpeaksOf(part, name); });
+}
+
+Term LoneMatrixName(Term f) {
+  std::vector<Term> found;
+  CollectMatrixNames(f, found);
+  const bool isLone = found.size() == 1 && Is(found[0], Kind::DeclaredName) &&
+                      !DefinitionInSight(found[0]) && !Contains(f, IsWrittenMatrix);
+  return isLone ? found[0] : nullptr;
 }
 
 bool RunsUpTo(Term x, Term term, KindSet operators) {

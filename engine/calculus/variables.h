@@ -19,6 +19,10 @@ bool Occurs(Term part, Term term);
 // Whether the name is written in the term, or behind a name there: w in y, with y = 7 x + w.
 bool SpeaksOf(Term term, Term name);
 
+// A, which is declared a matrix, may well be meant as a number while it has no value and no other
+// matrix stands beside it. Null for none.
+Term LoneMatrixName(Term term);
+
 // Whether a bound of such an operator hangs on x: of sums, products or integrals from 1 to x.
 bool RunsUpTo(Term x, Term term, KindSet operators);
 

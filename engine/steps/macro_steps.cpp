@@ -633,8 +633,8 @@ bool HasPolynomialFactors(Term side, Term x, Rewriting rewritten) {
   return std::ranges::all_of(factors, IsPolynomialInMainVariable);
 }
 
-// Which of the names is meant where all have a value: x rather than the constant a, and t rather
-// than v in v t - g t^2/2.
+// Which of the names is meant where their values don't tell: x rather than the constant a, and t
+// rather than v in v t - g t^2/2.
 std::pair<bool, int> LikenessToUnknown(Term name, std::span<const Term> factors) {
   int highestPower = 1;
   for (Term factor : factors)

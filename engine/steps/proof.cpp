@@ -344,24 +344,12 @@ Verdict JudgeMatrixEquations(Term before, Term after, const Surroundings& around
   return Verdict::Silent;
 }
 
-void CollectOpenMatrices(Term term, std::vector<Term>& found) {
-  const auto isSame = [&](Term other) { return TermsEqual(other, term); };
-  if (IsOpenMatrix(term)) {
-    if (std::ranges::none_of(found, isSame)) found.push_back(term);
-  } else if (!FindVarRecord(term)) {
-    for (Term child : Children(term)) CollectOpenMatrices(child, found);
-  }
-}
-
-// The root of a matrix has no value. But x^2 = M leads to x = sqrt(M) for any number M, and M may
-// well be meant as one while no other matrix stands beside it.
+// The root of a matrix has no value. But x^2 = M leads to x = sqrt(M) for any number M.
 bool HoldsForNumber(Term before, Term after, const Surroundings& around) {
   constexpr double kAnyNumber = 2.7;
-  std::vector<Term> matrices;
-  CollectOpenMatrices(before, matrices);
-  CollectOpenMatrices(after, matrices);
-  if (matrices.size() != 1) return false;
-  const OwnedTerm name = Copy(matrices[0]), number = Real(kAnyNumber);
+  const Term matrix = LoneMatrixName(before);
+  if (!matrix) return false;
+  const OwnedTerm name = Copy(matrix), number = Real(kAnyNumber);
   return JudgeFormulas(Substituted(before, name, number), Substituted(after, name, number),
                        around) == Verdict::Agree;
 }
