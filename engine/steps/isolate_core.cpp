@@ -374,12 +374,15 @@ void IsolateRun::isolate() {
 void IsolateRun::takeKnownSolution(Term unknown) {
   const Term definition = DefinitionInSight(unknown);
   if (!definition || (record_ && !HasSource(statement_, definition))) return;
-  LookupNameValue(unknown);
   // Of x^2 = b, only x has a value.
   const auto check = [](Term relation) {
     return FiniteValueOf(Child(relation, 1)) ? CompareValues(Child(relation, 0), Child(relation, 1))
                                              : Verdict::Silent;
   };
+  // The x = 3 of another exercise is left alone.
+  const Term value = ValueInSight(unknown);
+  if (value && check(Substituted(start_, unknown, value)) == Verdict::Differ) return;
+  LookupNameValue(unknown);
   std::vector<Branch> principal = std::exchange(branches_, {});
   const auto isolateWith = [&](Trial trial) -> OwnedTerm {
     branches_.clear();
