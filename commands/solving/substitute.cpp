@@ -167,6 +167,7 @@ bool HoldsMatch(const Substitution& equations, const SelectionEntry& target) {
 
 void SubstituteInSelection(const Substitution& equations, const SelectionEntry& target) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(target.term));
+  const OwnUnknowns unknowns(target.term);
   const Term result = ReplacerFor(equations, target).replaced(CopyOfTarget(target)).release();
   SimplifyAfterSubstitute(ReplaceSelectedPartInPlace(target, result).term);
 }

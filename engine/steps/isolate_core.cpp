@@ -323,6 +323,7 @@ void IsolateRun::solve() {
   const ScopedSet computing(gComputingStatement, statement_);
   if (!IsPartOfFunctionName(target_)) WriteOutPowersOfFunctions(start_);
   const Unsolved unsolved(start_);
+  const OwnUnknowns unknowns(start_);
   // With Z = R + i X, |Z| = 5 tells something of X.
   if (selection_.form == IsolateForm::Absolute && MayBeNonReal(Child(target_, 0))) {
     OwnedTerm shown = WithVariableShown(Copy(Child(target_, 0)));

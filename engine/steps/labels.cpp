@@ -5,10 +5,10 @@
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
+#include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
-#include "engine/names/declarations.h"
 
 using namespace formula;
 

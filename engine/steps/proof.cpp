@@ -510,10 +510,15 @@ void CollectSolvedNames(Term term, std::vector<OwnedTerm>& names) {
   }
 }
 
+// x = 3 was found for another equation, and nobody has asked for its value yet.
+bool IsUnusedSolution(Term name) {
+  const Term solution = DefinitionInSight(name);
+  return !IsWorkingStatement(solution) && !HoldsOpenName(Child(StatementBody(solution), 1));
+}
+
 OwnUnknowns::OwnUnknowns(Term part) {
   Term formula = part;
   while (Parent(formula) && !IsStatementTerm(Parent(formula))) formula = Parent(formula);
-  if (!IsRelationTerm(formula)) return;
   const ScopedSet untraced(gComputingStatement, nullptr);
   const ScopedSet unchanged(gMayMakeWorking, false);
   std::vector<OwnedTerm> names;
@@ -524,13 +529,17 @@ OwnUnknowns::OwnUnknowns(Term part) {
     return FindVarRecord(name) && !DefinitionInSight(name) && !IsElement(name);
   };
   const bool isAboutThem =
-      !Contains(formula, isOpen) || (Is(formula, Kind::Equal) && IsDeniedByValues(formula));
-  if (!isAboutThem) return;
+      IsRelationTerm(formula) &&
+      (!Contains(formula, isOpen) || (Is(formula, Kind::Equal) && IsDeniedByValues(formula)));
   // Of a x > 6 rather x than a.
   const auto isVariable = [](Term name) { return TermClass(name) == NameClass::Variable; };
   const bool hasVariable = std::ranges::any_of(names, isVariable);
+  const bool hasOperator =
+      Contains(formula, [](Term op) { return BoundVariableOf(op) != nullptr; });
   for (const OwnedTerm& name : names)
-    if (isVariable(name) == hasVariable) names_.withhold(name);
+    if ((isAboutThem && isVariable(name) == hasVariable) ||
+        (!hasOperator && IsUnusedSolution(name)))
+      names_.withhold(name);
 }
 
 StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
