@@ -512,8 +512,8 @@ void CollectSolvedNames(Term term, std::vector<OwnedTerm>& names) {
 
 // x = 3 was found for another equation, and nobody has asked for its value yet.
 bool IsUnusedSolution(Term name) {
-  const Term solution = DefinitionInSight(name);
-  return !IsWorkingStatement(solution) && !HoldsOpenName(Child(StatementBody(solution), 1));
+  const Term value = ValueInSight(name);
+  return value && !IsWorkingStatement(EnclosingStatement(value)) && !HoldsOpenName(value);
 }
 
 OwnUnknowns::OwnUnknowns(Term part) {

@@ -182,7 +182,8 @@ std::optional<SelectionEntry> StopInColumn(Entries stops, const SelectionEntry& 
     return across(*box) + std::abs(box->top + box->bottom - here.top - here.bottom) / 2;
   };
   const std::optional<BoxRect> end = EntryBox(stops.back());
-  const bool isAtEnd = from == StopsOf(EnclosingStatement(from.term)).back();
+  const Entries own = StopsOf(EnclosingStatement(from.term));
+  const bool isAtEnd = !own.empty() && from == own.back();
   if (isAtEnd && end && across(*end) < here.bottom - here.top) return stops.back();
   return *std::ranges::min_element(stops, {}, distance);
 }
