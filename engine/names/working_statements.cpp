@@ -384,9 +384,8 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
     const bool isNumber = NamesReadBy(statement).empty();
     if (statement == origin) return isNumber ? Says::Most : Says::Least;
     if (Is(statement, Kind::Conclusion)) return isNumber ? Says::Less : Says::Least;
-    if (isNumber || hasOperator) return Says::Most;
-    if (IsSolvedEquation(statement)) return Says::Least;
-    return hasTypedNumber && ReadsOpenName(statement, name, origin) ? Says::Less : Says::Most;
+    if (isNumber || hasOperator || !ReadsOpenName(statement, name, origin)) return Says::Most;
+    return IsSolvedEquation(statement) ? Says::Least : hasTypedNumber ? Says::Less : Says::Most;
   };
   std::vector<Term> statements(body.begin(), body.end());
   std::ranges::stable_sort(statements, {}, strength);

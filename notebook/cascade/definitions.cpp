@@ -144,14 +144,6 @@ Term DefinitionInstead(Term statement) {
   return nullptr;
 }
 
-// r = 2 pi, but not r = u/j.
-bool GivesNumber(Term statement) {
-  return std::ranges::all_of(NamesIn(Child(StatementBody(statement), 1)), [&](const auto& name) {
-    const Term declaration = FindDeclaration(Parent(statement), name);
-    return declaration && NumberOfDeclaration(declaration) != Predefined::None;
-  });
-}
-
 bool HasValue(Term definition) {
   const ScopedSet context(gNameContextTheory, Parent(definition));
   const ScopedSet untraced(gComputingStatement, nullptr);
@@ -262,7 +254,7 @@ void NoteValue(Term statement) {
       if (!Is(statement, Kind::Assumption) || !IsSolvedEquation(other) ||
           !VariablesOfReaders(other).empty())
         return;
-      if (!GivesNumber(statement) && HasValue(other)) return;
+      if (HasValue(other)) return;
       MakeWorkingStatement(other, false, false);
     }
   }
