@@ -69,14 +69,16 @@ SelectionEntry RemovePlaceholder(Edit& edit, Term placeholder) {
   const int index = IndexInParent(placeholder);
   if (IsStatementTerm(parent)) {
     if (!IsEmptyStatement(parent)) return {placeholder};
-    const SelectionEntry above = EndOfLineAbove(parent);
+    SelectionEntry next = EndOfLineAbove(parent);
+    if (!next.term) next = NextStop({placeholder}, 1);  // as below a graph
     // Once a text changes, Undo could not bring back what these keys have deleted so far.
-    if (Is(above.term, Kind::Comment) && TypingRun::current().isUndoStepOpen) {
+    const bool wouldBeLost = Is(next.term, Kind::Comment) && TypingRun::current().isUndoStepOpen;
+    if (wouldBeLost || next.term == placeholder) {
       gNotebookCalls.beep();
       return {placeholder};
     }
     edit.deleteStatement(parent);
-    return above;
+    return next;
   }
   if (IsSubtracted(parent)) return RemovePlaceholder(edit, Blank(edit, parent).term);
   if (IsNaryTerm(parent) || (Is(parent, Kind::EvaluateAt) && index == kUpperLimit))
