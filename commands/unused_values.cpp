@@ -169,13 +169,10 @@ OwnedTerm WithFirstLetters(Term equation) {
 // the nearest definition above the result, if another one was used; else null.
 Term NamePassedOverBy(Term result) {
   for (Term used : Sources(result)) {
-    if (!TellsMeaning(used) || !IsWorkingStatement(used) || !Encloses(Parent(used), result))
+    if (!TellsMeaning(used) || !IsWorkingStatement(used) || Parent(used) != Parent(result))
       continue;
-    // In a case theory, its own definitions are nearer than those outside.
-    const int end = Parent(used) == Parent(result) ? IndexInParent(used)
-                                                   : FirstBodyStatementIndex(Parent(result)) - 1;
     const OwnedTerm definition = WithFirstLetters(StatementBody(used));
-    for (int i = IndexInParent(result) - 1; i > end; --i) {
+    for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
       const Term nearest = Child(Parent(result), i);
       if (!TellsMeaning(nearest) || IsMadeFrom(nearest, used)) continue;
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));

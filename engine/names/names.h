@@ -166,8 +166,8 @@ bool IsSolvedEquation(Term statement);
 // other only rewrites it.
 bool IsOneOfSeveralSolutions(Term statement, Term name);
 // With "Guess Working Stmts" on, makes the first statement working that can play one of the roles
-// for the name, searching from the theory outward.
-bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles);
+// for the name, searching from the theory outward, but not in `outside` (null: in all).
+bool FindDefiningStatement(Term theory, Term outside, Term name, std::initializer_list<Role> roles);
 // Whether f(?n) = ... uses f, which has that record, also by way of other functions.
 bool CallsItself(VarRecord& record, Term function, Term definition);
 // f(0) = 1, with which f(?n) = ?n f(?n - 1) begins.

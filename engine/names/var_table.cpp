@@ -25,14 +25,17 @@ bool DeclaresUserName(Term statement) {
 }
 
 // An inner theory inherits what is bound, but may find statements where the outer one found none.
-void Inherit(VarRecord& record) {
+// In a case theory, x = 5 comes before the x = 3 outside.
+void Inherit(Term theory, VarRecord& record) {
+  const bool isValueKnown = record.value.searched && !Is(theory, Kind::CaseTheory);
   for (RoleBinding* role :
        {&record.value, &record.lowerBound, &record.upperBound, &record.increment, &record.order})
     role->searched = role->statement != nullptr;
+  record.value.searched &= isValueKnown;
   record.temporary = {};
   record.inSight = {};
   record.classed = record.traced = nullptr;
-  for (auto& [index, subscripted] : record.subscripts) Inherit(subscripted);
+  for (auto& [index, subscripted] : record.subscripts) Inherit(theory, subscripted);
 }
 
 VarRecord& AddRecord(VarTable& table, Term declaration) {
@@ -95,9 +98,10 @@ VarRecord* RecordOfVariable(Term variable, bool (*mayHaveRecord)(Term) = Declare
 }
 
 void GuessOnce(RoleBinding& binding, Term variable, std::initializer_list<Role> roles) {
-  if (binding.statement || !gEngineOptions->guessWorkingStatements || !gMayMakeWorking) return;
+  if (!gEngineOptions->guessWorkingStatements || !gMayMakeWorking) return;
   if (std::exchange(binding.searched, true)) return;
-  FindDefiningStatement(gNameContextTheory, variable, roles);
+  const Term outside = binding.statement ? Parent(binding.statement) : nullptr;
+  FindDefiningStatement(gNameContextTheory, outside, variable, roles);
 }
 
 // The relation of a bound statement, which becomes a source of the computation; else null.
@@ -124,7 +128,7 @@ VarTable& EnsureVarTable(Term theory) {
   auto table = std::make_unique<VarTable>();
   if (Parent(theory)) {
     for (const auto& record : EnsureVarTable(Parent(theory)).records)
-      Inherit(*table->records.emplace_back(std::make_unique<VarRecord>(*record)));
+      Inherit(theory, *table->records.emplace_back(std::make_unique<VarRecord>(*record)));
   }
   for (Term statement : BodyStatements(theory)) {
     if (DeclaresUserName(statement)) {

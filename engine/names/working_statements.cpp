@@ -333,26 +333,63 @@ bool IsRewrittenByComputation(Term statement, Term name) {
          !IsKnownFromElsewhere(told);
 }
 
-// In the order in which they are asked for the name's value: r = u/j, which was solved for r, says
-// less of r than r = 50 further down, and so does u = r j of u. But d/dr u asks for the formula.
+bool IsEquationFor(Term name, Term statement) {
+  return IsAssumptionOrConclusion(statement) && Is(StatementBody(statement), Kind::Equal) &&
+         TermsEqual(Child(StatementBody(statement), 0), name);
+}
+
+std::vector<Term> NamesReadBy(Term definition) {
+  std::vector<Term> names;
+  AddNamesReadBy(definition, names);
+  return names;
+}
+
+// Whether the definition reads a name that has no value, or only one that comes from this name.
+bool ReadsOpenName(Term definition, Term name, Term origin) {
+  const auto tells = [&](Term read, Term statement) {
+    return statement != origin && IsEquationFor(read, statement) &&
+           std::ranges::none_of(NamesReadBy(statement),
+                                [&](Term other) { return TermsEqual(other, name); });
+  };
+  const auto isOpen = [&](Term read) {
+    const VarRecord& record = LookupVarRecord(read);
+    if (record.temporary || record.value.statement) return false;
+    for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
+      for (Term statement : BodyStatements(theory))
+        if (tells(read, statement)) return false;
+    return true;
+  };
+  return std::ranges::any_of(NamesReadBy(definition), isOpen);
+}
+
+// In the order in which they are asked for the name's value: a number that was typed comes before a
+// solution. r = u/j, which was solved for r, says less of r than r = 50 further down, and so does
+// u = r j of u, or as long as j has no value. But d/dr u asks for the formula.
 std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   const Term origin = FirstOrigin(gComputingStatement);
   const Term asked = IsAssumptionOrConclusion(origin) ? StatementBody(origin) : nullptr;
   const auto binds = [](Term part) { return BoundVariableOf(part) != nullptr; };
   const bool hasOperator = asked && formula::Contains(asked, binds);
-  const auto yields = [&](Term statement) {
-    if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal) ||
-        !TermsEqual(Child(StatementBody(statement), 0), name))
-      return false;
-    if (statement != origin)
-      return !(hasOperator && Is(statement, Kind::Assumption)) && IsSolvedEquation(statement);
-    std::vector<Term> read;
-    AddNamesReadBy(statement, read);
-    return !read.empty();
-  };
   const auto body = BodyStatements(theory);
+  // But y = 0 asks for the zeros of y.
+  const bool hasTypedNumber = std::ranges::any_of(body, [&](Term statement) {
+    return Is(statement, Kind::Assumption) && statement != origin &&
+           IsEquationFor(name, statement) && NamesReadBy(statement).empty() &&
+           !IsZeroTerm(Child(StatementBody(statement), 1));
+  });
+
+  enum class Says { Most, Less, Least };
+  const auto strength = [&](Term statement) {
+    if (!IsEquationFor(name, statement)) return Says::Most;
+    const bool isNumber = NamesReadBy(statement).empty();
+    if (statement == origin) return isNumber ? Says::Most : Says::Least;
+    if (Is(statement, Kind::Conclusion)) return isNumber ? Says::Less : Says::Least;
+    if (isNumber || hasOperator) return Says::Most;
+    if (IsSolvedEquation(statement)) return Says::Least;
+    return hasTypedNumber && ReadsOpenName(statement, name, origin) ? Says::Less : Says::Most;
+  };
   std::vector<Term> statements(body.begin(), body.end());
-  std::ranges::stable_partition(statements, std::not_fn(yields));
+  std::ranges::stable_sort(statements, {}, strength);
   return statements;
 }
 
@@ -389,14 +426,15 @@ constexpr Role kValueRoles[] = {Role::Value, Role::Function, Role::Table};
 
 // What a lookup would make working, unless it was solved from the formula that the name stands in.
 // Leaves every statement as it is.
-Term FindUnusedDefinition(Term name, Term reader) {
+Term FindUnusedDefinition(const VarRecord& record, Term name, Term reader) {
   const auto defines = [&](Term statement) {
     return std::ranges::any_of(kValueRoles, [&](Role role) {
       const Term defined = DefinedBy(statement, role).variable;
       return defined && TermsEqual(defined, name) && MayDefine(statement, name);
     });
   };
-  for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
+  const Term outside = record.value.statement ? Parent(record.value.statement) : nullptr;
+  for (Term theory = gNameContextTheory; theory && theory != outside; theory = Parent(theory))
     for (Term statement : PossibleDefinitions(theory, name))
       if (!IsMadeFrom(statement, reader) && defines(statement)) return statement;
   return nullptr;
@@ -408,20 +446,20 @@ Term UnusedDefinition(VarRecord& record, Term name) {
   InSight& known = record.inSight;
   if (!known.isKnown || known.computing != gComputingStatement) {
     known = {gComputingStatement, nullptr, true};  // for what the search itself asks
-    known.statement = FindUnusedDefinition(name, nullptr);
+    known.statement = FindUnusedDefinition(record, name, nullptr);
   }
   if (!known.statement) return nullptr;
   const Term reader = EnclosingStatement(name);
-  return IsMadeFrom(known.statement, reader) ? FindUnusedDefinition(name, reader) : known.statement;
+  return IsMadeFrom(known.statement, reader) ? FindUnusedDefinition(record, name, reader)
+                                             : known.statement;
 }
 
 // What the search for a definition asks about classes, hangs on no value.
 bool& gIsAskingForMatrix = Transient(false);
 
 Term CountingDefinition(VarRecord& record, Term name) {
-  if (record.value.statement) return record.value.statement;
   const Term unused = UnusedDefinition(record, name);
-  return unused && !LeadsTo(unused, name, BoundDefinition) ? unused : nullptr;
+  return unused && !LeadsTo(unused, name, BoundDefinition) ? unused : record.value.statement;
 }
 
 // Also one that leads back to the name. But a conclusion that does only rewrites another
@@ -598,9 +636,10 @@ Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)
   return nullptr;
 }
 
-bool FindDefiningStatement(Term theory, Term name, std::initializer_list<Role> roles) {
+bool FindDefiningStatement(Term theory, Term outside, Term name,
+                           std::initializer_list<Role> roles) {
   if (!gEngineOptions->guessWorkingStatements) return false;
-  for (; theory; theory = Parent(theory)) {
+  for (; theory && theory != outside; theory = Parent(theory)) {
     for (Term statement : PossibleDefinitions(theory, name)) {
       if (std::ranges::none_of(roles, [&](Role r) { return TryDefinition(statement, name, r); }))
         continue;

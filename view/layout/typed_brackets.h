@@ -1,5 +1,6 @@
 // Typed brackets that fill a numerator, a denominator, a radicand or an exponent say nothing that
-// the layout does not say. They are drawn only while the selection is inside them.
+// the layout does not say. They are drawn only while the selection is inside them, or the caret
+// beside them.
 #pragma once
 
 #include <vector>

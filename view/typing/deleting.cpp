@@ -6,6 +6,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
 #include "notebook/tree.h"
+#include "view/layout/typed_brackets.h"
 #include "view/typing/edit.h"
 #include "view/typing/entries.h"
 #include "view/typing/lines.h"
@@ -67,7 +68,7 @@ SelectionEntry RemovePlaceholder(Edit& edit, Term placeholder) {
   if (IsStatementTerm(parent)) {
     if (!IsEmptyStatement(parent)) return {placeholder};
     edit.deleteStatement(parent);
-    return {};
+    return EndOfLineAbove(parent);
   }
   if (IsSubtracted(parent)) return RemovePlaceholder(edit, Blank(edit, parent).term);
   if (IsNaryTerm(parent) || (Is(parent, Kind::EvaluateAt) && index == kUpperLimit))
@@ -184,6 +185,7 @@ SelectionEntry DeleteAfter(Edit& edit, Term term) {
   if (HasFlag(term, TermFlag::Collapsed) || ChildCount(term) == 0) return {term};
   const Term last = LastChild(term);
   if (IsBracketed(term)) return LastStop(last);
+  if (AreBracketsHidden(term)) return DeleteAtEntry(edit, LastStop(last));
   switch (KindOf(term)) {
     case Kind::Factorial:
     case Kind::Adjoint: return LastStop(edit.keepOnly(term, 0));

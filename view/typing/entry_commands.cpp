@@ -10,6 +10,7 @@
 #include "engine/terms/numbers.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
+#include "notebook/comments.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
@@ -455,6 +456,10 @@ void RunOnSelection(int code) {
 
   SelectAll(std::move(outcome.entries));
   edit.finish();
+  // After the line below a comment has gone, the caret goes back into the text.
+  if (edit.hasDeletedStatement() && SelectedEntries().size() == 1 &&
+      Is(SelectedEntries().front().term, Kind::Comment))
+    BeginCommentEdit(SelectedEntries().front().term);
   run.isUndoStepOpen |=
       (IsKey(code) || Deletes(code)) && (edit.hasChangedFormula() || edit.hasDeletedStatement());
   run.pauseAt(SelectedEntries());

@@ -12,6 +12,7 @@
 #include "view/highlight.h"
 #include "view/layout/statements.h"
 #include "view/layout/term_layout.h"
+#include "view/layout/typed_brackets.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
 #include "view/typing/lines.h"
@@ -37,6 +38,7 @@ std::vector<Term> PartsOf(Term term) {
 // Whether something shows left of its first operand, or that one stands off the line.
 bool HasStopBefore(Term term) {
   if (IsBracketed(term)) return true;
+  if (AreBracketsHidden(term)) return false;
   if (Is(term, Kind::Negation)) return !IsSubtracted(term);
   // Brackets and braces around a matrix are its own.
   if (Is(term, Kind::Matrix))
@@ -46,6 +48,7 @@ bool HasStopBefore(Term term) {
 
 // The stop after a derivative or a sum leads out of its operand.
 bool HasStopAfter(Term term) {
+  if (AreBracketsHidden(term)) return false;
   if (!IsLineOperation(term) || IsBracketed(term)) return true;
   return HasOperatorFactor(term) && !IsBracketed(LastChild(term)) &&
          !Is(LastChild(term), Kind::Parentheses);
@@ -300,6 +303,16 @@ SelectionEntry NextStop(const SelectionEntry& entry, int direction) {
   const Entries beyond = NeighbouringStops(entry.term, direction);
   if (beyond.empty()) return entry;
   return direction < 0 ? beyond.back() : beyond.front();
+}
+
+SelectionEntry EndOfLineAbove(Term statement) {
+  EnsureNotebookLayout(gCurrentNotebook);
+  do {
+    statement = AdjacentStatement(statement, -1);
+  } while (statement && !PlacedBox(statement));
+  if (Is(statement, Kind::Comment) && !HasFlag(statement, TermFlag::Collapsed)) return {statement};
+  return IsAssumptionOrConclusion(statement) ? LastStop(StatementBody(statement))
+                                             : SelectionEntry{};
 }
 
 bool IsSelectionCommand(int code) {

@@ -16,6 +16,8 @@ SelectionEntry LastStop(Term formula);
 Term NumberJustBefore(const SelectionEntry& caret);
 // To the left (-1) or right (1), also into a neighbouring statement.
 SelectionEntry NextStop(const SelectionEntry& entry, int direction);
+// The end of the formula just above the statement, or the comment that stands there; else empty.
+SelectionEntry EndOfLineAbove(Term statement);
 
 bool IsSelectionCommand(int code);
 // What takes the entry's place. Only Select Next changes the formula.
