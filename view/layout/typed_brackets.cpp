@@ -38,11 +38,7 @@ bool AreBracketsHidden(Term parentheses) {
 
 void ShowBracketsAroundSelection() {
   std::vector<Term> entered;
-  for (const SelectionEntry& entry : SelectedEntries()) {
-    if ((entry.code == kCaretBefore || entry.code == kCaretAfter) && FillsItsSlot(entry.term))
-      entered.push_back(entry.term);
-    AddBracketsAround(entry.term, entered);
-  }
+  for (const SelectionEntry& entry : SelectedEntries()) AddBracketsAround(entry.term, entered);
   if (entered == gEntered) return;
 
   const std::vector<Term> before = std::exchange(gEntered, entered);

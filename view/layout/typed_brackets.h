@@ -1,6 +1,5 @@
 // Typed brackets that fill a numerator, a denominator, a radicand or an exponent say nothing that
-// the layout does not say. They are drawn only while the selection is inside them, or the caret
-// beside them.
+// the layout does not say. They are drawn only while the selection is inside them.
 #pragma once
 
 #include <vector>
