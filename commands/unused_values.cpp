@@ -18,6 +18,7 @@
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
@@ -127,14 +128,10 @@ class UseSearch {
   std::map<std::string, Term> definitions_;
 };
 
-void ShowNotUsed(Term name) {
-  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
-}
-
 void Mention(Term name) {
   if (gCurrentNotebook->unusedValues.insert(TermText(name)).second)
     return ReportErrorAtTerm(Message::ValueNotUsed, name);
-  ShowNotUsed(name);
+  ShowValueNotUsed(name);
 }
 
 bool IsOpenName(Term part) {
@@ -214,7 +211,7 @@ void RunAndMention(const std::function<void()>& run) {
       name = NamePassedOverBy(step);
       return name != nullptr;
     });
-    if (name) return ShowNotUsed(name);
+    if (name) return ShowValueNotUsed(name);
   }
 }
 

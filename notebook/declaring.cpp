@@ -22,6 +22,7 @@
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 #include "portable/ui/dialogs/message_box.h"
 
@@ -285,6 +286,7 @@ void DeclareAsProposed(Term name) { Declare(name, ProposalFor(name)); }
 void SetSelectionWorking(bool on) {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
+  ShowDefaultStatusText();  // it may tell of the value that now counts
   const NameQuestions questions(SelectedStatements());
   ResolvePendingNames();
   const UndoStep step;

@@ -668,7 +668,7 @@ void DoApplyCommand() {
   const CommandScope scope;
   if (SelectedEntries().size() != 1) oRaiseError(Message::BadApply);
   const SelectionEntry entry = SelectedEntries().front();
-  const Term term = entry.code == kSelectFormula ? FormulaOfStatement(entry.term) : entry.term;
+  const Term term = IsAssumptionOrConclusion(entry.term) ? StatementBody(entry.term) : entry.term;
   if (!TakesApply(term) || !IsAssumptionOrConclusion(EnclosingStatement(term)))
     oRaiseError(Message::BadApply);
   ClearSelection();

@@ -9,6 +9,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/steps/labels.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -119,7 +120,7 @@ class Replacer {
   bool isAllowed(Term term, const SubstituteEquation& equation) const {
     std::vector<Term> operators = OperatorsOver(term, around_);
     AddOperatorsWithin(term, PatternOf(equation), operators);
-    return !IsPartOfName(term, ReplacementOf(equation)) &&
+    return !IsPartOfName(term, ReplacementOf(equation)) && !IsLabel(term) &&
            std::ranges::none_of(operators, [&](Term op) { return Forbids(op, equation); });
   }
 
@@ -166,6 +167,7 @@ bool HoldsMatch(const Substitution& equations, const SelectionEntry& target) {
 
 void SubstituteInSelection(const Substitution& equations, const SelectionEntry& target) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(target.term));
+  const OwnUnknowns unknowns(target.term);
   const Term result = ReplacerFor(equations, target).replaced(CopyOfTarget(target)).release();
   SimplifyAfterSubstitute(ReplaceSelectedPartInPlace(target, result).term);
 }

@@ -323,6 +323,7 @@ void IsolateRun::solve() {
   const ScopedSet computing(gComputingStatement, statement_);
   if (!IsPartOfFunctionName(target_)) WriteOutPowersOfFunctions(start_);
   const Unsolved unsolved(start_);
+  const OwnUnknowns unknowns(start_);
   // With Z = R + i X, |Z| = 5 tells something of X.
   if (selection_.form == IsolateForm::Absolute && MayBeNonReal(Child(target_, 0))) {
     OwnedTerm shown = WithVariableShown(Copy(Child(target_, 0)));
@@ -374,12 +375,15 @@ void IsolateRun::isolate() {
 void IsolateRun::takeKnownSolution(Term unknown) {
   const Term definition = DefinitionInSight(unknown);
   if (!definition || (record_ && !HasSource(statement_, definition))) return;
-  LookupNameValue(unknown);
   // Of x^2 = b, only x has a value.
   const auto check = [](Term relation) {
     return FiniteValueOf(Child(relation, 1)) ? CompareValues(Child(relation, 0), Child(relation, 1))
                                              : Verdict::Silent;
   };
+  // The x = 3 of another exercise is left alone.
+  const Term value = ValueInSight(unknown);
+  if (value && check(Substituted(start_, unknown, value)) == Verdict::Differ) return;
+  LookupNameValue(unknown);
   std::vector<Branch> principal = std::exchange(branches_, {});
   const auto isolateWith = [&](Trial trial) -> OwnedTerm {
     branches_.clear();

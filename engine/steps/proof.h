@@ -33,7 +33,7 @@ class Unsolved {
 void CollectSolvedNames(Term term, std::vector<OwnedTerm>& names);
 // While it lives, a name that another equation was solved for has no value in an equation that this
 // value denies: with x = pi/6 from another exercise, sin(x) = 0.7 is about an x of its own. Nor has
-// it one in an inequality without an open name.
+// it one in a relation without an open name.
 class OwnUnknowns {
  public:
   // The part stands in the relation, or is all of it.

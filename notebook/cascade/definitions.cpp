@@ -23,6 +23,8 @@
 #include "notebook/notebook.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
+#include "portable/runtime/resources.h"
+#include "portable/ui/application.h"
 
 namespace {
 
@@ -348,7 +350,20 @@ Term FindRival(Term container, Term statement) {
   return nullptr;
 }
 
+void ShowValueNotUsed(Term name) {
+  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
+}
+
 namespace {
+
+// The graph below the statement goes on drawing what else its name stands for.
+bool HasGraphOfRival(Term statement) {
+  const Term rival = Is(statement, Kind::Assumption) && !IsWorkingStatement(statement)
+                         ? FindRival(Parent(statement), statement)
+                         : nullptr;
+  return rival && std::ranges::any_of(OutlineGroup(statement), IsGraphTerm) &&
+         !TermsEqualNumerically(StatementBody(rival), StatementBody(statement));
+}
 
 // x = 3 - 2 x, which is to be solved. A function may call itself.
 bool HoldsOwnName(Term statement) {
@@ -372,4 +387,5 @@ void NoteEditedDefinition(Term term) {
   const bool isSameName = IsWorkingStatement(statement) && defined && term != statement &&
                           term != StatementBody(statement) && !Encloses(defined, term);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
+  if (HasGraphOfRival(statement)) ShowValueNotUsed(DefinedPart(statement));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 #include <optional>
 
 #include "boxes/command_codes.h"
@@ -159,13 +160,41 @@ std::optional<SelectionEntry> NearestStop(const Entries& stops, const BoxRect& f
   return nearest;
 }
 
+bool IsInScript(const SelectionEntry& entry) {
+  constexpr KindSet kRaisedOrLowered{Kind::Power, Kind::Subscript};
+  for (Term term = entry.term; !IsStatementTerm(term); term = Parent(term))
+    if (kRaisedOrLowered.contains(KindOf(Parent(term))) && IndexInParent(term) == 1) return true;
+  return false;
+}
+
+// In another line one keeps one's column, or stays at the end of lines that end near each other. An
+// exponent there is nearer to the line above it, but not what one aims at.
+std::optional<SelectionEntry> StopInColumn(Entries stops, const SelectionEntry& from) {
+  std::erase_if(stops, IsInScript);
+  if (stops.empty()) return std::nullopt;
+  const BoxRect here = *EntryBox(from);
+  const auto across = [&](const BoxRect& box) {
+    return std::abs(box.left + box.right - here.left - here.right) / 2;
+  };
+  const auto distance = [&](const SelectionEntry& stop) {
+    const std::optional<BoxRect> box = EntryBox(stop);
+    if (!box) return std::numeric_limits<int>::max();
+    return across(*box) + std::abs(box->top + box->bottom - here.top - here.bottom) / 2;
+  };
+  const std::optional<BoxRect> end = EntryBox(stops.back());
+  const Entries own = StopsOf(EnclosingStatement(from.term));
+  const bool isAtEnd = !own.empty() && from == own.back();
+  if (isAtEnd && end && across(*end) < here.bottom - here.top) return stops.back();
+  return *std::ranges::min_element(stops, {}, distance);
+}
+
 SelectionEntry StopAboveOrBelow(const SelectionEntry& entry, int direction) {
   EnsureNotebookLayout(gCurrentNotebook);
   const std::optional<BoxRect> from = EntryBox(entry);
   if (!from) return entry;
   if (const auto stop = NearestStop(StopsOf(EnclosingStatement(entry.term)), *from, direction))
     return *stop;
-  return NearestStop(NeighbouringStops(entry.term, direction), *from, direction).value_or(entry);
+  return StopInColumn(NeighbouringStops(entry.term, direction), entry).value_or(entry);
 }
 
 // ---- Parts and wholes
