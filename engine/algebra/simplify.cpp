@@ -179,11 +179,7 @@ OwnedTerm SimplifyFunctionReference(OwnedTerm call) {
     WriteOutPowerOfFunction(call);
     return call;
   }
-  // log_b(b^u) -> u    u real
-  if (Term power = Child(call, 1);
-      Is(power, Kind::Power) && IsLogarithmTo(Child(power, 0), Child(call, 0)) &&
-      !Contains(power, IsImaginaryUnit) && !DifferAtKnownPlace(call, Child(power, 1)))
-    return Take(Take(call, 1), 1);
+  if (OwnedTerm result = ApplyLogarithmLaws(call)) return result;
 
   Fingerprint(call);
   if (IsFreeOfVariables(call)) return RecognizeConstantValue(std::move(call));
