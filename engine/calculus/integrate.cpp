@@ -388,6 +388,8 @@ OwnedTerm IntegratedAsWritten(OwnedTerm integral, Term x) {
 // x y d x -> (1/2) x^2 y    y a variable. Null where there are no such parameters, or no answer.
 OwnedTerm IntegratedWithParameters(Term integral, Term x) {
   const OwnedTerm f = FactorsBeforeDifferential(Child(integral, 0));
+  if (f && TermClass(x) == NameClass::Matrix && Occurs(x, f))  // A^2 d A
+    RaiseErrorAtTerm(Message::ConstantDifferential, x);
   if (!f || !HasParameters(f, x)) return {};
   OwnedTerm found = WithParametersStill(
       Copy(integral), x, [&](OwnedTerm held) { return IntegratedAsWritten(std::move(held), x); });

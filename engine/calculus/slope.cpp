@@ -40,11 +40,20 @@ void CollectStillVariables(Term term, Term x, Terms& found) {
   }
 }
 
-// The variables that stand still while x moves: all that no definition ties to it.
+// |A x|, which grows unlike a number
+bool HoldsDeterminantOf(Term x, Term f) {
+  if (Is(f, Kind::AbsoluteValue) && TermClass(Child(f, 0)) == NameClass::Matrix)
+    return Occurs(x, f);
+  return std::ranges::any_of(Children(f), [&](Term part) { return HoldsDeterminantOf(x, part); });
+}
+
+// The names that stand still while x moves: all that no definition ties to it.
 Terms StillVariables(Term f, Term x) {
   Terms still;
   CollectStillVariables(f, x, still);
-  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
+  if (!HoldsDeterminantOf(x, f))
+    for (Term matrix : MatricesMeantAsNumbers(f)) still.push_back(Copy(matrix));
+  std::erase_if(still, [&](Term name) { return TermsEqual(name, x) || FindOperatorOver(name, f); });
   return still;
 }
 
@@ -177,15 +186,13 @@ OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(Own
 }
 
 bool HasParameters(Term f, Term x) {
-  return Occurs(x, f) && !Contains(f, IsOperator) && !IsLeftUndefined(f, x) &&
-         (HasMovingNames(f, x) || LoneMatrixName(f));
+  return Occurs(x, f) && !Contains(f, IsOperator) && !IsLeftUndefined(f, x) && HasMovingNames(f, x);
 }
 
 OwnedTerm WithParametersStill(OwnedTerm f, Term x,
                               const std::function<OwnedTerm(OwnedTerm)>& integrate) {
   const SeparateMemory memory;
   std::forward_list<DeclaredConstant> constants;
-  if (const Term matrix = LoneMatrixName(f)) constants.emplace_front(DeclarationOf(matrix));
   Terms others;
   for (OwnedTerm& name : StillVariables(f, x)) {
     if (Is(BaseName(name), Kind::DeclaredName) && !TermsEqual(BaseName(name), BaseName(x)))
