@@ -193,12 +193,21 @@ OwnedTerm CalculatedToBeShown(OwnedTerm term) {
   return OwnedTerm(CalculateTerm(term.release()));
 }
 
-// F | x=0, x=2 has a value once the integral in F is found.
+// Whether a name in the term has a value to put in.
+bool HoldsValuedName(Term term) {
+  return FindVarRecord(term) ? formula::FiniteValueOf(term).has_value()
+                             : std::ranges::any_of(Children(term), HoldsValuedName);
+}
+
+// F | x=0, x=2 has a value once the integral in F is found. From 0 to t, a x has the value t^2
+// where a is 2, but x^2 stays t^3/3.
 OwnedTerm CalculatedOnceIntegrated(OwnedTerm term) {
-  OwnedTerm found =
-      CalculatedToBeShown(OwnedTerm(SimplifyUntilStable(formula::Copy(term).release())));
-  return FindVariableInTerm(found, {.alsoClass = NameClass::Constant}) ? std::move(term)
-                                                                       : std::move(found);
+  OwnedTerm found = formula::Stabilized(formula::Copy(term));
+  const bool takesValues = !formula::Contains(found, IsIntegral) && HoldsValuedName(found);
+  found = CalculatedToBeShown(std::move(found));
+  return takesValues || !FindVariableInTerm(found, {.alsoClass = NameClass::Constant})
+             ? std::move(found)
+             : std::move(term);
 }
 
 // With v = d/dt t^3, v is to be evaluated as 3 t^2. All definitions that the term reads are listed.
