@@ -137,10 +137,12 @@ bool AreRivals(Term a, Term b) {
          TermText(DefinedName(a)) == TermText(DefinedName(b));
 }
 
-// What counts as the value that the statement would give.
+// What counts as the value that the statement would give. In a case theory, nothing outside does.
 Term DefinitionInstead(Term statement) {
-  for (Term theory = Parent(statement); theory; theory = Parent(theory))
+  for (Term theory = Parent(statement); theory; theory = Parent(theory)) {
     if (const Term other = FindRival(theory, statement)) return other;
+    if (Is(theory, Kind::CaseTheory)) break;
+  }
   return nullptr;
 }
 
