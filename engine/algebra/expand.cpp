@@ -270,7 +270,13 @@ OwnedTerm ExpandFunctionReference(OwnedTerm call) {
   return Joined(Kind::Sum, PartsOfLogarithm(log, SimplifiedIfAuto(Take(call, 1))));
 }
 
+bool IsIntegral(Term term) { return Is(term, Kind::Integral); }
+
 OwnedTerm ExpandScalarIntegral(OwnedTerm integral) {
+  // Once the inner integral is R^4/4, nothing tells any more that R stands still.
+  if (Contains(Child(integral, 0), IsIntegral))
+    if (OwnedTerm found = Simplified(Copy(integral)); !Contains(found, IsIntegral))
+      return ExpandedAsChild(std::move(found));
   OwnedTerm expanded = ExpandChildren(Copy(integral));
   Term x = ChildCount(integral) == 3 ? FindDifferentialVariable(Child(integral, 0)) : nullptr;
   if (x && !MaySimplifyIntegrand(integral, Child(expanded, 0), x)) return integral;

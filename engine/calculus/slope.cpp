@@ -178,6 +178,21 @@ OwnedTerm WithFactorsDerived(OwnedTerm product, OtherNames others) {
   return Unwrapped(std::move(product));
 }
 
+// The integral of r^3 d r from 0 to R, but not that of v d t, in which v may change.
+bool IsAreaUnderCurve(Term term) {
+  if (!Is(term, Kind::Integral) || ChildCount(term) != 3) return false;
+  const OwnedTerm f = FactorsBeforeDifferential(Child(term, 0));
+  return f && Occurs(LastChild(Child(term, 0)), f);
+}
+
+// Other than the d r of an inner integral.
+bool IsOpenOperator(Term term) {
+  const Term factors = Parent(term);
+  const bool isInner = IsDifferentialOperator(term) && EndsInDifferential(factors) &&
+                       Is(Parent(factors), Kind::Integral);
+  return IsOperator(term) && !isInner;
+}
+
 }  // namespace
 
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive) {
@@ -186,11 +201,12 @@ OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(Own
 }
 
 bool HasParameters(Term f, Term x) {
-  return Occurs(x, f) && !Contains(f, IsOperator) && !IsLeftUndefined(f, x) && HasMovingNames(f, x);
+  return (Occurs(x, f) || Contains(f, IsAreaUnderCurve)) && !Contains(f, IsOpenOperator) &&
+         !IsLeftUndefined(f, x) && HasMovingNames(f, x);
 }
 
 OwnedTerm WithParametersStill(OwnedTerm f, Term x,
-                              const std::function<OwnedTerm(OwnedTerm)>& integrate) {
+                              const std::function<OwnedTerm(OwnedTerm)>& work) {
   const SeparateMemory memory;
   std::forward_list<DeclaredConstant> constants;
   Terms others;
@@ -199,7 +215,7 @@ OwnedTerm WithParametersStill(OwnedTerm f, Term x,
       constants.emplace_front(DeclarationOf(BaseName(name)));
     if (TermClass(name) == NameClass::Variable) others.push_back(std::move(name));
   }
-  return WithStandIns(std::move(f), others, integrate);
+  return WithStandIns(std::move(f), others, work);
 }
 
 OwnedTerm WithBoundStill(OwnedTerm f, Term variable,

@@ -172,6 +172,20 @@ OwnedTerm WithCurvesOpenedWhile(OwnedTerm term, Test test) {
   return term;
 }
 
+// x or t, whichever passes the test first.
+template <class Test>
+OwnedTerm UsualVariable(Term term, Test test) {
+  for (const std::string_view letter : {"x", "t"}) {
+    OwnedTerm name(NewNameTerm(letter));
+    BindNameToDeclaration(name);
+    // A list x of measured values hinders no curve over x.
+    const bool isVariable = Is(name, Kind::DeclaredName) &&
+                            ClassOfDeclaration(DeclarationOf(name)) == NameClass::Variable;
+    if (isVariable && test(name) && !FindOperatorOver(name, term)) return name;
+  }
+  return {};
+}
+
 }  // namespace
 
 OwnedTerm VariableNamed(std::string_view text) {
@@ -258,17 +272,14 @@ OwnedTerm WithVariableShown(OwnedTerm term, std::string_view axes) {
   });
 }
 
+OwnedTerm FreeUsualVariableOf(Term term) {
+  return UsualVariable(term,
+                       [=](Term name) { return SpeaksOf(term, name) && !DefinitionInSight(name); });
+}
+
 OwnedTerm UsualVariableOf(Term term) {
   if (HasFreeName(term)) return {};
-  for (const std::string_view letter : {"x", "t"}) {
-    OwnedTerm name(NewNameTerm(letter));
-    BindNameToDeclaration(name);
-    // A list x of measured values hinders no curve over x.
-    const bool isVariable = Is(name, Kind::DeclaredName) &&
-                            ClassOfDeclaration(DeclarationOf(name)) == NameClass::Variable;
-    if (isVariable && Occurs(name, term) && !FindOperatorOver(name, term)) return name;
-  }
-  return {};
+  return UsualVariable(term, [=](Term name) { return Occurs(name, term); });
 }
 
 OwnedTerm WithUsualVariableKept(OwnedTerm opened, Term written) {

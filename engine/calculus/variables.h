@@ -46,6 +46,8 @@ OwnedTerm WithCurvesOpened(OwnedTerm term);
 OwnedTerm WithVariableShown(OwnedTerm term, std::string_view axes = "x");
 // Of names that all have a value, x or t runs. Null when neither does.
 OwnedTerm UsualVariableOf(Term term);
+// x or t where it stands in the term, or behind a name there, and has no value; else null.
+OwnedTerm FreeUsualVariableOf(Term term);
 // What was opened, unless it only leads from such an x or t to other values: with h = 2, cos(3 t)
 // stays one over t even if t = h/5.
 OwnedTerm WithUsualVariableKept(OwnedTerm opened, Term written);

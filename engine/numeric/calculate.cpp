@@ -82,6 +82,12 @@ void CalculateFactors(Term product) {
   }
 }
 
+// e^x is not 2.718^x.
+void CalculateInPower(Term power) {
+  if (!Is(Child(power, 0), Predefined::E)) CalculateChild(power, 0);
+  CalculateChild(power, 1);
+}
+
 void CalculateInDerivative(Term derivative) {
   if (ChildCount(derivative) > 1) CalculateBody(derivative, 1);
 }
@@ -118,6 +124,7 @@ constexpr auto kCalculatePartsTable =
     KindTable<void (*)(Term)>(CalculateChildrenFrom<0>)
         .with({Kind::Application, Kind::Integral, Kind::Summation}, CalculateChildrenFrom<1>)
         .with(Kind::Product, CalculateFactors)
+        .with(Kind::Power, CalculateInPower)
         .with(Kind::Subscript, CalculateInSubscript)
         .with(Kind::Derivative, CalculateInDerivative)
         .with(Kind::IteratedProduct, CalculateInIteratedProduct)
