@@ -801,6 +801,11 @@ bool ApplyModeKeyHook(int code) {
     PathWords key;
     for (const int meant : MeantCodes(*step, code)) {
       if (!RunKey(step->statement, meant)) {
+        if (meant == Command::CaretUp || meant == Command::CaretDown) {  // to another line
+          EndApplyMode();
+          RunCommandCode(meant);
+          return true;
+        }
         gNotebookCalls.beep();
         continue;
       }
