@@ -14,6 +14,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
+#include "portable/ui/application.h"
 
 namespace {
 
@@ -446,6 +447,7 @@ void DeleteStatement(Term statement) {
 void InsertCaseTheory() {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
+  ShowDefaultStatusText();  // it may tell of a value that counts in there
   EndCommentEdit();
   const std::vector<Term> selected = SelectedStatements();
   if (selected.empty())

@@ -138,12 +138,16 @@ bool IsWithoutEffect(const UndoEntry& entry) {
          TermsEqual(Child(statement, 0), Child(entry.held, 0));
 }
 
-void RestoreWorking(const std::unordered_set<Term>& working) {
+// Whether a solution counts no longer.
+bool RestoreWorking(const std::unordered_set<Term>& working) {
+  bool hasSilenced = false;
   ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
     const bool wasWorking = working.contains(statement);
-    if (IsWorkingStatement(statement) != wasWorking)
-      MakeWorkingStatement(statement, wasWorking, false);
+    if (IsWorkingStatement(statement) == wasWorking) return;
+    MakeWorkingStatement(statement, wasWorking, false);
+    hasSilenced |= !wasWorking && Is(statement, Kind::Conclusion);
   });
+  return hasSilenced;
 }
 
 StatementPlace PlaceOf(Term statement) {
@@ -436,7 +440,7 @@ void UndoLastChange() {
   KeepStatementsShown([&] { touched = InvertList(); });
   for (Term head : unfolded) SetGroupCollapsed(head, true);
   if (!unfolded.empty()) gNotebookCalls.relayoutNotebook(*gCurrentNotebook);
-  RestoreWorking(working);
+  const bool hasSilenced = RestoreWorking(working);
   const auto isGone = [](Term statement) { return !NotebookOfTerm(statement); };
   const bool hasRemoved = std::erase_if(touched, isGone) > 0;
 
@@ -448,6 +452,12 @@ void UndoLastChange() {
         IsGraphTerm(statement) && StateOfGraph(statement).bits & kAnimationRunningBit;
     NoteStatementEdited(statement);
     if (isPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
+  }
+  if (hasSilenced) {
+    // The results that it had changed would only make it count again.
+    const ScopedSet guessing(gEngineOptions->guessWorkingStatements, false);
+    while (StepRecompute()) {
+    }
   }
   gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);
   // Declarations come and go without taking a person away from the formula that uses the name.

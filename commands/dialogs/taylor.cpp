@@ -4,6 +4,7 @@
 
 #include "commands/dialogs/choices.h"
 #include "commands/driver.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/steps/taylor.h"
@@ -41,8 +42,9 @@ void SyncTaylorTermCount() {
   oSetDlgInt(TermCount, order + 1);
 }
 
-// The x of 2 y where y = e^x.
-Term VariableBehind(Term expression) {
+// The x of (1 + x)^n, and of 2 y where y = e^x.
+OwnedTerm VariableBehind(Term expression) {
+  if (OwnedTerm usual = FreeUsualVariableOf(expression)) return usual;
   constexpr int kMostDefinitionsInARow = 8;
   Term variable = FindRunningVariable(expression, {});
   for (int i = 0; i < kMostDefinitionsInARow && variable; ++i) {
@@ -50,12 +52,12 @@ Term VariableBehind(Term expression) {
     if (!deeper) break;
     variable = deeper;
   }
-  return variable;
+  return OwnedTerm(variable ? CopyTerm(variable) : nullptr);
 }
 
 bool RunTaylorDialog(Term expression, TaylorDialogRecord& record) {
   // Found first: a look at x_0 puts it among the names.
-  const Term variable = VariableBehind(expression);
+  const OwnedTerm variable = VariableBehind(expression);
   CollectUserDefinedNames({.subscripted = true, .constants = true});
   oListBox* variables = nullptr;
   oListBox* points = nullptr;

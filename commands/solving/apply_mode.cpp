@@ -518,19 +518,20 @@ Term WholeFunction(Term typed) {
   return typed;
 }
 
-// "ln(" is the logarithm of both sides, and "e^" has them as its exponent. What was typed before
-// the sign had replaced them.
+// "ln(" is the logarithm of both sides, "e^" has them as its exponent, and "2*" or "5-" goes before
+// them. What was typed before the sign had replaced them.
 bool IsFunctionOfSides(const OpenStep& step, int code) {
+  constexpr std::string_view kSigns = "(^*/+-";
   const auto isFunction = [=](const SelectionEntry& entry) {
-    const Term typed = code == '^' ? entry.term : WholeFunction(entry.term);
+    const Term typed = code == '(' ? WholeFunction(entry.term) : entry.term;
     const Term name = BaseName(Is(typed, Kind::Power) ? Child(typed, 0) : typed);
     const bool isName = Is(name, Kind::Name) || Is(name, Kind::DeclaredName);
     const bool isFunctionName = isName && (IsMeantAsFunction(name) || TemplateOfWord(name));
-    return IsRelationTerm(Parent(typed)) &&
-           (code == '^' ? IsAtomTerm(typed) && !isFunctionName : isFunctionName);
+    const bool isOperand = IsAtomTerm(typed) && !isFunctionName && !(code == '(' && isName);
+    return IsRelationTerm(Parent(typed)) && (isOperand || (code == '(' && isFunctionName));
   };
-  return (code == '(' || code == '^') && !step.keys.empty() && SelectedEntries().size() == 2 &&
-         std::ranges::all_of(SelectedEntries(), isFunction) &&
+  return code < 128 && kSigns.find(static_cast<char>(code)) != kSigns.npos && !step.keys.empty() &&
+         SelectedEntries().size() == 2 && std::ranges::all_of(SelectedEntries(), isFunction) &&
          std::ranges::all_of(step.keys, [](const PathWords& key) {
            return key.size() == 1 && key[0] < 128 && std::isgraph(key[0]);
          });
@@ -541,8 +542,10 @@ void PutFunctionBeforeSides(OpenStep& step, int sign) {
   PathWords typed;
   for (const PathWords& key : step.keys) typed.push_back(key[0]);
   PathWords key{'(', Command::SelectOut, Command::CaretLeft};
-  if (sign == '^') key.push_back(sign);
+  const bool hasSlot = sign == '^' || sign == '/';  // for what stands before the sign
+  if (hasSlot) key.push_back(sign);
   key.insert(key.end(), typed.begin(), typed.end());
+  if (!hasSlot && sign != '(') key.push_back(sign);
   const Term last = FirstSelectedTerm();
   for (Term term = last; !IsRelationTerm(term); term = Parent(term))
     key.push_back(Command::SelectOut);
@@ -557,7 +560,7 @@ void PutFunctionBeforeSides(OpenStep& step, int sign) {
 // The bracket of "e^(" or "ln()", which stands around the sides already.
 bool IsBracketOfFunction(const OpenStep& step, int code) {
   return step.keys.size() == 1 && step.keys[0] == step.function.key &&
-         (code == ')' || (code == '(' && step.function.typed.back() == '^'));
+         (code == ')' || (code == '(' && step.function.typed.back() != '('));
 }
 
 // The 1 of 12, after one step to the left.
@@ -798,6 +801,11 @@ bool ApplyModeKeyHook(int code) {
     PathWords key;
     for (const int meant : MeantCodes(*step, code)) {
       if (!RunKey(step->statement, meant)) {
+        if (meant == Command::CaretUp || meant == Command::CaretDown) {  // to another line
+          EndApplyMode();
+          RunCommandCode(meant);
+          return true;
+        }
         gNotebookCalls.beep();
         continue;
       }

@@ -212,6 +212,46 @@ OwnedTerm ExpandAbsoluteValue(OwnedTerm term) {
   return IsMatrix(Child(term, 0)) ? AbsoluteValueOfMatrix(std::move(term)) : std::move(term);
 }
 
+// ---- Logarithms
+
+// The summands of log(u), which its laws make before u is multiplied out: of (x + 1)^2/x, the
+// factors tell more than x + 2 + 1/x.
+Terms PartsOfLogarithm(Term log, OwnedTerm u, bool isExpanded = false) {
+  const auto partsOf = [&](int i) { return PartsOfLogarithm(log, Take(u, i), isExpanded); };
+  const auto isScalar = [](Term term) { return TermClass(term) <= NameClass::Variable; };
+
+  // log(u^v) -> v log(u)    u positive, v real
+  if (Is(u, Kind::Power) && OpensUnderLogarithm(u)) {
+    Terms parts = partsOf(0);
+    for (OwnedTerm& part : parts) part = Copy(Child(u, 1)) * std::move(part);
+    return parts;
+  }
+  // log(root(u, n)) -> log(u)/n    u positive
+  if (isScalar(u) && IsRootKind(u) && CountsAsPositive(Child(u, 0))) {
+    const OwnedTerm n = Is(u, Kind::Root) ? Take(u, 1) : Int(2);
+    Terms parts = partsOf(0);
+    for (OwnedTerm& part : parts) part = std::move(part) / Copy(n);
+    return parts;
+  }
+  // log(a/b) -> log(a) - log(b)    b scalar
+  if (Is(u, Kind::Quotient) && isScalar(Child(u, 1)) && SplitsUnderRoot(u)) {
+    Terms parts = partsOf(0);
+    for (OwnedTerm& part : partsOf(1)) parts.push_back(-std::move(part));
+    return parts;
+  }
+  // log(a b) -> log(a) + log(b)    a scalar
+  if (Is(u, Kind::Product) && ChildCount(u) > 0 && SplitsUnderRoot(u) &&
+      std::ranges::all_of(Children(u).first(ChildCount(u) - 1), isScalar)) {
+    Terms parts;
+    for (int i = 0; i < ChildCount(u); ++i) Append(parts, partsOf(i));
+    return parts;
+  }
+  if (!isExpanded) return PartsOfLogarithm(log, ExpandedAsChild(std::move(u)), true);
+  Terms whole;
+  whole.push_back(Binary(Kind::Application, Copy(log), std::move(u)));
+  return whole;
+}
+
 // ---- Functions, integrals and iterated products
 
 bool IsStepFunction(Predefined function) {
@@ -224,10 +264,19 @@ OwnedTerm ExpandFunctionReference(OwnedTerm call) {
   // In decimals, the argument of floor(1 - 1/10^20) would be 1.
   if (IsStepFunction(PredefinedNumberOfTerm(Child(call, 0))) && IsFreeOfVariables(call))
     return call;
-  return Own(ExpandLogarithm(ExpandChildren(std::move(call)).release()));
+  if (!IsLogarithm(PredefinedNumberOfFunction(Child(call, 0))))
+    return ExpandChildren(std::move(call));
+  const OwnedTerm log = ExpandedAsChild(Take(call, 0));
+  return Joined(Kind::Sum, PartsOfLogarithm(log, SimplifiedIfAuto(Take(call, 1))));
 }
 
+bool IsIntegral(Term term) { return Is(term, Kind::Integral); }
+
 OwnedTerm ExpandScalarIntegral(OwnedTerm integral) {
+  // Once the inner integral is R^4/4, nothing tells any more that R stands still.
+  if (Contains(Child(integral, 0), IsIntegral))
+    if (OwnedTerm found = Simplified(Copy(integral)); !Contains(found, IsIntegral))
+      return ExpandedAsChild(std::move(found));
   OwnedTerm expanded = ExpandChildren(Copy(integral));
   Term x = ChildCount(integral) == 3 ? FindDifferentialVariable(Child(integral, 0)) : nullptr;
   if (x && !MaySimplifyIntegrand(integral, Child(expanded, 0), x)) return integral;

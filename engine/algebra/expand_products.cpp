@@ -6,6 +6,7 @@
 #include "engine/algebra/like_terms.h"
 #include "engine/algebra/matrix_ops.h"
 #include "engine/algebra/rule_conditions.h"
+#include "engine/algebra/sign_class.h"
 #include "engine/calculus/derivative.h"
 #include "engine/names/dependence.h"
 #include "engine/names/term_class.h"
@@ -83,10 +84,21 @@ OwnedTerm DropPendingOperators(OwnedTerm term) {
   return term;
 }
 
+// |u|^n -> u^n    n even, u real
+OwnedTerm WithoutIdleBars(OwnedTerm term) {
+  if (!Is(term, Kind::Power) || !Is(Child(term, 0), Kind::AbsoluteValue)) return term;
+  const Term u = Child(Child(term, 0), 0), n = Child(term, 1);
+  const bool isEven = IsSignedIntegerTerm(n) && !IsOdd(TermToInteger(n));
+  if (isEven && TermClass(u) <= NameClass::Variable && !MayBeNonReal(u))
+    Put(term, 0, Take(Child(term, 0), 0));
+  return term;
+}
+
 // a b^3 -> a b b b
 Terms ExpandIntegerPowers(Terms factors) {
   Terms written;
   for (OwnedTerm& factor : factors) {
+    factor = WithoutIdleBars(std::move(factor));
     const bool whole = Is(factor, Kind::Power) && IsIntegerTerm(Child(factor, 1));
     const int n = whole ? TermToInteger(Child(factor, 1)) : kFactorPowerLimit;
     if (n == 0)
@@ -291,6 +303,7 @@ OwnedTerm ExpandProduct(OwnedTerm product) {
 }
 
 OwnedTerm ExpandPower(OwnedTerm power) {
+  power = WithoutIdleBars(std::move(power));
   Term base = Child(power, 0);
   Term e = Child(power, 1);
   if (!IsSignedIntegerTerm(e) && (!SplitsUnderRoot(base) || !ExponentCommutes(e, base)))

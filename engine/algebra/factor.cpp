@@ -320,6 +320,22 @@ OwnedTerm JoinConjugateFactors(OwnedTerm term) {
   return Stabilized(NodeOf(Kind::Product, std::move(factors)));
 }
 
+// ---- Roots
+
+// sqrt(12/25) -> sqrt(2^2 3)/sqrt(5^2), but sqrt(2/3) stays: nothing comes out of it.
+OwnedTerm SplitOverFraction(OwnedTerm root) {
+  const Term radicand = Child(root, 0), fraction = WithoutSign(radicand);
+  if (!Is(fraction, Kind::Quotient) || HasName(fraction)) return root;
+  OwnedTerm parts = Copy(fraction);
+  if (fraction != radicand) Put(parts, 0, -Take(parts, 0));
+  ChangeChildren(
+      parts, [](OwnedTerm x) { return IsPlainNumber(x) ? Factored(std::move(x)) : std::move(x); });
+  if (std::ranges::all_of(Children(parts), IsPlainNumber)) return root;
+  ChangeChildren(parts,
+                 [&](OwnedTerm part) { return Own(SetChild(CopyTerm(root), 0, part.release())); });
+  return parts;
+}
+
 }  // namespace
 
 OwnedTerm RaisedByFactors(OwnedTerm base, Term n) {
@@ -398,6 +414,7 @@ Term FactorInsideRoots(Term term) {
       MapChildren(base, FactorTerm);
     else
       Put(term, 0, Factored(Take(term, 0)));
+    if (IsRootKind(term)) return SplitOverFraction(std::move(owned)).release();
   }
   return owned.release();
 }

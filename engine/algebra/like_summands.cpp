@@ -48,6 +48,28 @@ void MergeScaledSummands(CollectEntry& previous, CollectEntry& current) {
   previous.drop();
 }
 
+// The n of ln(n) or log_b(n); 0 for any other term.
+std::int32_t NumberUnderLogarithm(Term term) {
+  const bool isLogarithm = Is(term, Kind::Application) && Is(Child(term, 1), Kind::Integer) &&
+                           IsLogarithm(PredefinedNumberOfFunction(Child(term, 0)));
+  return isLogarithm ? IntegerValue(Child(term, 1)) : 0;
+}
+
+// w ln(m) - w ln(n) -> w ln(m/n)    m/n whole
+bool MergeLogarithms(CollectEntry& previous, CollectEntry& current) {
+  const std::int32_t a = NumberUnderLogarithm(previous.term);
+  const std::int32_t b = a > 0 ? NumberUnderLogarithm(current.term) : 0;
+  if (b <= 0 || std::max(a, b) % std::min(a, b) != 0 ||
+      previous.weight.numerator != -current.weight.numerator ||
+      previous.weight.denominator != current.weight.denominator ||
+      !TermsEqual(Child(previous.term, 0), Child(current.term, 0)))
+    return false;
+  Put(current.term, 1, Int(std::max(a, b) / std::min(a, b)));
+  current.replace(a > b ? previous.weight : current.weight, std::move(current.term));
+  previous.drop();
+  return true;
+}
+
 // Takes p off p X, and leaves 1 of p alone.
 std::int32_t TakeNumber(Term quotient, int side) {
   Term term = Child(quotient, side);
@@ -112,7 +134,7 @@ class SumTable {
       oPollUserBreak();
       if (TermsEqual(entries_[i - 1].term, entries_[i].term))
         MergeWeights(entries_[i - 1], entries_[i], Kind::Product);
-      else
+      else if (!MergeLogarithms(entries_[i - 1], entries_[i]))
         MergeScaledSummands(entries_[i - 1], entries_[i]);
     }
   }

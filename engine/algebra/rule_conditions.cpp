@@ -89,6 +89,13 @@ bool SplitsUnderRoot(Term term) {
   return turning == 0 || (turning == 1 && !HasOpenSign(term));
 }
 
+bool OpensUnderLogarithm(Term power) {
+  const auto n = AsFraction(Child(power, 1));
+  return TermClass(power) <= NameClass::Variable && CountsAsPositive(Child(power, 0)) &&
+         !(n && HidesSignOfDifference(power, ReciprocalFraction(*n))) &&
+         !MayBeNonReal(Child(power, 1));
+}
+
 bool ExponentCommutes(Term exponent, Term other) {
   return TermClass(exponent) != NameClass::Matrix || TermsCommute(exponent, other) ||
          ExpandsToZero(Copy(exponent) * Copy(other) - Copy(other) * Copy(exponent));

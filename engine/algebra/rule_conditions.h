@@ -17,6 +17,9 @@ bool HidesSignOfDifference(Term power, std::optional<Fraction> e);
 // sqrt(-2 x^2) is sqrt(-1) sqrt(2) sqrt(x^2), but sqrt((-2) (-3)) is not sqrt(-2) sqrt(-3), and
 // sqrt(-x), which is written for a negative x, is not sqrt(-1) sqrt(x).
 bool SplitsUnderRoot(Term term);
+// Whether log(u^v) is v log(u): ln((a - b)^2) has a real value also where b is larger, and
+// ln(e^(i x)) may be another angle than i x.
+bool OpensUnderLogarithm(Term power);
 // Whether an exponent changes places with a base or another exponent, as the laws of powers
 // suppose: e^A e^B is e^(A + B) only for matrices with A B = B A.
 bool ExponentCommutes(Term exponent, Term other);

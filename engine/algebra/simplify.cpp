@@ -173,18 +173,34 @@ OwnedTerm SimplifyAdjoint(OwnedTerm term) {
 
 // ---- Functions
 
+// Whether the term is 2 n pi, with a whole n.
+bool IsWholeTurns(Term term) {
+  term = WithoutSign(term);
+  return Is(term, Kind::Product) && ChildCount(term) == 2 && Is(Child(term, 0), Kind::Integer) &&
+         !IsOdd(IntegerValue(Child(term, 0))) && Is(Child(term, 1), Predefined::Pi);
+}
+
+// sin(u + 2 n pi) -> sin(u)    n whole
+void DropWholeTurns(Term call) {
+  const Predefined function = PredefinedNumberOfTerm(Child(call, 0));
+  Term angle = Child(call, 1);
+  if (function < Predefined::Sin || function > Predefined::Cot || !Is(angle, Kind::Sum) ||
+      std::ranges::none_of(Children(angle), IsWholeTurns))
+    return;
+  Terms summands = TakeChildren(angle);
+  std::erase_if(summands, IsWholeTurns);
+  Put(call, 1, Joined(Kind::Sum, std::move(summands)));
+}
+
 OwnedTerm SimplifyFunctionReference(OwnedTerm call) {
   call = SimplifyChildren(std::move(call));
   if (Is(Child(call, 0), Kind::Power)) {
     WriteOutPowerOfFunction(call);
     return call;
   }
-  // log_b(b^u) -> u    u real
-  if (Term power = Child(call, 1);
-      Is(power, Kind::Power) && IsLogarithmTo(Child(power, 0), Child(call, 0)) &&
-      !Contains(power, IsImaginaryUnit) && !DifferAtKnownPlace(call, Child(power, 1)))
-    return Take(Take(call, 1), 1);
+  if (OwnedTerm result = ApplyLogarithmLaws(call)) return result;
 
+  DropWholeTurns(call);
   Fingerprint(call);
   if (IsFreeOfVariables(call)) return RecognizeConstantValue(std::move(call));
 
@@ -317,6 +333,32 @@ bool HasSeveralBranches(Term term) {
   return IsRootKind(term) || (Is(term, Kind::Power) && !IsSignedIntegerTerm(Child(term, 1)));
 }
 
+// u + v of c (u + v), with x nowhere else; null for other terms.
+Term SumBesideConstants(Term f, Term x) {
+  if (Is(f, Kind::Sum)) return f;
+  if (!Is(f, Kind::Product) && !Is(f, Kind::Quotient) && !Is(f, Kind::Negation)) return nullptr;
+  Term moving = nullptr;
+  for (Term part : Children(f)) {
+    if (!Occurs(x, part)) continue;
+    if (moving || (Is(f, Kind::Quotient) && part == Child(f, 1))) return nullptr;
+    moving = part;
+  }
+  return moving ? SumBesideConstants(moving, x) : nullptr;
+}
+
+// f(b) - f(a)
+OwnedTerm DifferenceBetween(OwnedTerm f, Term x, Term a, Term b) {
+  // c (u + v) -> c (u(b) + v(b) - u(a) - v(a)), where equal summands cancel
+  if (Term sum = SumBesideConstants(f, x); sum && sum != f) {
+    ReplaceTermInParent(sum, DifferenceBetween(Copy(sum), x, a, b).release());
+    return f;
+  }
+  // x e^-x from 0 to infinity, and x ln(x) from 0 on
+  if (OwnedTerm limits = Own(DifferenceAtOpenEnds(f, x, a, b))) return limits;
+  const auto at = [&](Term place) { return Own(SubstituteSubterm(CopyTerm(f), x, place)); };
+  return at(b) - at(a);
+}
+
 OwnedTerm SimplifyEvaluateAt(OwnedTerm term) {
   for (int i = 1; i < ChildCount(term); ++i) Put(term, i, Simplified(Take(term, i)));
   Term variable = EvaluateAtVariable(term);
@@ -331,13 +373,8 @@ OwnedTerm SimplifyEvaluateAt(OwnedTerm term) {
   // f | x=a -> f(a),  f | x=a, x=b -> f(b) - f(a)
   if (acceptsValues) {
     const auto place = [&](int equation) { return Child(Child(term, equation), 1); };
-    const auto at = [&](int equation) {
-      return Own(SubstituteSubterm(CopyTerm(f), variable, place(equation)));
-    };
-    if (ChildCount(term) == 2) return at(1);
-    // x e^-x from 0 to infinity, and x ln(x) from 0 on
-    OwnedTerm limits = Own(DifferenceAtOpenEnds(f, variable, place(1), place(2)));
-    return limits ? std::move(limits) : at(2) - at(1);
+    if (ChildCount(term) == 2) return Own(SubstituteSubterm(f.release(), variable, place(1)));
+    return DifferenceBetween(std::move(f), variable, place(1), place(2));
   }
 
   // (f + g) | x=a -> f | x=a + g | x=a

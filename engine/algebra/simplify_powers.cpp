@@ -233,23 +233,51 @@ OwnedTerm SimplifyNegativeExponent(OwnedTerm& base, OwnedTerm& e) {
   return Int(1) / Pow(std::move(base), Take(e, 0));
 }
 
-// b^log_b(u) -> u, b^(v log_b(u)) -> u^v, b^-(v log_b(u)) -> 1/u^v
-OwnedTerm SimplifyPowerOfLogarithm(OwnedTerm& base, OwnedTerm& e) {
+// Of ln to e, log to 10 and log_b to b.
+bool IsLogarithmTo(Term base, Term f) {
+  if (Is(f, Kind::Subscript))
+    return IsLogarithm(PredefinedNumberOfFunction(f)) && TermsEqual(Child(f, 1), base);
+  return Is(f, Predefined::Ln)
+             ? Is(base, Predefined::E)
+             : Is(f, Predefined::Log) && IsIntegerTerm(base) && TermToInteger(base) == 10;
+}
+
+// b^log_b(u) -> u, b^(v log_b(u)) -> u^v, b^-(v log_b(u)) -> 1/u^v    log_b(u) cancels with b
+template <class Cancels>
+OwnedTerm PowerOfLogarithm(OwnedTerm& e, Cancels cancels) {
   if (Is(e, Kind::Negation)) {
     OwnedTerm negated = Take(e, 0);
-    if (OwnedTerm power = SimplifyPowerOfLogarithm(base, negated)) return Int(1) / std::move(power);
+    if (OwnedTerm power = PowerOfLogarithm(negated, cancels)) return Int(1) / std::move(power);
     Put(e, 0, std::move(negated));
     return {};
   }
-  const auto cancels = [&](Term term) {
-    return Is(term, Kind::Application) && IsLogarithmTo(base, Child(term, 0));
-  };
   if (cancels(e)) return Take(e, 1);
   if (!Is(e, Kind::Product) || TermClass(e) > NameClass::Variable) return {};
   const auto found = std::ranges::find_if(Children(e), cancels);
   if (found == Children(e).end()) return {};
   OwnedTerm logarithm = Own(RemoveChild(e, static_cast<int>(found - Children(e).begin())));
   return Pow(Take(logarithm, 1), Unwrapped(std::move(e)));
+}
+
+// b^(log_b(u) + v) -> u b^v, where `raised` makes b^v
+template <class Cancels, class Raise>
+OwnedTerm WithoutLogarithms(OwnedTerm& e, Cancels cancels, Raise raised) {
+  Terms factors, rest;
+  for (OwnedTerm& summand : Operands(Kind::Sum, std::move(e))) {
+    OwnedTerm power = PowerOfLogarithm(summand, cancels);
+    power ? factors.push_back(std::move(power)) : rest.push_back(std::move(summand));
+  }
+  e = Joined(Kind::Sum, std::move(rest));
+  if (factors.empty()) return {};
+  if (!IsZeroTerm(e)) factors.push_back(raised(std::move(e)));
+  return Joined(Kind::Product, std::move(factors));
+}
+
+OwnedTerm SimplifyPowerOfLogarithm(OwnedTerm& base, OwnedTerm& e) {
+  const auto cancels = [&](Term term) {
+    return Is(term, Kind::Application) && IsLogarithmTo(base, Child(term, 0));
+  };
+  return WithoutLogarithms(e, cancels, [&](OwnedTerm v) { return Pow(Copy(base), std::move(v)); });
 }
 
 // exp(u)^v -> exp(u v)
@@ -264,6 +292,43 @@ constexpr OwnedTerm (*kPowerRules[])(OwnedTerm&, OwnedTerm&) = {
     SimplifyNegatedBasePower, SimplifyImaginaryUnitPower, SimplifyNumericBasePower,
     SimplifyNumericExponent,  SimplifyVanishingPower,     SimplifyNegativeExponent,
     SimplifyPowerOfLogarithm, SimplifyPowerOfExp};
+
+// ---- Logarithms
+
+// exp(ln(u) + v) -> u exp(v)
+OwnedTerm SimplifyExp(Term call) {
+  const auto cancels = [](Term term) {
+    return Is(term, Kind::Application) && Is(Child(term, 0), Predefined::Ln);
+  };
+  const auto raised = [&](OwnedTerm v) {
+    return Binary(Kind::Application, Copy(Child(call, 0)), std::move(v));
+  };
+  OwnedTerm e = Take(call, 1);
+  OwnedTerm power = WithoutLogarithms(e, cancels, raised);
+  if (!power) Put(call, 1, std::move(e));
+  return power;
+}
+
+OwnedTerm SimplifyLogarithm(Term call) {
+  Term log = Child(call, 0), u = Child(call, 1);
+  // log_b(1) -> 0, log_b(b) -> 1    b no number, whose logarithm has a value
+  if (Is(log, Kind::Subscript) && NeedsUserName(Child(log, 1))) {
+    if (IsOneTerm(u)) return Int(0);
+    if (IsLogarithmTo(u, log)) return Int(1);
+  }
+
+  // log_b(b^v) -> v    v real
+  if (!Is(u, Kind::Power)) return {};
+  if (IsLogarithmTo(Child(u, 0), log)) {
+    const bool isReal = !Contains(u, IsImaginaryUnit) && !DifferAtKnownPlace(call, Child(u, 1));
+    return isReal ? Take(u, 1) : OwnedTerm();
+  }
+  // log(w^v) -> v log(w)    w positive, v real; but ln(x^2) has a value also where x is negative
+  const auto n = AsFraction(Child(u, 1));
+  if (n && !IsOdd(n->numerator) && SignClass(Child(u, 0)) != Sign::Positive) return {};
+  if (!OpensUnderLogarithm(u)) return {};
+  return Take(u, 1) * Binary(Kind::Application, Take(call, 0), Take(u, 0));
+}
 
 // ---- Roots
 
@@ -293,12 +358,10 @@ OwnedTerm ReciprocalInRootForm(OwnedTerm x, OwnedTerm s, RootBuilder root) {
 
 }  // namespace
 
-bool IsLogarithmTo(Term base, Term f) {
-  if (Is(f, Kind::Subscript))
-    return IsLogarithm(PredefinedNumberOfFunction(f)) && TermsEqual(Child(f, 1), base);
-  return Is(f, Predefined::Ln)
-             ? Is(base, Predefined::E)
-             : Is(f, Predefined::Log) && IsIntegerTerm(base) && TermToInteger(base) == 10;
+OwnedTerm ApplyLogarithmLaws(Term call) {
+  if (Is(Child(call, 0), Predefined::Exp)) return SimplifyExp(call);
+  return IsLogarithm(PredefinedNumberOfFunction(Child(call, 0))) ? SimplifyLogarithm(call)
+                                                                 : OwnedTerm();
 }
 
 OwnedTerm SimplifyPower(OwnedTerm power) {

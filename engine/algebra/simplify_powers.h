@@ -4,8 +4,9 @@
 #include "engine/terms/owned.h"
 
 OwnedTerm SimplifyPower(OwnedTerm power);
-// Of ln to e, log to 10 and log_b to b.
-bool IsLogarithmTo(Term base, Term f);
+// Makes v ln(u) of ln(u^v), and u exp(v) of exp(ln(u) + v). Null when no law applies, and the call
+// is then as it was.
+OwnedTerm ApplyLogarithmLaws(Term call);
 // Of a square root or an n-th root.
 OwnedTerm SimplifyRoot(OwnedTerm root);
 

@@ -249,7 +249,7 @@ OwnedTerm DifferentiateSubscript(Term d, OwnedTerm u) {
 OwnedTerm DifferentiateAbsoluteValue(Term d, OwnedTerm u) {
   if (TermClass(Child(u, 0)) == NameClass::Matrix || MayBeNonReal(Child(u, 0)))
     return Deferred(d, std::move(u));
-  const OwnedTerm da = D(d, Child(u, 0));
+  const OwnedTerm da = Simplified(D(d, Child(u, 0)));
   if (IsZeroTerm(da)) return Int(0);
   const auto where = [&](Kind relation) {
     return Binary(relation, Copy(Child(u, 0)), Int(0)).release();

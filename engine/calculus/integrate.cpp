@@ -385,9 +385,25 @@ OwnedTerm IntegratedAsWritten(OwnedTerm integral, Term x) {
   return hasLimits ? EvaluatedAtLimits(std::move(result), integral, x) : std::move(result);
 }
 
+// f of f d x, and f + g of f d x + g d x, as Expand leaves it. Null without such a form.
+OwnedTerm FactorsOfDifferential(Term term, Term x) {
+  if (!Is(term, Kind::Sum) && !Is(term, Kind::Negation)) {
+    if (!EndsInDifferential(term) || !TermsEqual(LastChild(term), x)) return {};
+    return IsDifferentialProduct(term) ? Int(1) : FactorsBeforeDifferential(term);
+  }
+  Terms parts;
+  for (Term part : Children(term)) {
+    parts.push_back(FactorsOfDifferential(part, x));
+    if (!parts.back()) return {};
+  }
+  return NodeOf(KindOf(term), std::move(parts));
+}
+
 // x y d x -> (1/2) x^2 y    y a variable. Null where there are no such parameters, or no answer.
 OwnedTerm IntegratedWithParameters(Term integral, Term x) {
-  const OwnedTerm f = FactorsBeforeDifferential(Child(integral, 0));
+  const OwnedTerm f = FactorsOfDifferential(Child(integral, 0), x);
+  if (f && TermClass(x) == NameClass::Matrix && Occurs(x, f))  // A^2 d A
+    RaiseErrorAtTerm(Message::ConstantDifferential, x);
   if (!f || !HasParameters(f, x)) return {};
   OwnedTerm found = WithParametersStill(
       Copy(integral), x, [&](OwnedTerm held) { return IntegratedAsWritten(std::move(held), x); });

@@ -5,6 +5,7 @@
 #include "engine/algebra/collect.h"
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
+#include "engine/algebra/rule_conditions.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/integrate.h"
 #include "engine/calculus/integrate_private.h"
@@ -43,16 +44,21 @@ OwnedTerm RootOfSquare(Term radicand) {
   return {};
 }
 
-// (a b)^n -> a^n b^n,  1/(a + b/c) -> 1/((a c + b)/c)    wherever they stand; n whole
+// (a b)^n -> a^n b^n,  sqrt(a b) -> sqrt(a) sqrt(b),  1/(a + b/c) -> 1/((a c + b)/c)    wherever
+// they stand; n whole, or a and b positive
 OwnedTerm WithPlainParts(OwnedTerm f) {
   ChangeChildren(f, WithPlainParts);
   if (IsRootKind(f)) {
     Put(f, 0, Expanded(Take(f, 0)));
-    OwnedTerm root = Is(f, Kind::SquareRoot) ? RootOfSquare(Child(f, 0)) : OwnedTerm{};
-    return root ? std::move(root) : std::move(f);
+    Term radicand = Child(f, 0);
+    if (Is(f, Kind::Root)) return f;
+    if (OwnedTerm root = RootOfSquare(radicand)) return root;
+    const bool splits = !Is(radicand, Kind::Sum) && CountsAsPositive(radicand);
+    return splits ? RaisedByFactors(Take(f, 0), Rational({1, 2})) : std::move(f);
   }
-  const bool isWholePower = Is(f, Kind::Power) && IsSignedIntegerTerm(Child(f, 1));
-  if (isWholePower && (Is(Child(f, 0), Kind::Product) || Is(Child(f, 0), Kind::Quotient)))
+  const bool splits =
+      Is(f, Kind::Power) && (IsSignedIntegerTerm(Child(f, 1)) || CountsAsPositive(Child(f, 0)));
+  if (splits && (Is(Child(f, 0), Kind::Product) || Is(Child(f, 0), Kind::Quotient)))
     return RaisedByFactors(Take(f, 0), Child(f, 1));
   if (Is(f, Kind::Quotient) && IsSumOfFractions(Child(f, 1)))
     ChangeChildren(f, [](OwnedTerm side) { return Own(CollectStep(side.release())); });
@@ -81,15 +87,19 @@ struct Wave {
   bool negative = false;
 };
 
+bool IsWave(Term term) {
+  return Is(term, Kind::Application) &&
+         (Is(Child(term, 0), Predefined::Sin) || Is(Child(term, 0), Predefined::Cos));
+}
+
 // Appends the factor as so many waves, if it is a power of one; false for any other.
 bool AppendWaves(std::vector<Wave>& waves, Term factor) {
   constexpr int kHighestPower = 6;
   const bool raised = Is(factor, Kind::Power) && Is(Child(factor, 1), Kind::Integer);
   const int n = raised ? IntegerValue(Child(factor, 1)) : 1;
   Term wave = raised ? Child(factor, 0) : factor;
-  const bool isSine = Is(wave, Kind::Application) && Is(Child(wave, 0), Predefined::Sin);
-  const bool isCosine = Is(wave, Kind::Application) && Is(Child(wave, 0), Predefined::Cos);
-  if (!(isSine || isCosine) || n < 1 || n > kHighestPower) return false;
+  if (!IsWave(wave) || n < 1 || n > kHighestPower) return false;
+  const bool isSine = Is(Child(wave, 0), Predefined::Sin);
   for (int i = 0; i < n; ++i) waves.push_back({isSine, Copy(Child(wave, 1))});
   return true;
 }
@@ -105,8 +115,10 @@ void AppendTwiceProduct(std::vector<Wave>& sum, const Wave& a, const Wave& b) {
 // sin(-u) -> -sin(u),  cos(-u) -> cos(u)
 OwnedTerm Written(Wave wave) {
   OwnedTerm angle = SimplifiedTwice(std::move(wave.angle));
-  const bool turns = Is(angle, Kind::Negation);
-  if (turns) angle = Take(angle, 0);
+  const auto isNegative = [](Term part) { return Is(part, Kind::Negation); };
+  const bool turns = isNegative(angle) ||
+                     (Is(angle, Kind::Sum) && std::ranges::all_of(Children(angle), isNegative));
+  if (turns) angle = SimplifiedTwice(-std::move(angle));
   return NegatedIf(wave.negative != (turns && wave.isSine),
                    Call(wave.isSine ? Predefined::Sin : Predefined::Cos, std::move(angle)));
 }
@@ -115,6 +127,41 @@ OwnedTerm Written(Wave wave) {
 OwnedTerm ScalarIntegrand(Term open) {
   OwnedTerm f = FactorsBeforeDifferential(Child(open, 0));
   return f && TermClass(f) <= NameClass::Variable ? std::move(f) : OwnedTerm{};
+}
+
+// -u v/w -> -1, u, v, 1/w
+void AppendFactors(Terms& factors, Term term) {
+  if (Is(term, Kind::Product)) {
+    for (Term factor : Children(term)) AppendFactors(factors, factor);
+  } else if (Is(term, Kind::Negation)) {
+    factors.push_back(-Int(1));
+    AppendFactors(factors, Child(term, 0));
+  } else if (Is(term, Kind::Quotient)) {
+    AppendFactors(factors, Child(term, 0));
+    factors.push_back(Int(1) / Copy(Child(term, 1)));
+  } else {
+    factors.push_back(Copy(term));
+  }
+}
+
+// The product of two or more waves, and of what else stands there, as a sum; null for any other
+// term.
+OwnedTerm WavesMultiplied(Term term) {
+  std::vector<Wave> waves;
+  Terms factors;
+  AppendFactors(factors, term);
+  std::erase_if(factors, [&](Term factor) { return AppendWaves(waves, factor); });
+  constexpr std::size_t kMostWaves = 6;
+  if (waves.size() < 2 || waves.size() > kMostWaves) return {};
+
+  std::vector<Wave> sum;
+  sum.push_back(std::move(waves[0]));
+  for (std::size_t i = 1; i < waves.size(); ++i)
+    for (const Wave& wave : std::exchange(sum, {})) AppendTwiceProduct(sum, wave, waves[i]);
+  Terms summands;
+  for (Wave& wave : sum) summands.push_back(Written(std::move(wave)));
+  factors.push_back(Joined(Kind::Sum, std::move(summands)) / Int(static_cast<int>(sum.size())));
+  return Expanded(Joined(Kind::Product, std::move(factors)));
 }
 
 OwnedTerm OpenIntegral(Term x, OwnedTerm f) { return Own(WrapUnevaluatedIntegral(x, f.release())); }
@@ -148,22 +195,16 @@ OwnedTerm LogarithmByParts(Term open) {
 OwnedTerm WithWavesMultiplied(Term open) {
   OwnedTerm f = ScalarIntegrand(open);
   if (!f) return {};
-  std::vector<Wave> waves;
-  Terms factors = Operands(Kind::Product, SimplifiedTwice(WithPlainParts(std::move(f))));
-  // The table has the product of two waves alone.
-  const bool isPair = factors.size() == 2;
-  std::erase_if(factors, [&](Term factor) { return AppendWaves(waves, factor); });
-  constexpr std::size_t kMostWaves = 6;
-  if (waves.size() < 2 || waves.size() > kMostWaves) return {};
-  if (isPair && factors.empty() && waves.size() == 2) return {};
-
-  std::vector<Wave> sum;
-  sum.push_back(std::move(waves[0]));
-  for (std::size_t i = 1; i < waves.size(); ++i)
-    for (const Wave& wave : std::exchange(sum, {})) AppendTwiceProduct(sum, wave, waves[i]);
-  Terms summands;
-  for (Wave& wave : sum) summands.push_back(Written(std::move(wave)));
-  factors.push_back(Joined(Kind::Sum, std::move(summands)) / Int(static_cast<int>(sum.size())));
-  return OpenIntegral(LastChild(Child(open, 0)),
-                      Expanded(Joined(Kind::Product, std::move(factors))));
+  f = SimplifiedTwice(WithPlainParts(std::move(f)));
+  OwnedTerm sum = WavesMultiplied(f);
+  // (sin a + sin b)^2 -> sin(a)^2 + 2 sin a sin b + sin(b)^2, and then so for each summand
+  if (!sum && Contains(f, IsWave)) {
+    sum = Expanded(std::move(f));
+    if (!Is(sum, Kind::Sum)) return {};
+    ChangeChildren(sum, [](OwnedTerm summand) {
+      OwnedTerm waves = WavesMultiplied(summand);
+      return waves ? std::move(waves) : std::move(summand);
+    });
+  }
+  return sum ? OpenIntegral(LastChild(Child(open, 0)), std::move(sum)) : OwnedTerm{};
 }

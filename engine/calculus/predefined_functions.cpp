@@ -1,13 +1,8 @@
 // Inverses, derivatives and antiderivatives of the predefined functions.
-#include <algorithm>
-
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
-#include "engine/algebra/rule_conditions.h"
-#include "engine/algebra/sign_class.h"
 #include "engine/calculus/derivative.h"
 #include "engine/names/dependence.h"
-#include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/special_names.h"
 
@@ -138,15 +133,6 @@ bool IsCallOfPower(Term term) {
   return Is(term, Kind::Application) && Is(Child(term, 0), Kind::Power);
 }
 
-// ln(x^2) has a real value also where x is negative, and ln(e^(i x)) may be another angle than i x.
-bool IsPositiveToRealPower(Term power) {
-  Term base = Child(power, 0), exponent = Child(power, 1);
-  const auto n = AsFraction(exponent);
-  const bool hidesSign = n && !IsOdd(n->numerator) && SignClass(base) != Sign::Positive;
-  return TermClass(power) <= NameClass::Variable && CountsAsPositive(base) && !hidesSign &&
-         !MayBeNonReal(exponent);
-}
-
 }  // namespace
 
 bool IsPowerOfFunctionCall(Term term) {
@@ -219,30 +205,4 @@ Term IntegrateSubscriptedLog(Term variable, Term application) {
   OwnedTerm u = Take(call, 1);
   Put(call, 1, Copy(u) / Named(E));
   return (std::move(u) * std::move(call)).release();
-}
-
-Term ExpandLogarithm(Term application) {
-  Term function = Child(application, 0);
-  Term argument = Child(application, 1);
-  if (!IsLogarithm(PredefinedNumberOfFunction(function))) return application;
-
-  // log(u^v) -> v log(u)    u positive, v real
-  if (Is(argument, Kind::Power) && IsPositiveToRealPower(argument)) {
-    OwnedTerm call(application), power = Take(call, 1);
-    Put(call, 1, Take(power, 0));
-    return (Take(power, 1) * std::move(call)).release();
-  }
-
-  // log(a b) -> log(a) + log(b)
-  if (!Is(argument, Kind::Product) || ChildCount(argument) == 0 || !SplitsUnderRoot(argument))
-    return application;
-  const auto isScalar = [](Term factor) { return TermClass(factor) <= NameClass::Variable; };
-  if (!std::ranges::all_of(Children(argument).first(ChildCount(argument) - 1), isScalar))
-    return application;
-
-  MapChildren(argument, [&](Term factor) {
-    return ExpandLogarithm(MakeFunctionReference(CopyTerm(function), factor));
-  });
-  SetKind(argument, Kind::Sum);
-  return KeepOnlyChild(application, 1);
 }

@@ -40,11 +40,20 @@ void CollectStillVariables(Term term, Term x, Terms& found) {
   }
 }
 
-// The variables that stand still while x moves: all that no definition ties to it.
+// |A x|, which grows unlike a number
+bool HoldsDeterminantOf(Term x, Term f) {
+  if (Is(f, Kind::AbsoluteValue) && TermClass(Child(f, 0)) == NameClass::Matrix)
+    return Occurs(x, f);
+  return std::ranges::any_of(Children(f), [&](Term part) { return HoldsDeterminantOf(x, part); });
+}
+
+// The names that stand still while x moves: all that no definition ties to it.
 Terms StillVariables(Term f, Term x) {
   Terms still;
   CollectStillVariables(f, x, still);
-  std::erase_if(still, [&](Term name) { return FindOperatorOver(name, f); });
+  if (!HoldsDeterminantOf(x, f))
+    for (Term matrix : MatricesMeantAsNumbers(f)) still.push_back(Copy(matrix));
+  std::erase_if(still, [&](Term name) { return TermsEqual(name, x) || FindOperatorOver(name, f); });
   return still;
 }
 
@@ -169,6 +178,21 @@ OwnedTerm WithFactorsDerived(OwnedTerm product, OtherNames others) {
   return Unwrapped(std::move(product));
 }
 
+// The integral of r^3 d r from 0 to R, but not that of v d t, in which v may change.
+bool IsAreaUnderCurve(Term term) {
+  if (!Is(term, Kind::Integral) || ChildCount(term) != 3) return false;
+  const OwnedTerm f = FactorsBeforeDifferential(Child(term, 0));
+  return f && Occurs(LastChild(Child(term, 0)), f);
+}
+
+// Other than the d r of an inner integral.
+bool IsOpenOperator(Term term) {
+  const Term factors = Parent(term);
+  const bool isInner = IsDifferentialOperator(term) && EndsInDifferential(factors) &&
+                       Is(Parent(factors), Kind::Integral);
+  return IsOperator(term) && !isInner;
+}
+
 }  // namespace
 
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive) {
@@ -177,22 +201,21 @@ OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(Own
 }
 
 bool HasParameters(Term f, Term x) {
-  return Occurs(x, f) && !Contains(f, IsOperator) && !IsLeftUndefined(f, x) &&
-         (HasMovingNames(f, x) || LoneMatrixName(f));
+  return (Occurs(x, f) || Contains(f, IsAreaUnderCurve)) && !Contains(f, IsOpenOperator) &&
+         !IsLeftUndefined(f, x) && HasMovingNames(f, x);
 }
 
 OwnedTerm WithParametersStill(OwnedTerm f, Term x,
-                              const std::function<OwnedTerm(OwnedTerm)>& integrate) {
+                              const std::function<OwnedTerm(OwnedTerm)>& work) {
   const SeparateMemory memory;
   std::forward_list<DeclaredConstant> constants;
-  if (const Term matrix = LoneMatrixName(f)) constants.emplace_front(DeclarationOf(matrix));
   Terms others;
   for (OwnedTerm& name : StillVariables(f, x)) {
     if (Is(BaseName(name), Kind::DeclaredName) && !TermsEqual(BaseName(name), BaseName(x)))
       constants.emplace_front(DeclarationOf(BaseName(name)));
     if (TermClass(name) == NameClass::Variable) others.push_back(std::move(name));
   }
-  return WithStandIns(std::move(f), others, integrate);
+  return WithStandIns(std::move(f), others, work);
 }
 
 OwnedTerm WithBoundStill(OwnedTerm f, Term variable,

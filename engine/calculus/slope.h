@@ -9,11 +9,11 @@
 OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& derive);
 
 // Whether f is written with x, and with other variables that are then parameters: in k x^2 k stands
-// still, but v alone may well change with t.
+// still, but v alone may well change with t. R is a parameter, too, where f is the integral of r^3
+// up to R.
 bool HasParameters(Term f, Term x);
-// integrate(f), while these are constants.
-OwnedTerm WithParametersStill(OwnedTerm f, Term x,
-                              const std::function<OwnedTerm(OwnedTerm)>& integrate);
+// work(f), while these are constants.
+OwnedTerm WithParametersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(OwnedTerm)>& work);
 
 // The same for the variable of an operator around f.
 OwnedTerm WithBoundStill(OwnedTerm f, Term variable,

@@ -137,6 +137,22 @@ void CollectMatrixNames(Term term, std::vector<Term>& found) {
   }
 }
 
+std::vector<Term> MatrixNames(Term term) {
+  std::vector<Term> found;
+  CollectMatrixNames(term, found);
+  return found;
+}
+
+// Whether the term does no more with several matrices than to add them: k (A x + B), not A B.
+bool OnlyAddsMatrices(Term term) {
+  if (MatrixNames(term).size() < 2) return true;
+  constexpr KindSet kLinear{Kind::Negation, Kind::Parentheses, Kind::Product, Kind::Integral};
+  const auto holdsMatrix = [](Term part) { return !MatrixNames(part).empty(); };
+  return (Is(term, Kind::Sum) || (kLinear.contains(KindOf(term)) &&
+                                  std::ranges::count_if(Children(term), holdsMatrix) == 1)) &&
+         std::ranges::all_of(Children(term), OnlyAddsMatrices);
+}
+
 bool IsWrittenMatrix(Term term) { return Is(term, Kind::Matrix); }
 
 constexpr int kMostDefinitionsInARow = 8;
@@ -154,6 +170,20 @@ OwnedTerm WithCurvesOpenedWhile(OwnedTerm term, Test test) {
     term = std::move(opened);
   }
   return term;
+}
+
+// x or t, whichever passes the test first.
+template <class Test>
+OwnedTerm UsualVariable(Term term, Test test) {
+  for (const std::string_view letter : {"x", "t"}) {
+    OwnedTerm name(NewNameTerm(letter));
+    BindNameToDeclaration(name);
+    // A list x of measured values hinders no curve over x.
+    const bool isVariable = Is(name, Kind::DeclaredName) &&
+                            ClassOfDeclaration(DeclarationOf(name)) == NameClass::Variable;
+    if (isVariable && test(name) && !FindOperatorOver(name, term)) return name;
+  }
+  return {};
 }
 
 }  // namespace
@@ -191,12 +221,11 @@ bool SpeaksOf(Term term, Term name) {
          std::ranges::any_of(Children(term), [&](Term part) { return SpeaksOf(part, name); });
 }
 
-Term LoneMatrixName(Term f) {
-  std::vector<Term> found;
-  CollectMatrixNames(f, found);
-  const bool isLone = found.size() == 1 && Is(found[0], Kind::DeclaredName) &&
-                      !DefinitionInSight(found[0]) && !Contains(f, IsWrittenMatrix);
-  return isLone ? found[0] : nullptr;
+std::vector<Term> MatricesMeantAsNumbers(Term term) {
+  std::vector<Term> names = MatrixNames(term);
+  const bool areNumbers = std::ranges::none_of(names, DefinitionInSight) &&
+                          !Contains(term, IsWrittenMatrix) && OnlyAddsMatrices(term);
+  return areNumbers ? std::move(names) : std::vector<Term>();
 }
 
 bool RunsUpTo(Term x, Term term, KindSet operators) {
@@ -243,17 +272,14 @@ OwnedTerm WithVariableShown(OwnedTerm term, std::string_view axes) {
   });
 }
 
+OwnedTerm FreeUsualVariableOf(Term term) {
+  return UsualVariable(term,
+                       [=](Term name) { return SpeaksOf(term, name) && !DefinitionInSight(name); });
+}
+
 OwnedTerm UsualVariableOf(Term term) {
   if (HasFreeName(term)) return {};
-  for (const std::string_view letter : {"x", "t"}) {
-    OwnedTerm name(NewNameTerm(letter));
-    BindNameToDeclaration(name);
-    // A list x of measured values hinders no curve over x.
-    const bool isVariable = Is(name, Kind::DeclaredName) &&
-                            ClassOfDeclaration(DeclarationOf(name)) == NameClass::Variable;
-    if (isVariable && Occurs(name, term) && !FindOperatorOver(name, term)) return name;
-  }
-  return {};
+  return UsualVariable(term, [=](Term name) { return Occurs(name, term); });
 }
 
 OwnedTerm WithUsualVariableKept(OwnedTerm opened, Term written) {

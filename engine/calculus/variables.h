@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 #include "engine/terms/owned.h"
 
@@ -19,9 +20,9 @@ bool Occurs(Term part, Term term);
 // Whether the name is written in the term, or behind a name there: w in y, with y = 7 x + w.
 bool SpeaksOf(Term term, Term name);
 
-// A, which is declared a matrix, may well be meant as a number while it has no value and no other
-// matrix stands beside it. Null for none.
-Term LoneMatrixName(Term term);
+// A and B of A cos(x) + B sin(x), which are declared matrices, may well be meant as numbers while
+// they have no value. None of A B, where the order counts.
+std::vector<Term> MatricesMeantAsNumbers(Term term);
 
 // Whether a bound of such an operator hangs on x: of sums, products or integrals from 1 to x.
 bool RunsUpTo(Term x, Term term, KindSet operators);
@@ -45,6 +46,8 @@ OwnedTerm WithCurvesOpened(OwnedTerm term);
 OwnedTerm WithVariableShown(OwnedTerm term, std::string_view axes = "x");
 // Of names that all have a value, x or t runs. Null when neither does.
 OwnedTerm UsualVariableOf(Term term);
+// x or t where it stands in the term, or behind a name there, and has no value; else null.
+OwnedTerm FreeUsualVariableOf(Term term);
 // What was opened, unless it only leads from such an x or t to other values: with h = 2, cos(3 t)
 // stays one over t even if t = h/5.
 OwnedTerm WithUsualVariableKept(OwnedTerm opened, Term written);

@@ -154,11 +154,6 @@ void CollectDerivedNames(Term term, Term x, std::vector<Term>& names) {
   for (Term child : Children(term)) CollectDerivedNames(child, x, names);
 }
 
-bool IsCoordinate(Term name) {
-  const std::string text = TermText(name);
-  return text == "x" || text == "y" || text == "z";
-}
-
 bool HasPlace(Term name) {
   const Term value = ValueInSight(name);
   return value && IsFreeOfVariables(value);
@@ -197,6 +192,19 @@ void CollectAskedNames(Term term, Term x, std::vector<Term>& names) {
   for (Term child : Children(term)) CollectAskedNames(child, x, names);
 }
 
+// d/dr (r^2 + V/r) = 0 asks where r^2 + V/r is least, for any V. But of d/dx (x^2 + y^2) = 0, the y
+// moves.
+bool AsksForPlace(Term relation) {
+  if (!IsRelationTerm(relation)) return false;
+  const int side = IsNumericLiteral(Child(relation, 0)) ? 1 : 0;
+  const Term derivative = FirstFactor(Child(relation, side));
+  if (!IsNumericLiteral(Child(relation, 1 - side)) || !IsDerivative(derivative)) return false;
+  const Term x = BoundVariableOf(derivative);
+  return std::ranges::none_of(VariablesIn(Children(relation)), [&](Term name) {
+    return IsCoordinate(name) && !TermsEqual(name, x);
+  });
+}
+
 // The formula that the computing statement goes back to.
 Term FirstFormula() {
   const Term origin = FirstOrigin(gComputingStatement);
@@ -205,10 +213,14 @@ Term FirstFormula() {
 
 }  // namespace
 
+bool IsCoordinate(Term name) {
+  const std::string text = TermText(name);
+  return text == "x" || text == "y" || text == "z";
+}
+
 bool IsInEquationOfNames(Term term) {
-  if (IsRelationTerm(term)) return TiesNames(term);
-  const Term formula = FirstFormula();
-  return formula && TiesNames(formula);
+  const Term first = FirstFormula(), formula = IsRelationTerm(term) ? term : first;
+  return formula && TiesNames(formula) && !AsksForPlace(first ? first : formula);
 }
 
 bool IsFreeIn(Term term, Term name) {

@@ -42,13 +42,16 @@ bool OccursFree(Term name, Term term);
 // that the pattern speaks of are meant, and so is x of d/dx or of an integral without limits.
 void MakeRoomFor(Term incoming, Term place, Term pattern);
 
+// x, y or z
+bool IsCoordinate(Term name);
+
 // Whether it lets the names beside its variable stand still.
 bool IsPartial(Term derivative);
 // y of dy/dx; null where more than a name stands behind the operator.
 Term DerivedName(Term derivative);
 // Whether the term is an equation that ties its names to each other, or a part of one in the
-// computing statement: in d/dx (x^2 + y^2) = 0, y moves with x. In v = d/dt (k t^2), k is a
-// parameter.
+// computing statement: in d/dx (x^2 + y^2) = 0, y moves with x. In v = d/dt (k t^2) and in
+// d/dx (x^2 + k x) = 0, k is a parameter.
 bool IsInEquationOfNames(Term term);
 
 // Whether the computation is in the reach of an integral, a sum or a product over the name.

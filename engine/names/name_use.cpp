@@ -1,6 +1,8 @@
 #include "engine/names/name_use.h"
 
+#include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
+#include "engine/names/undeclared_functions.h"
 #include "engine/terms/host.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/special_names.h"
@@ -19,6 +21,35 @@ bool StandsBeforeLetters(Term factor) {
                         ? ChildOrNull(Parent(factor), IndexInParent(factor) + 1)
                         : nullptr;
   return Is(next, Kind::Parentheses) && HoldsOnly(next, IsLetter);
+}
+
+// A lone letter that may well be a quantity. But f, g and h mostly are functions, and so are words.
+bool IsLikeQuantity(Term name) {
+  return NameText(name).size() == 1 && NameText(name).find_first_of("fgh") == std::string::npos;
+}
+
+bool IsUnknownLetter(Term term) {
+  return IsLetter(term) && NameText(term) != PredefinedNameText(Predefined::Pi);
+}
+
+// t_0, (x, 2 y), ?x/2
+bool IsArgumentOfFunction(Term argument) {
+  return IsLetter(BaseName(argument)) || Is(argument, Kind::Matrix) ||
+         formula::Contains(argument, IsWildcard);
+}
+
+// What the bracket behind a name tells of it, where it does not define a function.
+Use UseInCall(Term name, Term call) {
+  const Term argument = SkipParentheses(Child(call, 1));
+  // Mostly it is a sum that a factor needs the bracket for: P(1 + r).
+  if (Is(argument, Kind::Sum)) return Use::Factor;
+  if (!IsOfOpenMeaning(call) || !IsLikeQuantity(name) || IsArgumentOfFunction(argument))
+    return Use::Called;
+  // m(L/2)^2 and q(L/2), but s('p/2)
+  const bool hasPower = Is(Parent(call), Kind::Power) && IndexInParent(call) == 0;
+  const bool holdsUnknown = formula::Contains(argument, IsUnknownLetter);
+  if (hasPower || (Is(argument, Kind::Quotient) && holdsUnknown)) return Use::Factor;
+  return holdsUnknown ? Use::MaybeCalled : Use::Called;
 }
 
 // How a page uses the name of a function.
@@ -95,8 +126,7 @@ Use UseOf(Term name) {
 
   if (IsCalled(whole)) {
     const Term call = Parent(WithExponent(whole));
-    // Mostly it is a sum that a factor needs the bracket for: P(1 + r).
-    if (!IsDefined(call)) return Is(Child(call, 1), Kind::Sum) ? Use::BeforeSum : Use::Called;
+    if (!IsDefined(call)) return UseInCall(name, call);
     if (HoldsOnly(Child(call, 1), IsWildcard)) return Use::FunctionOfWildcard;
     return HoldsOnly(Child(call, 1), IsLetter) ? Use::FunctionOfName : Use::Called;
   }
@@ -105,7 +135,7 @@ Use UseOf(Term name) {
 
 NameClass ClassFor(Use use) {
   switch (use) {
-    case Use::BeforeSum:
+    case Use::Factor:
     case Use::Plain:
     case Use::Value: return NameClass::Variable;
     case Use::Matrix: return NameClass::Matrix;

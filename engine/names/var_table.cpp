@@ -11,6 +11,7 @@
 #include "engine/numeric/name_values.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
@@ -24,6 +25,19 @@ bool DeclaresUserName(Term statement) {
   return Is(statement, Kind::Declaration) && NumberOfDeclaration(statement) == Predefined::None;
 }
 
+// I = U/R, of which I = 3 was calculated, if that is what the statement says.
+Term FormulaBehind(Term statement) {
+  if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal))
+    return statement;
+  const Term name = Child(StatementBody(statement), 0);
+  const Term formula = FindOrigin(statement, [&](Term earlier) {
+    return earlier != statement && IsAssumptionOrConclusion(earlier) &&
+           Is(StatementBody(earlier), Kind::Equal) &&
+           TermsEqual(Child(StatementBody(earlier), 0), name);
+  });
+  return formula ? formula : statement;
+}
+
 // An inner theory inherits what is bound, but may find statements where the outer one found none.
 // In a case theory, x = 5 comes before the x = 3 outside.
 void Inherit(Term theory, VarRecord& record) {
@@ -32,6 +46,8 @@ void Inherit(Term theory, VarRecord& record) {
        {&record.value, &record.lowerBound, &record.upperBound, &record.increment, &record.order})
     role->searched = role->statement != nullptr;
   record.value.searched &= isValueKnown;
+  // The case may have an R of its own.
+  if (Is(theory, Kind::CaseTheory)) record.value.statement = FormulaBehind(record.value.statement);
   record.temporary = {};
   record.inSight = {};
   record.classed = record.traced = nullptr;
@@ -195,6 +211,10 @@ NameValue LookupNameValue(Term variable, bool guess) {
     return {.statement = statement};
   }
   Term equation = UseRelation({.statement = statement});
+  // In a case theory another value may come, which then counts.
+  if (equation && Parent(statement) != gNameContextTheory &&
+      Is(gNameContextTheory, Kind::CaseTheory))
+    RecordDependency(nullptr, DeclarationOfVariable(variable));
   if (!equation) {
     // A definition that comes later will be a reason to compute again.
     if (guess) RecordDependency(nullptr, DeclarationOfVariable(variable));

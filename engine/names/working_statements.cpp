@@ -372,10 +372,9 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   const bool hasOperator = asked && formula::Contains(asked, binds);
   const auto body = BodyStatements(theory);
   // But y = 0 asks for the zeros of y.
-  const bool hasTypedNumber = std::ranges::any_of(body, [&](Term statement) {
-    return Is(statement, Kind::Assumption) && statement != origin &&
-           IsEquationFor(name, statement) && NamesReadBy(statement).empty() &&
-           !IsZeroTerm(Child(StatementBody(statement), 1));
+  const bool hasNumber = std::ranges::any_of(body, [&](Term statement) {
+    return statement != origin && IsEquationFor(name, statement) &&
+           NamesReadBy(statement).empty() && !IsZeroTerm(Child(StatementBody(statement), 1));
   });
 
   enum class Says { Most, Less, Least };
@@ -384,9 +383,8 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
     const bool isNumber = NamesReadBy(statement).empty();
     if (statement == origin) return isNumber ? Says::Most : Says::Least;
     if (Is(statement, Kind::Conclusion)) return isNumber ? Says::Less : Says::Least;
-    if (isNumber || hasOperator) return Says::Most;
-    if (IsSolvedEquation(statement)) return Says::Least;
-    return hasTypedNumber && ReadsOpenName(statement, name, origin) ? Says::Less : Says::Most;
+    if (isNumber || hasOperator || !ReadsOpenName(statement, name, origin)) return Says::Most;
+    return hasNumber || IsSolvedEquation(statement) ? Says::Least : Says::Most;
   };
   std::vector<Term> statements(body.begin(), body.end());
   std::ranges::stable_sort(statements, {}, strength);

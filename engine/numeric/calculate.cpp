@@ -82,6 +82,12 @@ void CalculateFactors(Term product) {
   }
 }
 
+// e^x is not 2.718^x.
+void CalculateInPower(Term power) {
+  if (!Is(Child(power, 0), Predefined::E)) CalculateChild(power, 0);
+  CalculateChild(power, 1);
+}
+
 void CalculateInDerivative(Term derivative) {
   if (ChildCount(derivative) > 1) CalculateBody(derivative, 1);
 }
@@ -118,6 +124,7 @@ constexpr auto kCalculatePartsTable =
     KindTable<void (*)(Term)>(CalculateChildrenFrom<0>)
         .with({Kind::Application, Kind::Integral, Kind::Summation}, CalculateChildrenFrom<1>)
         .with(Kind::Product, CalculateFactors)
+        .with(Kind::Power, CalculateInPower)
         .with(Kind::Subscript, CalculateInSubscript)
         .with(Kind::Derivative, CalculateInDerivative)
         .with(Kind::IteratedProduct, CalculateInIteratedProduct)
@@ -193,12 +200,21 @@ OwnedTerm CalculatedToBeShown(OwnedTerm term) {
   return OwnedTerm(CalculateTerm(term.release()));
 }
 
-// F | x=0, x=2 has a value once the integral in F is found.
+// Whether a name in the term has a value to put in.
+bool HoldsValuedName(Term term) {
+  return FindVarRecord(term) ? formula::FiniteValueOf(term).has_value()
+                             : std::ranges::any_of(Children(term), HoldsValuedName);
+}
+
+// F | x=0, x=2 has a value once the integral in F is found. From 0 to t, a x has the value t^2
+// where a is 2, but x^2 stays t^3/3.
 OwnedTerm CalculatedOnceIntegrated(OwnedTerm term) {
-  OwnedTerm found =
-      CalculatedToBeShown(OwnedTerm(SimplifyUntilStable(formula::Copy(term).release())));
-  return FindVariableInTerm(found, {.alsoClass = NameClass::Constant}) ? std::move(term)
-                                                                       : std::move(found);
+  OwnedTerm found = formula::Stabilized(formula::Copy(term));
+  const bool takesValues = !formula::Contains(found, IsIntegral) && HoldsValuedName(found);
+  found = CalculatedToBeShown(std::move(found));
+  return takesValues || !FindVariableInTerm(found, {.alsoClass = NameClass::Constant})
+             ? std::move(found)
+             : std::move(term);
 }
 
 // With v = d/dt t^3, v is to be evaluated as 3 t^2. All definitions that the term reads are listed.

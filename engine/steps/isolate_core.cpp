@@ -122,6 +122,8 @@ std::optional<IsolateSelection> AnalyseDerivatives(SelectedPart first, SelectedP
 }
 
 std::optional<IsolateSelection> AnalyseQuadratic(Term squared, Term linear) {
+  if (ExponentOver(linear, squared) == 2) return AnalyseBothSides(linear, linear);
+  if (ExponentOver(squared, linear) == 2) return AnalyseBothSides(squared, squared);
   // A drag over the small x of x^2 easily takes the exponent along.
   if (Is(linear, Kind::Power) && TermsEqual(Child(linear, 0), squared)) linear = Child(linear, 0);
   if (Is(squared, Kind::Power) && TermsEqual(Child(squared, 0), linear))

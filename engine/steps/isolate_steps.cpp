@@ -6,6 +6,7 @@
 
 #include "engine/algebra/like_terms.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/rounding.h"
@@ -372,6 +373,27 @@ IsolateCases IsolateBesideMatrices(const RelationSides& s, Term x) {
   return {};
 }
 
+bool IsExponential(Term term) {
+  return Is(term, Kind::Power) ||
+         (Is(term, Kind::Application) && Is(Child(term, 0), Predefined::Exp));
+}
+
+// (e^x)^n and e^(n x) -> t^n
+OwnedTerm InPowersOf(Term t, Term exponential, OwnedTerm term) {
+  if (const int n = ExponentOver(exponential, term)) return Pow(Copy(t), n);
+  ChangeChildren(term, [&](OwnedTerm part) { return InPowersOf(t, exponential, std::move(part)); });
+  return term;
+}
+
+// (e^x)^2 - 5 e^x + 6 = 0 -> t^2 - 5 t + 6 = 0, since nothing tells that e^x stands in e^(-x)
+IsolateCases IsolateQuadraticOf(Term exponential, Term relation) {
+  const OwnedTerm declaration(NewDeclarationStatement(NewNameTerm("t"), TermClass(exponential)));
+  const OwnedTerm t(NewVariableReference(declaration));
+  IsolateCases cases = IsolateQuadraticStep(InPowersOf(t, exponential, Copy(relation)), t);
+  for (IsolateCase& each : cases) each.relation = Substituted(each.relation, t, exponential);
+  return cases;
+}
+
 constexpr auto kIsolateKindTable = KindTable<Step>(IsolateNoStep)
                                        .with(Kind::Sum, IsolateSumStep)
                                        .with(Kind::Negation, IsolateNegationStep)
@@ -415,12 +437,21 @@ std::span<const Term> FactorsFrom(Term factor) {
   return Is(Parent(factor), Kind::Product) ? from : from.first(1);
 }
 
+int ExponentOver(Term exponential, Term power) {
+  if (!IsExponential(power) || KindOf(power) != KindOf(exponential) ||
+      !TermsEqual(Child(power, 0), Child(exponential, 0)))
+    return 0;
+  const OwnedTerm n = FullySimplified(Copy(Child(power, 1)) / Copy(Child(exponential, 1)));
+  return IsSignedIntegerTerm(n) ? TermToInteger(n) : 0;
+}
+
 // a x^2 + b x + r = 0 -> x = (-b +- sqrt(b^2 - 4 a r)) / (2 a)
 // An inequality holds between these two places, or outside them.
 IsolateCases IsolateQuadraticStep(Term relation, Term x) {
   const RelationSides s(relation);
   if (AwaitsOperand(x)) return IsolateDerivative(s, FactorsFrom(x));
   if (IsMatrixValued(s.side)) return IsolateBesideMatrices(s, x);
+  if (IsExponential(x)) return IsolateQuadraticOf(x, relation);
   const auto [rest, b, a] = CoefficientsOf(s, x);
   if (Occurs(x, FullySimplified(Copy(rest)))) return IsolateBesideMatrices(s, x);
   if (IsZeroForGood(a)) return IsolateLinear(s, x, b, rest);

@@ -29,6 +29,8 @@ void ExchangeRelationSides(Term relation);
 // Leaves that child of the left side standing alone.
 IsolateCases IsolateStep(Term relation, int index);
 
+// The n for which e^(n x) is the power of e^x; 0 for what is no such power.
+int ExponentOver(Term exponential, Term power);
 // The factor and those after it in its product.
 std::span<const Term> FactorsFrom(Term factor);
 // The sides are sums of a x^2, b x and what has no such power of x. A d/dx that stands for x means

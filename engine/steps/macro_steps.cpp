@@ -201,7 +201,19 @@ bool IsMultipliedOut(Term sum) {
   });
 }
 
-// Factor takes the first name for the variable: -k + x^2 -> x^2 - k
+// r^2 h -> h r^2
+void PutLast(Term x, Term summand) {
+  const Term product = WithoutSign(summand);
+  if (!IsPlainProduct(product)) return;
+  const auto isPowerOfX = [x](Term factor) {
+    return TermsEqual(Is(factor, Kind::Power) ? Child(factor, 0) : factor, x);
+  };
+  const auto factor = std::ranges::find_if(Children(product), isPowerOfX);
+  if (factor != Children(product).end())
+    AppendChild(product, RemoveChild(product, IndexInParent(*factor)));
+}
+
+// Factor takes the last name of the first summand for the variable: -k + x^2 -> x^2 - k
 OwnedTerm WithVariableInFront(OwnedTerm sum, Term x) {
   const MainVariableScope scope;
   const auto isLedByX = [&](Term term) {
@@ -209,6 +221,8 @@ OwnedTerm WithVariableInFront(OwnedTerm sum, Term x) {
   };
   if (!x || !Is(sum, Kind::Sum) || isLedByX(sum)) return sum;
   const auto summands = Children(sum);
+  if (std::ranges::none_of(summands, isLedByX))
+    for (Term summand : summands) PutLast(x, summand);
   const auto leader = std::ranges::find_if(summands, isLedByX);
   if (leader == summands.end()) return sum;
   OwnedTerm first(RemoveChild(sum, static_cast<int>(leader - summands.begin())));
@@ -646,6 +660,23 @@ std::pair<bool, int> LikenessToUnknown(Term name, std::span<const Term> factors)
   return {TermClass(name) == NameClass::Variable, highestPower};
 }
 
+// t of h + v t - g t^2/2, where x, the main variable, is h; null where nothing is likelier.
+Term LikelierThan(Term x, Term sum) {
+  if (!Is(sum, Kind::Sum) || IsCoordinate(x)) return nullptr;
+  const auto power = [&](Term name) { return LikenessToUnknown(name, {&sum, 1}).second; };
+  const auto isLikelier = [&](Term name) {
+    const auto count =
+        std::ranges::count_if(Children(sum), [&](Term part) { return Occurs(name, part); });
+    // Beyond squares there are long solutions or none, unless the name can be taken out.
+    const bool isSolvable = power(name) == 2 ? count > 1 : count == ChildCount(sum);
+    return isSolvable && power(name) > power(x) && FindVariableInTerm(name, {.withoutValue = true});
+  };
+  std::vector<Term> names;
+  CollectNames(sum, names);
+  const auto found = std::ranges::find_if(names, isLikelier);
+  return found != names.end() ? *found : nullptr;
+}
+
 // For which variable the factors may be solved, the best first.
 Terms VariablesToSolveFor(std::span<const Term> factors,
                           int definitionsLeft = kMostDefinitionsInARow) {
@@ -657,7 +688,9 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
     const bool isUnknown =
         FindVarRecord(x) && TermClass(x) == NameClass::Variable && !DefinitionInSight(x);
     if (!isUnknown) x = FindVariableInTerm(factor, {.withoutValue = true});
-    if (x) found.push_back(Copy(x));
+    if (!x) continue;
+    if (Term likelier = LikelierThan(x, factor)) found.push_back(Copy(likelier));
+    found.push_back(Copy(x));
   }
   if (!found.empty()) return found;
   for (const bool mayBeConstant : {false, true})

@@ -8,6 +8,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
+#include "engine/calculus/slope.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
@@ -88,15 +89,11 @@ OwnedTerm WithoutRoundingNoise(OwnedTerm term) {
   return VanishesWithinRounding(term) ? Int(0) : std::move(term);
 }
 
+// 0^(n - 3) is infinite for some n.
 bool IsPowerOfZero(Term term) { return Is(term, Kind::Power) && IsZeroTerm(Child(term, 0)); }
 
-// The 0^(k - 3) in a sum over k is infinite for some k.
-bool IsSumOfPowersOfZero(Term term) {
-  return Is(term, Kind::Product) && !IsPlainProduct(term) && Contains(term, IsPowerOfZero);
-}
-
 bool IsNotFinite(Term term) {
-  return IsPlaceholderTerm(term) || IsInfinityTerm(term) || IsSumOfPowersOfZero(term) ||
+  return IsPlaceholderTerm(term) || IsInfinityTerm(term) || IsPowerOfZero(term) ||
          (Is(term, Kind::Real) && !std::isfinite(RealValue(term)));
 }
 
@@ -196,8 +193,10 @@ OwnedTerm TaylorSeriesTerms(OwnedTerm f, Expansion& p) {
   OwnedTerm derivative = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   Terms series;
   for (int i = 0; i < p.terms; ++i) {
-    if (i > 0) derivative = NextDerivative(std::move(derivative), x, i);
-    if (FindOperatorOver(x, derivative)) derivative = FullySimplified(std::move(derivative));
+    derivative = WithParametersStill(std::move(derivative), x, [&](OwnedTerm held) {
+      if (i > 0) held = NextDerivative(std::move(held), x, i);
+      return FindOperatorOver(x, held) ? FullySimplified(std::move(held)) : std::move(held);
+    });
     // Into an operator over x no point can be put.
     Term open = FindOperatorOver(x, derivative);
     OwnedTerm coefficient = open ? OwnedTerm() : SeriesCoefficient(derivative, p);

@@ -104,5 +104,3 @@ Term DifferentiatePredefinedCall(Term derivativeOperator, Term application, Pred
 // log_b(u) -> u log_b(u/e), its antiderivative by u; null when b depends on the variable, which
 // stays the caller's. Raises when the variable is null.
 Term IntegrateSubscriptedLog(Term variable, Term application);
-// log(a b) -> log a + log b, log(a^b) -> b log a
-Term ExpandLogarithm(Term application);

@@ -137,19 +137,13 @@ bool AreRivals(Term a, Term b) {
          TermText(DefinedName(a)) == TermText(DefinedName(b));
 }
 
-// What counts as the value that the statement would give.
+// What counts as the value that the statement would give. In a case theory, nothing outside does.
 Term DefinitionInstead(Term statement) {
-  for (Term theory = Parent(statement); theory; theory = Parent(theory))
+  for (Term theory = Parent(statement); theory; theory = Parent(theory)) {
     if (const Term other = FindRival(theory, statement)) return other;
+    if (Is(theory, Kind::CaseTheory)) break;
+  }
   return nullptr;
-}
-
-// r = 2 pi, but not r = u/j.
-bool GivesNumber(Term statement) {
-  return std::ranges::all_of(NamesIn(Child(StatementBody(statement), 1)), [&](const auto& name) {
-    const Term declaration = FindDeclaration(Parent(statement), name);
-    return declaration && NumberOfDeclaration(declaration) != Predefined::None;
-  });
 }
 
 bool HasValue(Term definition) {
@@ -262,7 +256,7 @@ void NoteValue(Term statement) {
       if (!Is(statement, Kind::Assumption) || !IsSolvedEquation(other) ||
           !VariablesOfReaders(other).empty())
         return;
-      if (!GivesNumber(statement) && HasValue(other)) return;
+      if (HasValue(other)) return;
       MakeWorkingStatement(other, false, false);
     }
   }

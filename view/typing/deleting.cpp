@@ -5,11 +5,13 @@
 
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "view/layout/typed_brackets.h"
 #include "view/typing/edit.h"
 #include "view/typing/entries.h"
 #include "view/typing/lines.h"
+#include "view/typing/run.h"
 #include "view/typing/select.h"
 
 namespace {
@@ -67,8 +69,16 @@ SelectionEntry RemovePlaceholder(Edit& edit, Term placeholder) {
   const int index = IndexInParent(placeholder);
   if (IsStatementTerm(parent)) {
     if (!IsEmptyStatement(parent)) return {placeholder};
+    SelectionEntry next = EndOfLineAbove(parent);
+    if (!next.term) next = NextStop({placeholder}, 1);  // as below a graph
+    // Once a text changes, Undo could not bring back what these keys have deleted so far.
+    const bool wouldBeLost = Is(next.term, Kind::Comment) && TypingRun::current().isUndoStepOpen;
+    if (wouldBeLost || next.term == placeholder) {
+      gNotebookCalls.beep();
+      return {placeholder};
+    }
     edit.deleteStatement(parent);
-    return EndOfLineAbove(parent);
+    return next;
   }
   if (IsSubtracted(parent)) return RemovePlaceholder(edit, Blank(edit, parent).term);
   if (IsNaryTerm(parent) || (Is(parent, Kind::EvaluateAt) && index == kUpperLimit))

@@ -144,16 +144,17 @@ std::optional<SelectionEntry> EndOfSelection(const SelectionEntry& entry, int di
   return direction < 0 ? stops.front() : stops.back();
 }
 
+// Of a fraction's numerator, the place under it, and not the index further to the left.
 std::optional<SelectionEntry> NearestStop(const Entries& stops, const BoxRect& from,
                                           int direction) {
   std::optional<SelectionEntry> nearest;
-  std::pair<int, int> least;
+  int least = 0;
   for (const SelectionEntry& stop : stops) {
     const std::optional<BoxRect> box = EntryBox(stop);
     if (!box) continue;
-    const std::pair distance{direction < 0 ? from.top - box->bottom : box->top - from.bottom,
-                             std::abs(box->left + box->right - from.left - from.right)};
-    if (distance.first < 0 || (nearest && distance >= least)) continue;
+    const int away = direction < 0 ? from.top - box->bottom : box->top - from.bottom;
+    const int distance = away + std::abs(box->left + box->right - from.left - from.right) / 2;
+    if (away < 0 || (nearest && distance >= least)) continue;
     nearest = stop;
     least = distance;
   }

@@ -77,12 +77,12 @@ class RandomTerms {
     return random;
   }
 
-  // In a shape, S stands for any term and P for a positive one.
+  // In a shape, S stands for any term, P for a positive one and L for one under a logarithm.
   std::string any(int depth) {
     if (depth > 0 && below(4) == 0) return positive(depth);
     return fill(depth == 0 ? pick({"x", "x", "y", "c", "0", "1", "2", "3", "-(1)", "/(2,3)"})
                            : pick({"+(S,S)", "+(S,S,S)", "+(S,-(S))", "*(S,S)", "*(S,S,S)", "-(S)",
-                                   "/(S,P)", "^(S,2)", "^(S,3)", ";(arctan,S)", ";(ln,P)", "|(S)",
+                                   "/(S,P)", "^(S,2)", "^(S,3)", ";(arctan,S)", ";(ln,L)", "|(S)",
                                    "+(*(S,^(x,2)),*(S,x),S)", "/(S,*(+(x,1),+(x,P)))"}),
                 depth);
   }
@@ -102,7 +102,11 @@ class RandomTerms {
   std::string fill(std::string_view shape, int depth) {
     std::string text;
     for (char c : shape) {
-      if (c != 'S' && c != 'P') {
+      if (c == 'L' && eitherSign_) {
+        text += pick({"%(-(x))", "%(*(-(2),y))", "%(+(1,-(x)))", "|(y)", "3"});
+        continue;
+      }
+      if (c != 'S' && c != 'P' && c != 'L') {
         text += c;
         continue;
       }
