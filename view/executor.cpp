@@ -9,6 +9,7 @@
 #include "notebook/paste.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
 #include "view/command_actions.h"
 #include "view/typing/entry_commands.h"
 #include "view/typing/run.h"
@@ -45,6 +46,13 @@ bool IsInTableCell() {
 // In a table Tab enters the value as a semicolon does, and belongs to the same step of Undo.
 bool EntersTableCell(int code) {
   return (code == Command::SelectNext || code == Command::NewMatrixRow) && IsInTableCell();
+}
+
+// An arrow that finds no other place in the text leads out of it.
+void TypeIntoText(int code) {
+  const ExprRange before = *gExprSelectionList;
+  TypeKeyAtCarets(code);
+  if (IsArrow(code) && !gShiftDown && *gExprSelectionList == before) LeaveText(code);
 }
 
 void ShowError(Message error) {
@@ -86,7 +94,7 @@ void RunCommandCode(int given) {
   const ScopedSet oneStep(gJoinsUndoList,
                           gJoinsUndoList || (needsStatement && !Command::IsCharacter(code)));
   if (gExprEditor)
-    TypeKeyAtCarets(code);
+    TypeIntoText(code);
   else
     RunOnSelection(code);
   if (!gReplayingDerivation) ShowSelection();

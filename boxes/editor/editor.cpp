@@ -247,6 +247,11 @@ void SetExprBackground(const PortColor& colour) {
   if (gSession) gSession->change(Step::Other, [&] { gSession->setBackground(colour); });
 }
 
+void PutExprCaret(int x, int y) {
+  if (!gSession) return;
+  gSession->move([&] { gSession->setCaret(StartOf(HitTestExpr(*gSession->document, x, y))); });
+}
+
 void ExprMouseDown(int x, int y, bool isDouble, bool shift) {
   if (!gSession) return;
   EditSession& session = *gSession;

@@ -69,6 +69,7 @@ void CollectTypingStyle();
 void SetExprBackground(const PortColor& colour);
 
 // Points are in the document's coordinates.
+void PutExprCaret(int x, int y);
 void ExprMouseDown(int x, int y, bool isDouble, bool shift);
 void ExprMouseDrag(int x, int y);
 // Lays the selection and the caret over a document that has just been drawn at (x, y).

@@ -760,8 +760,9 @@ bool ApplyModeKeyHook(int code) {
     DoApplyCommand();
   }
   const std::shared_ptr<OpenStep> step = gOpenStep;
+  const bool isNewLine = code == Command::NewAssumption;  // Undo may lead back from it
   if (!step) {
-    if (!IsSelectionCommand(code) || !FindStepToGoOnWith()) gClosedSteps.clear();
+    if (!isNewLine && (!IsSelectionCommand(code) || !FindStepToGoOnWith())) gClosedSteps.clear();
     return false;
   }
   if (code == Command::Paste) {
@@ -818,7 +819,7 @@ bool ApplyModeKeyHook(int code) {
       step->keys.push_back(std::move(key));
   } else {
     RunBetweenKeys([=] { RunCommandCode(code); });
-    if (!gOpenStep) gClosedSteps.clear();
+    if (!gOpenStep && !isNewLine) gClosedSteps.clear();
     return true;
   }
   if (gOpenStep) TurnWhileTyping(*gOpenStep);

@@ -38,7 +38,7 @@ bool IsArgumentOfFunction(Term argument) {
          formula::Contains(argument, IsWildcard);
 }
 
-// What the bracket behind a name tells of it, where it does not define a function.
+// What the bracket behind a name tells of it, where that does not define a function.
 Use UseInCall(Term name, Term call) {
   const Term argument = SkipParentheses(Child(call, 1));
   // Mostly it is a sum that a factor needs the bracket for: P(1 + r).
@@ -126,9 +126,10 @@ Use UseOf(Term name) {
 
   if (IsCalled(whole)) {
     const Term call = Parent(WithExponent(whole));
-    if (!IsDefined(call)) return UseInCall(name, call);
-    if (HoldsOnly(Child(call, 1), IsWildcard)) return Use::FunctionOfWildcard;
-    return HoldsOnly(Child(call, 1), IsLetter) ? Use::FunctionOfName : Use::Called;
+    const bool isDefined = IsDefined(call);  // not by R(1 + k) = 5
+    if (isDefined && HoldsOnly(Child(call, 1), IsWildcard)) return Use::FunctionOfWildcard;
+    return isDefined && HoldsOnly(Child(call, 1), IsLetter) ? Use::FunctionOfName
+                                                            : UseInCall(name, call);
   }
   return StandsBeforeLetters(whole) ? Use::Called : Use::Plain;
 }

@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -69,6 +70,8 @@ struct VarRecord {
 // A record for each user-defined name that a theory sees, those of the outermost theory first.
 struct VarTable {
   std::vector<std::unique_ptr<VarRecord>> records;
+  // What a trial lends names that nothing declares yet, by their text.
+  std::map<std::string, TemporaryValue> undeclared;
 };
 
 // The theory's table, which is built when it is missing.
@@ -85,6 +88,10 @@ inline void ClearNameContext() { gNameContextTheory = nullptr; }
 bool IsVariableTerm(Term term);
 // Of x, also for x_0.
 Term DeclarationOfVariable(Term variable);
+// h, h_1 and x_h, while nothing declares h.
+bool IsUndeclaredName(Term term);
+// Where such a name has what it is lent.
+TemporaryValue& PlaceOfUndeclared(Term name);
 // Raises unless the term is a user-defined variable.
 VarRecord& LookupVarRecord(Term variable);
 // Null where LookupVarRecord raises.

@@ -16,6 +16,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
+#include "engine/terms/term_text.h"
 
 namespace {
 
@@ -170,6 +171,16 @@ bool IsVariableTerm(Term term) {
   if (!Is(term, Kind::Subscript)) return Is(term, Kind::DeclaredName);
   return IsVariableTerm(Child(term, 0)) &&
          std::ranges::all_of(IndicesOf(term), [](Term i) { return KeyOfIndex(i).has_value(); });
+}
+
+bool IsUndeclaredName(Term term) {
+  if (Is(term, Kind::Subscript)) return std::ranges::any_of(Children(term), IsUndeclaredName);
+  return Is(term, Kind::Name) && BindNameToDeclaration(term) == Kind::Name;
+}
+
+TemporaryValue& PlaceOfUndeclared(Term name) {
+  if (!gNameContextTheory) SetNameContext(EnclosingTheory(name));
+  return EnsureVarTable(gNameContextTheory).undeclared[TermText(name)];
 }
 
 Term DeclarationOfVariable(Term variable) {

@@ -261,6 +261,14 @@ void EvalCallOfOtherFunction(Term function, Term application) {
                                                 : Message::UndefinedFunction);
 }
 
+// NaN outside of trials.
+double ValueOfUndeclared(Term name) {
+  if (!gNameContextTheory) return gQuietNaN;
+  const TemporaryValue& lent = PlaceOfUndeclared(name);
+  NoteRead(lent);
+  return lent ? lent.re : gQuietNaN;
+}
+
 void PushMissingValue(Term name) {
   if (!gShapeProbe) RaiseErrorAtTerm(Message::NoValue, name);
   PushReal(gQuietNaN);
@@ -269,7 +277,7 @@ void PushMissingValue(Term name) {
 }  // namespace
 
 void EvalName(Term name) {
-  if (Is(name, Kind::Name) && BindNameToDeclaration(name) == Kind::Name) return PushReal(gQuietNaN);
+  if (IsUndeclaredName(name)) return PushReal(ValueOfUndeclared(name));
   if (!PushNameValue(name)) PushMissingValue(name);
 }
 
@@ -330,6 +338,9 @@ void EvalSubscript(Term subscripted) {
   const bool isName = IsVariableTerm(subscripted);
   if (isName && PushNameValue(subscripted)) return;
   if (isName && IsNameByIndex(subscripted)) return PushMissingValue(subscripted);
+  if (!isName && IsUndeclaredName(subscripted))
+    if (const double value = ValueOfUndeclared(subscripted); !std::isnan(value))
+      return PushReal(value);
   // What x is may hang on x_1, as in (x_1, x_2) or x_1 + 3 t, and then does not tell it.
   std::optional<NameValueScope> element;
   if (const VarRecord* record = FindVarRecord(subscripted)) {

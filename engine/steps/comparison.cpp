@@ -322,7 +322,7 @@ std::vector<Term> Unknowns(Term source, Term claim) {
 // Whether a number was lent to a name in the term.
 bool HasOpenName(Term term) {
   if (FindVarRecord(term)) return bool(LookupNameValue(term, /*guess=*/false).temporary);
-  return std::ranges::any_of(Children(term), HasOpenName);
+  return IsUndeclaredName(term) || std::ranges::any_of(Children(term), HasOpenName);
 }
 
 bool HoldsNow(Term relation) {
@@ -427,17 +427,20 @@ bool IsInCase(const Assumed& assumed, Term x, double place) {
 // One branch is enough: one solution of an equation, or one of the ranges of an inequality.
 Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x) {
   // With a = 0, a (x - 2) = 0 holds for any x, and x = 2 does not follow. But y = 3 x may hold so
-  // because it defines y. Then it is solved for x where y stands still.
+  // because it defines y. Then it is solved for x where y stands still. So is F - k x = 5 g for k,
+  // which no k solves while F = m g + k x moves with it.
+  const bool isEquation = Is(source, Kind::Equal);
   std::optional<StandingNames> standing;
-  if (Is(source, Kind::Equal) && HoldsAnywhere(source, x)) {
+  if (isEquation && HoldsAnywhere(source, x)) {
     if (HoldsSomewhere(claim, x)) return Verdict::Agree;
     if (standing.emplace(source, x).areNone()) return Verdict::Differ;
+  } else if (isEquation && PlacesOf(source, x).empty()) {
+    standing.emplace(source, x);
   }
   if (const auto c = ClaimedSolution(claim, x); c && HoldsAt(source, x, *c).value_or(false))
     return Verdict::Agree;
   const auto isInCase = [&](double place) { return IsInCase(assumed, x, place); };
   const std::vector<double> claimed = PlacesOf(claim, x);
-  const bool isEquation = Is(source, Kind::Equal);
   if (isEquation && Occurs(x, claim)) {
     if (std::ranges::any_of(claimed, [&](double c) { return HoldsAt(source, x, c) == true; }))
       return Verdict::Agree;

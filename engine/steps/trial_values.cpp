@@ -11,6 +11,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/known_values.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;
@@ -32,6 +33,7 @@ bool Holds(Term relation) {
 
 void TrialValues::lendTo(Term term) {
   if (!FindVarRecord(term) || IsElement(term)) {
+    if (IsUndeclaredName(term)) lendToUndeclared(term);
     for (Term child : Children(term)) lendTo(child);
     return;
   }
@@ -58,6 +60,15 @@ void TrialValues::lendAnyway(Term name) {
                : IsArbitraryInteger(name) ? std::ceil(value)
                                           : value;
   lent.scope.set(lent.value);
+}
+
+void TrialValues::lendToUndeclared(Term name) {
+  TemporaryValue& place = PlaceOfUndeclared(name);
+  if (place) return;
+  const double value = nextValueWithin({});
+  undeclared_.emplace_front(place, TemporaryValue{static_cast<char>(ValueType::Real),
+                                                  inBounds_ ? std::ceil(value) + 2 : value});
+  ++gChangesOfGrounds;
 }
 
 bool TrialValues::adaptTo(std::span<const Term> relations) {

@@ -8,6 +8,7 @@
 #include "engine/names/names.h"
 #include "engine/numeric/name_values.h"
 #include "engine/terms/term.h"
+#include "portable/runtime/scoped.h"
 
 // Which numbers. Between them the first two tell names that are small from large ones, and rank any
 // two names both ways. The others have room for a condition that only small, whole or large numbers
@@ -29,7 +30,7 @@ class TrialValues {
   // Changes numbers until all the relations hold; false when none were found that do.
   bool adaptTo(std::span<const Term> relations);
 
-  bool areNeeded() const { return !lent_.empty(); }
+  bool areNeeded() const { return !lent_.empty() || !undeclared_.empty(); }
 
  private:
   struct Lent {
@@ -40,6 +41,7 @@ class TrialValues {
     double value = 0;
   };
 
+  void lendToUndeclared(Term name);
   double nextValueWithin(const NameBounds& bounds);
   double nextUnboundValue();
 
@@ -48,5 +50,6 @@ class TrialValues {
   int count_ = 0;
   double share_ = 0;
   std::forward_list<Lent> lent_;
+  std::forward_list<ScopedSet<TemporaryValue>> undeclared_;
   std::unordered_set<Term> definitions_;  // whose names have their numbers; one may hold itself
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "engine/numeric/tables/table.h"
@@ -20,6 +21,9 @@
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "view/executor.h"
+#include "view/highlight.h"
+#include "view/layout/metrics.h"
+#include "view/layout/statements.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
 #include "view/typing/operators.h"
@@ -416,6 +420,12 @@ SelectionEntry BehindPasted(const SelectionEntry& entry) {
   return takesKeys ? entry : NextStop(entry, 1);
 }
 
+// What is typed there takes the place of nothing.
+bool IsFreePlace(const SelectionEntry& entry) {
+  return (IsCaret(entry) || IsPlaceholderTerm(entry.term)) &&
+         !Is(EnclosingStatement(entry.term), Kind::Conclusion);
+}
+
 // What is typed over all that stands in a root or in bars stays in there: |x + 1| -> |x - 2|. It
 // may have been deleted first.
 void OpenFencesAround(const Entries& entries, TypingRun& run) {
@@ -424,6 +434,19 @@ void OpenFencesAround(const Entries& entries, TypingRun& run) {
     if (!IsCaret(entry) && !IsPlaceholderTerm(entry.term) && IndexInParent(entry.term) == 0 &&
         kFences.contains(KindOf(Parent(entry.term))))
       run.openFences.push_back(Parent(entry.term));
+}
+
+// A text that an arrow has led to gets the caret, in the column where it was or where one reads on.
+void EnterSelectedText(const std::optional<BoxRect>& from, int code) {
+  const Term text = FirstSelectedTerm();
+  if (!Is(text, Kind::Comment) || !from || gReplayingDerivation) return;
+  BeginCommentEdit(text);
+  EnsureNotebookLayout(gCurrentNotebook);
+  const DrawScope scope(ScreenLayoutPort(), gCurrentNotebook);
+  const int left = PlacedBox(text).value_or(BoxRect()).left + CommentTextOrigin(text).x;
+  if (code == Command::CaretRight) PutExprCaret(0, 0);
+  if (code == Command::CaretDown) PutExprCaret(from->left - left, 0);
+  if (code == Command::CaretUp) PutExprCaret(from->left - left, gExprEditor->document->height());
 }
 
 }  // namespace
@@ -447,15 +470,23 @@ void RunOnSelection(int code) {
     std::ranges::transform(entries, entries.begin(), BehindPasted);
     run.beganAtCaret = std::ranges::all_of(entries, IsCaret);
   }
-  if (run.keyCount() == 0 && (Command::Types(code) || Deletes(code)))
+  if (run.keyCount() == 0 && (Command::Types(code) || Deletes(code))) {
     OpenFencesAround(entries, run);
+    run.tookPlaceOfOther = run.isUndoStepOpen || !std::ranges::all_of(entries, IsFreePlace);
+  }
   // The first after a deletion belongs to it, whatever it is.
   run.isUndoStepOpen &= IsKey(code) || run.keyCount() == 0;
+  // When it has nothing else to bring back, Undo gives back what a Backspace held too long erases.
+  if (code == Command::DeleteBack && !run.tookPlaceOfOther && run.isLastKeyInUndoStep())
+    run.isUndoStepOpen = false;
   Edit edit(run.isUndoStepOpen);
   Outcome outcome = RunInTypingRun(edit, run, entries, code);
 
   SelectAll(std::move(outcome.entries));
   edit.finish();
+  if (IsArrow(code) && SelectedEntries().size() == 1 &&
+      SelectedEntries().front() != entries.front())
+    EnterSelectedText(EntryBox(entries.front()), code);
   // After the line below a comment has gone, the caret goes back into the text.
   if (edit.hasDeletedStatement() && SelectedEntries().size() == 1 &&
       Is(SelectedEntries().front().term, Kind::Comment))
@@ -466,6 +497,17 @@ void RunOnSelection(int code) {
   if (entries.size() >= kManyEntries && edit.hasChangedFormula())
     RelayoutNotebook(gCurrentNotebook);
   RaiseIfError(outcome.error);
+}
+
+void LeaveText(int arrow) {
+  const SelectionEntry text{gEditedComment};
+  Edit edit(true);
+  const Entries next = RunSelectionCommand(edit, text, arrow);
+  if (next.front() == text) return;
+  const std::optional<BoxRect> caret = EntryBox(text);
+  ClearSelection();
+  SelectAll(next);
+  EnterSelectedText(caret, arrow);
 }
 
 void KeepFencesOpen(const std::function<void()>& command) {

@@ -7,6 +7,9 @@
 // Does nothing for a code that is none of them. After an error the selection is still there.
 void RunOnSelection(int code);
 
+// From the text that is being edited to what stands beside it, if anything does.
+void LeaveText(int arrow);
+
 // A command that only moves on or pastes closes no bar, root or bracket around the selection, so
 // that sqrt(a^2+b^2) can be typed with the arrow key that leaves the exponent.
 void KeepFencesOpen(const std::function<void()>& command);

@@ -91,6 +91,10 @@ void TypingRun::forgetKeys() {
   termCount_ = 0;
 }
 
+bool TypingRun::isLastKeyInUndoStep() const {
+  return !keys_.empty() && lastKey().keyChangedFormula && lastKey().undoList == UndoListNumber();
+}
+
 TypingRun::Entries TypingRun::resumeFrom(const Snapshot& before) {
   endsInBlank = before.endsInBlank;
   endsRaised = before.endsRaised;

@@ -47,6 +47,8 @@ class TypingRun {
   void remember(Snapshot before, bool changedFormula);
   void forgetKeys();
   std::size_t keyCount() const { return keys_.size(); }
+  // Whether the last key belongs to what Undo would take back now.
+  bool isLastKeyInUndoStep() const;
   const Snapshot& lastKey() const { return keys_.back(); }
   // Both bring back what stood before the last key and answer its entries; the second forgets it.
   Entries restoreLastKey(Edit& edit);
@@ -70,6 +72,8 @@ class TypingRun {
   // Whether the selected parts have only just been pasted.
   bool followsPaste = false;
   bool isUndoStepOpen = false;
+  // Whether Undo has to bring back what was typed over or deleted, or the steps of a result.
+  bool tookPlaceOfOther = false;
 
  private:
   Entries resumeFrom(const Snapshot& before);

@@ -120,13 +120,20 @@ Term AdjacentStatement(Term statement, int direction) {
   return statement;
 }
 
-// Those of the nearest statement that shows and has some.
+bool IsOpenText(Term statement) {
+  return Is(statement, Kind::Comment) && !HasFlag(statement, TermFlag::Collapsed);
+}
+
+// Those of the nearest statement that shows and has some. A text, in which only one caret can
+// stand, is a stop as a whole.
 Entries NeighbouringStops(Term term, int direction) {
   EnsureNotebookLayout(gCurrentNotebook);
   for (Term statement = EnclosingStatement(term);
-       (statement = AdjacentStatement(statement, direction));)
-    if (PlacedBox(statement))
-      if (Entries stops = StopsOf(statement); !stops.empty()) return stops;
+       (statement = AdjacentStatement(statement, direction));) {
+    if (!PlacedBox(statement)) continue;
+    if (IsOpenText(statement) && !gMultiEdit) return {{statement}};
+    if (Entries stops = StopsOf(statement); !stops.empty()) return stops;
+  }
   return {};
 }
 
@@ -340,10 +347,12 @@ SelectionEntry EndOfLineAbove(Term statement) {
   do {
     statement = AdjacentStatement(statement, -1);
   } while (statement && !PlacedBox(statement));
-  if (Is(statement, Kind::Comment) && !HasFlag(statement, TermFlag::Collapsed)) return {statement};
+  if (IsOpenText(statement)) return {statement};
   return IsAssumptionOrConclusion(statement) ? LastStop(StatementBody(statement))
                                              : SelectionEntry{};
 }
+
+bool IsArrow(int code) { return code >= Command::CaretLeft && code <= Command::CaretDown; }
 
 bool IsSelectionCommand(int code) {
   return (code >= Command::SelectIn && code <= Command::SelectExpression) ||

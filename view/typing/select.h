@@ -19,6 +19,7 @@ SelectionEntry NextStop(const SelectionEntry& entry, int direction);
 // The end of the formula just above the statement, or the comment that stands there; else empty.
 SelectionEntry EndOfLineAbove(Term statement);
 
+bool IsArrow(int code);
 bool IsSelectionCommand(int code);
 // What takes the entry's place. Only Select Next changes the formula.
 std::vector<SelectionEntry> RunSelectionCommand(Edit& edit, const SelectionEntry& entry, int code);
