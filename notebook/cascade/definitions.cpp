@@ -344,8 +344,8 @@ Term FindRival(Term container, Term statement) {
   return nullptr;
 }
 
-void ShowValueNotUsed(Term name) {
-  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
+void ShowOtherValueCounts(Term name) {
+  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::OtherValueCounts));
 }
 
 namespace {
@@ -384,5 +384,5 @@ void NoteEditedDefinition(Term term) {
   const bool isSameName = IsWorkingStatement(statement) && defined && term != statement &&
                           term != StatementBody(statement) && !Encloses(defined, term);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
-  if (IsPassedOver(statement)) ShowValueNotUsed(DefinedPart(statement));
+  if (IsPassedOver(statement)) ShowOtherValueCounts(DefinedPart(statement));
 }
