@@ -131,7 +131,7 @@ class UseSearch {
 void Mention(Term name) {
   if (gCurrentNotebook->unusedValues.insert(TermText(name)).second)
     return ReportErrorAtTerm(Message::ValueNotUsed, name);
-  ShowValueNotUsed(name);
+  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
 }
 
 bool IsOpenName(Term part) {
@@ -211,7 +211,7 @@ void RunAndMention(const std::function<void()>& run) {
       name = NamePassedOverBy(step);
       return name != nullptr;
     });
-    if (name) return ShowValueNotUsed(name);
+    if (name) return ShowOtherValueCounts(name);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "portable/ui/ports/port_color.h"
 #include "shell/dialogs/dialogs.h"
 #include "view/executor.h"
+#include "view/layout/typed_brackets.h"
 #include "view/menu_commands.h"
 #include "view/outline.h"
 #include "view/print.h"
@@ -113,12 +114,18 @@ MenuActions SingleActions() {
   };
 }
 
+// Also the number that has just been typed.
+void RoundAllTo(int digits) {
+  ShowAllDigitsOf(nullptr);
+  SetDisplayDigits(digits);
+}
+
 }  // namespace
 
 MenuActions ShellMenuActions() {
   MenuActions actions = SingleActions();
   AddChoice(actions, MenuCommand::FirstPrecision, {1, 2, 3, 4, 5, 6, 7, 8, 10, 15},
-            &NotebookPrefs::displayDigits, SetDisplayDigits);
+            &NotebookPrefs::displayDigits, RoundAllTo);
   AddChoice(actions, MenuCommand::FirstIconMode,
             {kIconsAlways, kIconsInGraphsOnly, kIconsUnlessPrinting, kIconsNever},
             &NotebookPrefs::showIcons, SetShowIconsMode);

@@ -321,7 +321,7 @@ class ProductTable {
   }
 
   // Constants go to the front, unless an operator works on them; matrices and operators stay, and
-  // the scalars between them are sorted.
+  // the scalars between them are sorted. Like scalars meet across a matrix.
   void sort() {
     std::vector<Term> operators;
     for (const CollectEntry& entry : entries_)
@@ -332,9 +332,24 @@ class ProductTable {
     };
     if (!std::ranges::is_partitioned(entries_, isLoose))
       std::stable_partition(entries_.begin(), entries_.end(), isLoose);
+    joinScalarsAcrossMatrices();
     forEachScalarRun(GatherIdenticalEntries);
     std::erase_if(entries_, std::mem_fn(&CollectEntry::isDropped));
     forEachScalarRun([](std::span<CollectEntry> run) { SortCollectEntries(run, CompareFactors); });
+  }
+
+  // x A x^a -> x x^a A
+  void joinScalarsAcrossMatrices() {
+    auto first = entries_.begin();  // of those that no operator parts
+    for (auto it = std::ranges::find_if_not(entries_, IsScalar); it != entries_.end(); ++it) {
+      if (it->termClass > NameClass::Matrix) first = it + 1;
+      if (!IsScalar(*it)) continue;
+      const auto isLike = [base = InnermostBase(it->term)](const CollectEntry& e) {
+        return IsScalar(e) && TermsEqual(InnermostBase(e.term), base);
+      };
+      if (const auto like = std::find_if(first, it, isLike); like != it)
+        std::rotate(like + 1, it, it + 1);
+    }
   }
 
   void forEachScalarRun(void (*work)(std::span<CollectEntry>)) {

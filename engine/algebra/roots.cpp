@@ -54,9 +54,24 @@ OwnedTerm AnyRoot(OwnedTerm term, int n) {
   return n == 2 ? Sqrt(std::move(term)) : Own(MakeCubeRoot(term.release()));
 }
 
-// sqrt(-c) -> i sqrt(c), which for a negative c is the other of the two roots
+// a - b of 4 (a - b), else null
+Term DifferenceIn(Term term) {
+  const auto isNegative = [](Term part) { return Is(part, Kind::Negation); };
+  if (Is(term, Kind::Sum)) return std::ranges::any_of(Children(term), isNegative) ? term : nullptr;
+  if (Is(term, Kind::Product) || Is(term, Kind::Quotient))
+    for (Term factor : Children(term))
+      if (Term difference = DifferenceIn(factor)) return difference;
+  return nullptr;
+}
+
+// sqrt(-c) -> i sqrt(c), which for a negative c is the other of the two roots. But -4 (a - b) is
+// 4 (b - a).
 OwnedTerm EitherSquareRoot(OwnedTerm term) {
   if (!Is(term, Kind::Negation)) return AnyRoot(std::move(term), 2);
+  if (Term difference = DifferenceIn(Child(term, 0))) {
+    ReplaceTermInParent(difference, Expanded(-Copy(difference)).release());
+    return AnyRoot(Take(term, 0), 2);
+  }
   return Named(Predefined::ImaginaryUnit) * AnyRoot(Take(term, 0), 2);
 }
 

@@ -29,13 +29,14 @@ bool IsLeftUndefined(Term term, Term x) {
   return !TermsEqual(term, x) && !DefinitionInSight(term) && IsDefinedThrough(term, x);
 }
 
+bool IsTiedTo(Term name, Term x) { return DefinitionInSight(name) && IsDefinedThrough(name, x); }
+
 void CollectStillVariables(Term term, Term x, Terms& found) {
   if (Is(term, Kind::Wildcard) && Is(x, Kind::Wildcard)) {
     if (!TermsEqual(term, x)) found.push_back(Copy(term));  // ?y of d/d?x f(?x, ?y)
   } else if (!FindVarRecord(term)) {
     for (Term child : Children(term)) CollectStillVariables(child, x, found);
-  } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x) &&
-             !(DefinitionInSight(term) && IsDefinedThrough(term, x))) {
+  } else if (TermClass(term) == NameClass::Variable && !TermsEqual(term, x) && !IsTiedTo(term, x)) {
     found.push_back(Copy(term));
   }
 }
@@ -52,7 +53,8 @@ Terms StillVariables(Term f, Term x) {
   Terms still;
   CollectStillVariables(f, x, still);
   if (!HoldsDeterminantOf(x, f))
-    for (Term matrix : MatricesMeantAsNumbers(f)) still.push_back(Copy(matrix));
+    for (Term matrix : MatricesMeantAsNumbers(f))
+      if (!IsTiedTo(matrix, x)) still.push_back(Copy(matrix));
   std::erase_if(still, [&](Term name) { return TermsEqual(name, x) || FindOperatorOver(name, f); });
   return still;
 }
@@ -202,7 +204,7 @@ OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(Own
 
 bool HasParameters(Term f, Term x) {
   return (Occurs(x, f) || Contains(f, IsAreaUnderCurve)) && !Contains(f, IsOpenOperator) &&
-         !IsLeftUndefined(f, x) && HasMovingNames(f, x);
+         !IsLeftUndefined(f, x) && (HasMovingNames(f, x) || !MatricesMeantAsNumbers(f).empty());
 }
 
 OwnedTerm WithParametersStill(OwnedTerm f, Term x,

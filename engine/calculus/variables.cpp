@@ -143,19 +143,36 @@ std::vector<Term> MatrixNames(Term term) {
   return found;
 }
 
-// Whether the term does no more with several matrices than to add them: k (A x + B), not A B.
-bool OnlyAddsMatrices(Term term) {
-  if (MatrixNames(term).size() < 2) return true;
+// Whether the term only adds several of the matrices, as k (A x + B) does: not A B.
+bool OnlyAdds(const std::vector<Term>& matrices, Term term) {
+  const auto occurs = [=](Term matrix) { return Occurs(matrix, term); };
+  if (std::ranges::count_if(matrices, occurs) < 2) return true;
   constexpr KindSet kLinear{Kind::Negation, Kind::Parentheses, Kind::Product, Kind::Integral};
-  const auto holdsMatrix = [](Term part) { return !MatrixNames(part).empty(); };
+  const auto holdsMatrix = [&](Term part) {
+    return std::ranges::any_of(matrices, [=](Term matrix) { return Occurs(matrix, part); });
+  };
   return (Is(term, Kind::Sum) || (kLinear.contains(KindOf(term)) &&
                                   std::ranges::count_if(Children(term), holdsMatrix) == 1)) &&
-         std::ranges::all_of(Children(term), OnlyAddsMatrices);
+         std::ranges::all_of(Children(term), [&](Term part) { return OnlyAdds(matrices, part); });
 }
 
 bool IsWrittenMatrix(Term term) { return Is(term, Kind::Matrix); }
 
 constexpr int kMostDefinitionsInARow = 8;
+
+// What may yield a matrix without the name of one: (1, 2), u x v and g(2).
+bool MayMakeMatrix(Term part) {
+  return Is(part, Kind::Matrix) || Is(part, Kind::CrossProduct) ||
+         (Is(part, Kind::Application) && FindVarRecord(Child(part, 0)));
+}
+
+// A = 2, and A = F/M with M = 5
+bool HoldsNumber(Term name, int definitionsLeft = kMostDefinitionsInARow) {
+  const Term value = definitionsLeft > 0 ? ValueInSight(name) : nullptr;
+  return value && !Contains(value, MayMakeMatrix) &&
+         std::ranges::all_of(MatrixNames(value),
+                             [=](Term matrix) { return HoldsNumber(matrix, definitionsLeft - 1); });
+}
 
 // As long as the test wants it of the term and its curves.
 template <class Test>
@@ -222,9 +239,11 @@ bool SpeaksOf(Term term, Term name) {
 }
 
 std::vector<Term> MatricesMeantAsNumbers(Term term) {
-  std::vector<Term> names = MatrixNames(term);
-  const bool areNumbers = std::ranges::none_of(names, DefinitionInSight) &&
-                          !Contains(term, IsWrittenMatrix) && OnlyAddsMatrices(term);
+  std::vector<Term> names = MatrixNames(term), open;
+  std::ranges::copy_if(names, std::back_inserter(open),
+                       [](Term name) { return !HoldsNumber(name); });
+  const bool areNumbers = std::ranges::none_of(open, DefinitionInSight) &&
+                          !Contains(term, IsWrittenMatrix) && OnlyAdds(open, term);
   return areNumbers ? std::move(names) : std::vector<Term>();
 }
 

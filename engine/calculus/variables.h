@@ -21,7 +21,8 @@ bool Occurs(Term part, Term term);
 bool SpeaksOf(Term term, Term name);
 
 // A and B of A cos(x) + B sin(x), which are declared matrices, may well be meant as numbers while
-// they have no value. None of A B, where the order counts.
+// they have no value, and are numbers with A = 2. None of A B without values, where the order
+// counts.
 std::vector<Term> MatricesMeantAsNumbers(Term term);
 
 // Whether a bound of such an operator hangs on x: of sums, products or integrals from 1 to x.

@@ -201,7 +201,7 @@ bool AsksForPlace(Term relation) {
   if (!IsNumericLiteral(Child(relation, 1 - side)) || !IsDerivative(derivative)) return false;
   const Term x = BoundVariableOf(derivative);
   return std::ranges::none_of(VariablesIn(Children(relation)), [&](Term name) {
-    return IsCoordinate(name) && !TermsEqual(name, x);
+    return IsCoordinate(name) && !TermsEqual(name, x) && !IsDefinedThrough(name, x);
   });
 }
 

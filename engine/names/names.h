@@ -169,6 +169,8 @@ Message BindStatementRole(Term statement, Term name, Role role);
 // Whether a command has solved it for a name: u = r j, or r = u/j that was made of it. Such a
 // formula gives way to a number.
 bool IsSolvedEquation(Term statement);
+// I = U/R, of which I = 3 was calculated; else the statement. A case may have an R of its own.
+Term FormulaBehind(Term statement);
 // x^2 = 4 x has given x = 0 and x = 4, so neither defines x. A conclusion that was made from the
 // other only rewrites it.
 bool IsOneOfSeveralSolutions(Term statement, Term name);

@@ -26,19 +26,6 @@ bool DeclaresUserName(Term statement) {
   return Is(statement, Kind::Declaration) && NumberOfDeclaration(statement) == Predefined::None;
 }
 
-// I = U/R, of which I = 3 was calculated, if that is what the statement says.
-Term FormulaBehind(Term statement) {
-  if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal))
-    return statement;
-  const Term name = Child(StatementBody(statement), 0);
-  const Term formula = FindOrigin(statement, [&](Term earlier) {
-    return earlier != statement && IsAssumptionOrConclusion(earlier) &&
-           Is(StatementBody(earlier), Kind::Equal) &&
-           TermsEqual(Child(StatementBody(earlier), 0), name);
-  });
-  return formula ? formula : statement;
-}
-
 // An inner theory inherits what is bound, but may find statements where the outer one found none.
 // In a case theory, x = 5 comes before the x = 3 outside.
 void Inherit(Term theory, VarRecord& record) {

@@ -253,6 +253,18 @@ bool HasOtherFactor(Term statement) {
 
 }  // namespace
 
+Term FormulaBehind(Term statement) {
+  if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal))
+    return statement;
+  const Term name = Child(StatementBody(statement), 0);
+  const Term formula = FindOrigin(statement, [&](Term earlier) {
+    return earlier != statement && IsAssumptionOrConclusion(earlier) &&
+           Is(StatementBody(earlier), Kind::Equal) &&
+           TermsEqual(Child(StatementBody(earlier), 0), name);
+  });
+  return formula ? formula : statement;
+}
+
 bool IsOneOfSeveralSolutions(Term statement, Term name) {
   if (HasOtherFactor(statement)) return true;
   const auto solves = [&](Term conclusion) {
@@ -382,7 +394,11 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
     if (!IsEquationFor(name, statement)) return Says::Most;
     const bool isNumber = NamesReadBy(statement).empty();
     if (statement == origin) return isNumber ? Says::Most : Says::Least;
-    if (Is(statement, Kind::Conclusion)) return isNumber ? Says::Less : Says::Least;
+    if (Is(statement, Kind::Conclusion)) {
+      const bool isOutside = theory != gNameContextTheory;
+      return isNumber && !(isOutside && FormulaBehind(statement) != statement) ? Says::Less
+                                                                               : Says::Least;
+    }
     if (isNumber || hasOperator || !ReadsOpenName(statement, name, origin)) return Says::Most;
     return hasNumber || IsSolvedEquation(statement) ? Says::Least : Says::Most;
   };

@@ -151,8 +151,9 @@ int SignsBetween(Term a, Term b, bool mayBeEqual, OpenSigns open) {
   if (!(greater & Sign::Positive)) lesser &= Sign::Negative | (greater & equal);
   const auto settled = [=](Term side, int signs) {
     const bool isOpen = (signs & Sign::Positive) && (signs & Sign::Negative);
-    return isOpen && open == OpenSigns::Positive && CountsAsPositive(side) ? int{Sign::Positive}
-                                                                           : signs;
+    if (!isOpen || open != OpenSigns::Positive) return signs;
+    if (CountsAsPositive(side)) return int{Sign::Positive};
+    return CountsAsPositive(Simplified(-Copy(side))) ? int{Sign::Negative} : signs;  // -2 x
   };
   return settled(a, lesser) | settled(b, greater);
 }

@@ -452,6 +452,8 @@ IsolateCases IsolateQuadraticStep(Term relation, Term x) {
   if (AwaitsOperand(x)) return IsolateDerivative(s, FactorsFrom(x));
   if (IsMatrixValued(s.side)) return IsolateBesideMatrices(s, x);
   if (IsExponential(x)) return IsolateQuadraticOf(x, relation);
+  if (IsMatrixValued(s.other) && Occurs(x, s.other))
+    if (IsolateCases cases = IsolateBesideMatrices(s, x); !cases.empty()) return cases;
   const auto [rest, b, a] = CoefficientsOf(s, x);
   if (Occurs(x, FullySimplified(Copy(rest)))) return IsolateBesideMatrices(s, x);
   if (IsZeroForGood(a)) return IsolateLinear(s, x, b, rest);

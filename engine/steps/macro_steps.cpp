@@ -740,6 +740,43 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
   return found;
 }
 
+// x of d/dx (x (L - 2 x)^2) = 0, from which the side has come; else null.
+OwnedTerm VariableOfFirstDerivative(Term side) {
+  const Term statement = EnclosingStatement(side);
+  OwnedTerm x;
+  WalkTermTree(FirstOrigin(statement ? statement : gComputingStatement), [&](Term part) {
+    if (!x && Is(part, Kind::Derivative)) x = Copy(BoundVariableOf(part));
+  });
+  return x;
+}
+
+// Not for the x of k - x^3 - x.
+bool IsSolvableFor(Term x, Term factor) {
+  const auto parts = Children(factor);
+  const auto count = std::ranges::count_if(parts, [&](Term part) { return Occurs(x, part); });
+  return count <= 1 || count == std::ssize(parts) || LikenessToUnknown(x, {&factor, 1}).second <= 2;
+}
+
+// What the side is about, whatever stands first in it; null where nothing tells.
+OwnedTerm AskedVariable(Term side) {
+  std::vector<Term> factors = FactorsOf(side);
+  std::erase_if(factors, IsNeverZero);
+  const auto isAsked = [&](Term x) {
+    return x && !DefinitionInSight(x) &&
+           std::ranges::any_of(factors, [&](Term one) { return Occurs(x, one); }) &&
+           std::ranges::all_of(factors, [&](Term one) { return IsSolvableFor(x, one); });
+  };
+  if (OwnedTerm x = VariableOfFirstDerivative(side); isAsked(x)) return x;
+  OwnedTerm x = FreeUsualVariableOf(side);
+  // y - x^2 = 0 may as well be about y.
+  const auto isOther = [&](Term name) {
+    return IsCoordinate(name) && !TermsEqual(name, x) && !DefinitionInSight(name);
+  };
+  std::vector<Term> names;
+  CollectNames(side, names);
+  return isAsked(x) && std::ranges::none_of(names, isOther) ? std::move(x) : OwnedTerm();
+}
+
 // How the side is solved, and for which variable: each factor is a polynomial in it then.
 struct Solving {
   OwnedTerm variable;
@@ -755,7 +792,9 @@ Solving SolvingOf(Term side) {
   if (Contains(opened, isDerivative) || std::ranges::any_of(factors, isOperator)) return {};
   std::erase_if(factors, IsNeverZero);
   std::ranges::stable_partition(factors, MayBeZero);
-  for (OwnedTerm& x : VariablesToSolveFor(factors))
+  Terms variables = VariablesToSolveFor(factors);
+  if (OwnedTerm x = AskedVariable(side)) variables.insert(variables.begin(), std::move(x));
+  for (OwnedTerm& x : variables)
     for (const Rewriting rewritten : kRewritings)
       if (HasPolynomialFactors(opened, x, rewritten)) return {std::move(x), rewritten};
   return {};
@@ -798,8 +837,14 @@ class ZeroEquation {
     CollectNames(side, names);
     std::erase_if(names, DefinitionInSight);
     const auto likeness = [&](Term name) { return LikenessToUnknown(name, {&side, 1}); };
+    const auto isAsked = [&](Term x) {
+      const BoundNames open = WithoutValueOf(x);
+      const OwnedTerm asked = AskedVariable(side);
+      return asked && TermsEqual(asked, x);
+    };
     for (const OwnedTerm& x : solved)
-      if (std::ranges::all_of(names, [&](Term k) { return likeness(x) > likeness(k); }))
+      if (isAsked(x) ||
+          std::ranges::all_of(names, [&](Term k) { return likeness(x) > likeness(k); }))
         names_.withhold(x);
   }
 

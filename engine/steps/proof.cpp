@@ -348,8 +348,8 @@ Verdict JudgeMatrixEquations(Term before, Term after, const Surroundings& around
 // The root of a matrix has no value. But x^2 = M leads to x = sqrt(M) for any number M.
 bool HoldsForNumber(Term before, Term after, const Surroundings& around) {
   constexpr double kAnyNumber = 2.7;
-  const std::vector<Term> matrices = MatricesMeantAsNumbers(before);  // a relation has one at most
-  if (matrices.empty()) return false;
+  const std::vector<Term> matrices = MatricesMeantAsNumbers(before);
+  if (matrices.size() != 1) return false;
   const OwnedTerm name = Copy(matrices.front()), number = Real(kAnyNumber);
   return JudgeFormulas(Substituted(before, name, number), Substituted(after, name, number),
                        around) == Verdict::Agree;

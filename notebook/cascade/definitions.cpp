@@ -344,19 +344,22 @@ Term FindRival(Term container, Term statement) {
   return nullptr;
 }
 
-void ShowValueNotUsed(Term name) {
-  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
+void ShowOtherValueCounts(Term name) {
+  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::OtherValueCounts));
 }
 
 namespace {
 
-// The graph below the statement goes on drawing what else its name stands for.
-bool HasGraphOfRival(Term statement) {
+// Whether the graph below the statement goes on drawing what else its name stands for, or a number
+// comes too late for those who have used another one.
+bool IsPassedOver(Term statement) {
   const Term rival = Is(statement, Kind::Assumption) && !IsWorkingStatement(statement)
                          ? FindRival(Parent(statement), statement)
                          : nullptr;
-  return rival && std::ranges::any_of(OutlineGroup(statement), IsGraphTerm) &&
-         !TermsEqualNumerically(StatementBody(rival), StatementBody(statement));
+  if (!rival || TermsEqualNumerically(StatementBody(rival), StatementBody(statement))) return false;
+  const bool isNumber = IsNumberTerm(Child(StatementBody(statement), 1));
+  return (isNumber && !DependentsOf(rival).empty()) ||
+         std::ranges::any_of(OutlineGroup(statement), IsGraphTerm);
 }
 
 // x = 3 - 2 x, which is to be solved. A function may call itself.
@@ -381,5 +384,5 @@ void NoteEditedDefinition(Term term) {
   const bool isSameName = IsWorkingStatement(statement) && defined && term != statement &&
                           term != StatementBody(statement) && !Encloses(defined, term);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
-  if (HasGraphOfRival(statement)) ShowValueNotUsed(DefinedPart(statement));
+  if (IsPassedOver(statement)) ShowOtherValueCounts(DefinedPart(statement));
 }

@@ -32,5 +32,5 @@ std::vector<Term> VariablesOfReaders(Term statement);
 bool IsBound(Term name);
 // The working statement of the container that defines the same as the other one; null for none.
 Term FindRival(Term container, Term statement);
-// In the status bar: the value that the user has given it is not used, as it stands for another.
-void ShowValueNotUsed(Term name);
+// In the status bar: the value that the user has given it is not used, as another one is.
+void ShowOtherValueCounts(Term name);

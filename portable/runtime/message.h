@@ -202,6 +202,7 @@ enum class Message : int {
   ConfirmReplaceFile = 909,
   ClipboardSilent = 918,
   ValueNotUsed = 925,
+  OtherValueCounts = 951,
 
   // In a test run; these have no text.
   UnknownGraph = 1234,

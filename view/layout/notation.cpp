@@ -6,8 +6,10 @@
 #include "engine/names/declarations.h"
 #include "engine/names/undeclared_functions.h"
 #include "engine/terms/numbers.h"
+#include "engine/terms/owned.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/special_names.h"
+#include "view/layout/typed_brackets.h"
 
 namespace {
 
@@ -93,6 +95,11 @@ SymbolChar SignOfKind(Kind kind) {
 }
 
 std::string ShownText(Term leaf) {
+  if (Is(leaf, Kind::Real) && ShowsAllDigits(leaf)) {
+    const OwnedTerm copy(CopyTerm(leaf));
+    RealTermToNumeral(copy);
+    return std::string(LeafText(copy));
+  }
   if (Is(leaf, Kind::Integer) || Is(leaf, Kind::Real)) return ShownNumberText(leaf);
   if (IsAnyName(leaf)) return NameText(leaf).empty() ? "?" : std::string(NameText(leaf));
   return leaf && HasTextPayload(leaf) ? std::string(LeafText(leaf)) : "?";

@@ -12,6 +12,7 @@ namespace {
 
 // Some of them may have been freed since, so they are only ever compared.
 std::vector<Term> gEntered;
+Term gTypedNumber = nullptr;
 
 bool FillsItsSlot(Term term) {
   if (!Is(term, Kind::Parentheses)) return false;
@@ -30,13 +31,29 @@ void AddBracketsAround(Term part, std::vector<Term>& brackets) {
     if (FillsItsSlot(outer)) brackets.push_back(outer);
 }
 
+void RoundAgain(Term number) {
+  Term found = nullptr;
+  for (const Notebook* notebook : OpenNotebooks())
+    WalkTermTree(notebook->root, [&](Term term) {
+      if (term == number) found = term;
+    });
+  if (found) RelayoutTerm(found);
+}
+
 }  // namespace
 
 bool AreBracketsHidden(Term parentheses) {
   return FillsItsSlot(parentheses) && (gRootBeingPrinted || !Holds(gEntered, parentheses));
 }
 
+void ShowAllDigitsOf(Term number) { gTypedNumber = number; }
+
+bool ShowsAllDigits(Term number) { return number && number == gTypedNumber; }
+
 void ShowBracketsAroundSelection() {
+  if (gTypedNumber &&
+      std::ranges::count(SelectedEntries(), gTypedNumber, &SelectionEntry::term) == 0)
+    RoundAgain(std::exchange(gTypedNumber, nullptr));
   std::vector<Term> entered;
   for (const SelectionEntry& entry : SelectedEntries()) AddBracketsAround(entry.term, entered);
   if (entered == gEntered) return;

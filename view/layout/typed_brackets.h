@@ -10,5 +10,9 @@
 bool AreBracketsHidden(Term parentheses);
 // Lays out again the brackets that the selection has entered or left.
 void ShowBracketsAroundSelection();
+// A number shows all its digits while it is being typed, however few the notebook shows of others:
+// the next one belongs where the caret is.
+void ShowAllDigitsOf(Term number);
+bool ShowsAllDigits(Term number);
 // For a picture of a formula: while the result lives, it is as if this part of it were selected.
 ScopedSet<std::vector<Term>> ShowBracketsAround(Term part);

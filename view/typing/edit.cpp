@@ -14,6 +14,7 @@
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
 #include "view/layout/notation.h"
+#include "view/layout/typed_brackets.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
 #include "view/view_calls.h"
@@ -97,7 +98,9 @@ void Edit::setText(Term leaf, std::string_view text) {
 SelectionEntry Edit::showAllDigits(const SelectionEntry& entry) {
   if (!Is(entry.term, Kind::Real)) return entry;
   willChange(entry.term);
-  return {entry.term, RealTermToNumeral(entry.term, entry.code)};
+  const bool isCarried = !ShowsAllDigits(entry.term);
+  const int code = RealTermToNumeral(entry.term, entry.code);
+  return {entry.term, isCarried ? code : entry.code};
 }
 
 void Edit::dissolve(Term inner) {

@@ -24,6 +24,7 @@
 #include "view/highlight.h"
 #include "view/layout/metrics.h"
 #include "view/layout/statements.h"
+#include "view/layout/typed_brackets.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
 #include "view/typing/operators.h"
@@ -483,6 +484,8 @@ void RunOnSelection(int code) {
   Outcome outcome = RunInTypingRun(edit, run, entries, code);
 
   SelectAll(std::move(outcome.entries));
+  const Term typed = SelectedEntries().size() == 1 ? FirstSelectedTerm() : nullptr;
+  if (edit.hasChangedFormula()) ShowAllDigitsOf(typed && IsNumberTerm(typed) ? typed : nullptr);
   edit.finish();
   if (IsArrow(code) && SelectedEntries().size() == 1 &&
       SelectedEntries().front() != entries.front())
