@@ -98,9 +98,9 @@ void Edit::setText(Term leaf, std::string_view text) {
 SelectionEntry Edit::showAllDigits(const SelectionEntry& entry) {
   if (!Is(entry.term, Kind::Real)) return entry;
   willChange(entry.term);
-  const bool isCarried = !ShowsAllDigits(entry.term);
-  const int code = RealTermToNumeral(entry.term, entry.code);
-  return {entry.term, isCarried ? code : entry.code};
+  if (!ShowsAllDigits(entry.term)) return {entry.term, RealTermToNumeral(entry.term, entry.code)};
+  RealTermToNumeral(entry.term);
+  return entry;
 }
 
 void Edit::dissolve(Term inner) {
