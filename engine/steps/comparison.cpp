@@ -434,11 +434,16 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
   if (isEquation && HoldsAnywhere(source, x)) {
     if (HoldsSomewhere(claim, x)) return Verdict::Agree;
     if (standing.emplace(source, x).areNone()) return Verdict::Differ;
-  } else if (isEquation && PlacesOf(source, x).empty()) {
-    standing.emplace(source, x);
   }
-  if (const auto c = ClaimedSolution(claim, x); c && HoldsAt(source, x, *c).value_or(false))
-    return Verdict::Agree;
+  const auto holdsAsClaimed = [&] {
+    const auto c = ClaimedSolution(claim, x);
+    return c && HoldsAt(source, x, *c).value_or(false);
+  };
+  if (holdsAsClaimed()) return Verdict::Agree;
+  if (isEquation && !standing && PlacesOf(source, x).empty()) {
+    standing.emplace(source, x);
+    if (holdsAsClaimed()) return Verdict::Agree;
+  }
   const auto isInCase = [&](double place) { return IsInCase(assumed, x, place); };
   const std::vector<double> claimed = PlacesOf(claim, x);
   if (isEquation && Occurs(x, claim)) {
