@@ -9,7 +9,6 @@
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
-#include "engine/steps/labels.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"

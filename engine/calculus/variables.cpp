@@ -226,6 +226,12 @@ bool IsElement(Term name) {
          (!IsNameByIndex(name) && TermClass(ValueInSight(Child(name, 0))) >= NameClass::Matrix);
 }
 
+bool IsLabel(Term term) {
+  const Term name = Parent(term);
+  return Is(term, Kind::DeclaredName) && Is(name, Kind::Subscript) && IndexInParent(term) == 1 &&
+         NameText(term) != "n" && FindVarRecord(name) && !IsElement(name);
+}
+
 bool Occurs(Term part, Term term) {
   if (TermsEqual(part, term)) return true;
   const bool isName = Is(term, Kind::Subscript) && IsVariableTerm(term) && !IsElement(term);
@@ -271,7 +277,17 @@ OwnedTerm Substituted(Term term, Term old, Term replacement) {
       if (TermsEqual(part, old)) places.push_back(part);
     });
   for (Term place : places) MakeRoomFor(replacement, place, old);
+  std::vector<Term> labels;
+  WalkTermTree(copy, [&](Term part) {
+    if (TermsEqual(part, old) && IsLabel(part)) labels.push_back(part);
+  });
+  for (Term& label : labels) {
+    const Term blank = NewPlaceholderTerm();
+    ReplaceTermInParent(label, blank);
+    label = blank;
+  }
   SubstituteSubterm(copy, old, replacement);
+  for (Term blank : labels) ReplaceTermInParent(blank, CopyTerm(old));
   return copy;
 }
 

@@ -15,6 +15,9 @@ void RequireScalarUnknown(Term relation);
 // v_2 is a name of its own, unless v is a list or a table with such an element.
 bool IsElement(Term name);
 
+// Whether the term is the R of U_R, which R = 100 doesn't change. But the n of a_n counts.
+bool IsLabel(Term term);
+
 // Whether the part is written anywhere in the term. The x of x_0 is not, unless x is a list.
 bool Occurs(Term part, Term term);
 // Whether the name is written in the term, or behind a name there: w in y, with y = 7 x + w.
@@ -33,7 +36,8 @@ bool RunsUpTo(Term x, Term term, KindSet operators);
 Term FindOperatorOver(Term variable, Term term);
 
 // A copy of the term with copies of the replacement for every `old`, out of reach of the operators
-// that stand around it: with k for x, the sum over k of k x becomes the sum over k_1 of k_1 k.
+// that stand around it: with k for x, the sum over k of k x becomes the sum over k_1 of k_1 k. The
+// x of F_x stays.
 OwnedTerm Substituted(Term term, Term old, Term replacement);
 
 // With the definitions that speak of x in place of the names and functions that they define, so

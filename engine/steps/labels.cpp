@@ -5,7 +5,6 @@
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
-#include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
@@ -27,12 +26,6 @@ bool IsTakenForVariable(Term name) {
 }
 
 }  // namespace
-
-bool IsLabel(Term term) {
-  const Term name = Parent(term);
-  return Is(term, Kind::DeclaredName) && Is(name, Kind::Subscript) && IndexInParent(term) == 1 &&
-         NameText(term) != "n" && FindVarRecord(name) && !IsElement(name);
-}
 
 OwnedTerm LabelsApart::takenApart(OwnedTerm part, DerivationCode code) {
   std::vector<Term> found;

@@ -7,9 +7,6 @@
 #include "engine/terms/derivation.h"
 #include "engine/terms/owned.h"
 
-// Whether the term is the R of U_R, which R = 100 doesn't change. But the n of a_n counts.
-bool IsLabel(Term term);
-
 // While an integral, a derivative or a limit over x is worked out, another name stands in for each
 // F_x in it, so that nobody takes that x for theirs.
 class LabelsApart {

@@ -110,8 +110,7 @@ bool Holds(Term parent, Term child, Operator op) {
       IsOpenFence(parent))
     return true;
   if (kind == Kind::Application) return IndexInParent(child) == 1 || op.kind == Kind::Subscript;
-  if (Is(parent, Kind::SquareRoot) && Is(child, Kind::Name) && op.kind == Kind::Subscript)
-    return true;
+  if (Is(parent, Kind::SquareRoot) && IsAnyName(child) && op.kind == Kind::Subscript) return true;
   if (kind == Kind::Matrix &&
       (op.kind == Kind::Matrix || !IsRowMatrix(parent) || Is(Parent(parent), Kind::Conditional)))
     return true;
