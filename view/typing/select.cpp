@@ -50,9 +50,7 @@ bool HasStopBefore(Term term) {
 // The stop after a derivative or a sum leads out of its operand.
 bool HasStopAfter(Term term) {
   if (AreBracketsHidden(term)) return false;
-  if (!IsLineOperation(term) || IsBracketed(term)) return true;
-  return HasOperatorFactor(term) && !IsBracketed(LastChild(term)) &&
-         !Is(LastChild(term), Kind::Parentheses);
+  return !IsLineOperation(term) || IsBracketed(term) || HasOperatorFactor(term);
 }
 
 void CollectStops(Term term, Entries& stops) {
