@@ -117,7 +117,8 @@ void ReapplyToRecordedPart(Term conclusion, const DerivationStep& step) {
 }
 
 bool HasUserName(Term term) {
-  return formula::Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
+  return formula::Contains(term,
+                           [](Term part) { return FindVarRecord(part) && !IsBoundInPlace(part); });
 }
 
 bool HoldDefinitions(std::span<const Term> sources) {
