@@ -12,6 +12,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
+#include "engine/numeric/range.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -229,19 +230,24 @@ Term NameToDefine(Term statement) {
 std::vector<Term> VariablesOfReaders(Term statement) {
   const Term origin = FirstOrigin(statement);
   std::vector<Term> defined, found;
+  const auto addVariablesIn = [&](Term tree) {
+    WalkTermTree(tree, [&](Term part) {
+      if (Term variable = BoundVariableOf(part)) found.push_back(variable);
+      if (IsRangeEquation(part)) found.push_back(Child(part, 0));
+    });
+  };
   for (Term follower : WithFollowers(statement)) {
     if (IsWorkingStatement(follower) && NameToDefine(follower))
       defined.push_back(NameToDefine(follower));
     if (IsGraphTerm(follower) || FirstOrigin(follower) == origin) continue;
-    WalkTermTree(FirstOrigin(follower), [&](Term part) {
-      if (Term variable = BoundVariableOf(part)) found.push_back(variable);
-    });
+    addVariablesIn(FirstOrigin(follower));
   }
   if (defined.empty()) return found;
-  // A graph that waits to be drawn has no sources.
+  // A graph that waits to be drawn has no sources. Whatever else it reads, as a bound, is no
+  // variable of it.
   ForEachStatement(gCurrentNotebookRoot, [&](Term graph) {
     const auto isRead = [&](Term name) { return Occurs(name, graph); };
-    if (IsGraphTerm(graph) && std::ranges::any_of(defined, isRead)) found.push_back(graph);
+    if (IsGraphTerm(graph) && std::ranges::any_of(defined, isRead)) addVariablesIn(graph);
   });
   return found;
 }
