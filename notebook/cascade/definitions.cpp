@@ -357,12 +357,15 @@ void ShowOtherValueCounts(Term name) {
 namespace {
 
 // Whether the graph below the statement goes on drawing what else its name stands for, or a number
-// comes too late for those who have used another one.
+// comes too late for those who have used another one. A graph may have the statement for its own.
 bool IsPassedOver(Term statement) {
   const Term rival = Is(statement, Kind::Assumption) && !IsWorkingStatement(statement)
                          ? FindRival(Parent(statement), statement)
                          : nullptr;
-  if (!rival || TermsEqualNumerically(StatementBody(rival), StatementBody(statement))) return false;
+  const auto isInGraph = [](Term dependent) { return IsGraphTerm(Parent(dependent)); };
+  if (!rival || TermsEqualNumerically(StatementBody(rival), StatementBody(statement)) ||
+      std::ranges::any_of(DependentsOf(statement), isInGraph))
+    return false;
   const bool isNumber = IsNumberTerm(Child(StatementBody(statement), 1));
   return (isNumber && !DependentsOf(rival).empty()) ||
          std::ranges::any_of(OutlineGroup(statement), IsGraphTerm);
