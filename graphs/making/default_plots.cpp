@@ -9,6 +9,7 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/match.h"
+#include "engine/terms/term_text.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_strings.h"
 #include "graphs/graph_view.h"
@@ -17,11 +18,14 @@
 #include "graphs/making/graph_dialogs.h"
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
+#include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/comments.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
 #include "portable/ui/dialogs/message_box.h"
 #include "view/layout/metrics.h"
 
@@ -96,6 +100,7 @@ class PlotBuilder {
   void fillNewGraph() {
     addBuildingBlocks();
     if (gCurrentPrefs->blankSlots) return setRanges([](int) { return Blank(); });
+    addOwnDefinitions();
     addFirstPlot();
     if (type_.firstPlot != FirstPlot::None) {
       AddDefaultAxes(graph_, roles_);
@@ -109,6 +114,7 @@ class PlotBuilder {
 
   void add(GraphMode mode) {
     if (type_.hasRadius()) DeclareGraphBound(graph_, Radius);
+    addOwnDefinitions();
     switch (mode) {
       case GraphMode::AddLine: return styleAsAdded(addCurve());
       case GraphMode::AddSurface: return styleAsAdded(addSurface());
@@ -228,6 +234,20 @@ class PlotBuilder {
     blocks.equation = selected_.equation;
     AddGraphBuildingBlocks(graph_, blocks);
     resolveNames();
+  }
+
+  // They follow the page. One may be there from an earlier plot.
+  void addOwnDefinitions() {
+    for (Term statement : selected_.onlyForGraph) {
+      const Term name = Child(StatementBody(statement), 0);
+      if (!IsWorkingStatement(statement))
+        SetStatusText(TermText(name) + ": " + oLoadResString(GraphString::CountsInGraph));
+      if (const Term own = FindRival(graph_, statement); own && HasSource(own, statement)) continue;
+      OwnedTerm definition(NewAssumption(CopyTerm(StatementBody(statement))));
+      MakeConclusion(definition, statement);
+      SetWorkingBit(definition, true);
+      append(std::move(definition));
+    }
   }
 
   void addFirstPlot() {

@@ -12,6 +12,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
+#include "engine/numeric/range.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -229,19 +230,24 @@ Term NameToDefine(Term statement) {
 std::vector<Term> VariablesOfReaders(Term statement) {
   const Term origin = FirstOrigin(statement);
   std::vector<Term> defined, found;
+  const auto addVariablesIn = [&](Term tree) {
+    WalkTermTree(tree, [&](Term part) {
+      if (Term variable = BoundVariableOf(part)) found.push_back(variable);
+      if (IsRangeEquation(part)) found.push_back(Child(part, 0));
+    });
+  };
   for (Term follower : WithFollowers(statement)) {
     if (IsWorkingStatement(follower) && NameToDefine(follower))
       defined.push_back(NameToDefine(follower));
     if (IsGraphTerm(follower) || FirstOrigin(follower) == origin) continue;
-    WalkTermTree(FirstOrigin(follower), [&](Term part) {
-      if (Term variable = BoundVariableOf(part)) found.push_back(variable);
-    });
+    addVariablesIn(FirstOrigin(follower));
   }
   if (defined.empty()) return found;
-  // A graph that waits to be drawn has no sources.
+  // A graph that waits to be drawn has no sources. Whatever else it reads, as a bound, is no
+  // variable of it.
   ForEachStatement(gCurrentNotebookRoot, [&](Term graph) {
     const auto isRead = [&](Term name) { return Occurs(name, graph); };
-    if (IsGraphTerm(graph) && std::ranges::any_of(defined, isRead)) found.push_back(graph);
+    if (IsGraphTerm(graph) && std::ranges::any_of(defined, isRead)) addVariablesIn(graph);
   });
   return found;
 }
@@ -351,12 +357,15 @@ void ShowOtherValueCounts(Term name) {
 namespace {
 
 // Whether the graph below the statement goes on drawing what else its name stands for, or a number
-// comes too late for those who have used another one.
+// comes too late for those who have used another one. A graph may have the statement for its own.
 bool IsPassedOver(Term statement) {
   const Term rival = Is(statement, Kind::Assumption) && !IsWorkingStatement(statement)
                          ? FindRival(Parent(statement), statement)
                          : nullptr;
-  if (!rival || TermsEqualNumerically(StatementBody(rival), StatementBody(statement))) return false;
+  const auto isInGraph = [](Term dependent) { return IsGraphTerm(Parent(dependent)); };
+  if (!rival || TermsEqualNumerically(StatementBody(rival), StatementBody(statement)) ||
+      std::ranges::any_of(DependentsOf(statement), isInGraph))
+    return false;
   const bool isNumber = IsNumberTerm(Child(StatementBody(statement), 1));
   return (isNumber && !DependentsOf(rival).empty()) ||
          std::ranges::any_of(OutlineGroup(statement), IsGraphTerm);
