@@ -24,7 +24,6 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
-#include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
 #include "view/layout/notation.h"
 #include "view/typing/entries.h"
@@ -131,7 +130,7 @@ class UseSearch {
 void Mention(Term name) {
   if (gCurrentNotebook->unusedValues.insert(TermText(name)).second)
     return ReportErrorAtTerm(Message::ValueNotUsed, name);
-  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
+  ShowMessageOfName(name, Message::ValueNotUsed);
 }
 
 bool IsOpenName(Term part) {
@@ -211,7 +210,7 @@ void RunAndMention(const std::function<void()>& run) {
       name = NamePassedOverBy(step);
       return name != nullptr;
     });
-    if (name) return ShowOtherValueCounts(name);
+    if (name) return ShowMessageOfName(name, Message::OtherValueCounts);
   }
 }
 
