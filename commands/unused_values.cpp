@@ -184,8 +184,30 @@ Term NamePassedOverBy(Term result) {
   return nullptr;
 }
 
+// The only formula in a case theory; null when there are more, or none.
+Term OnlyFormulaIn(Term theory) {
+  Term only = nullptr;
+  for (Term statement : BodyStatements(theory)) {
+    if (!IsAssumptionOrConclusion(statement)) continue;
+    if (only) return nullptr;
+    only = statement;
+  }
+  return only;
+}
+
+// A formula that has been enclosed leaves its theory selected, on which nothing can be computed.
+void SelectEnclosedFormula() {
+  const Term theory = SelectedEntries().size() == 1 ? FirstSelectedTerm() : nullptr;
+  const Term formula = Is(theory, Kind::CaseTheory) ? OnlyFormulaIn(theory) : nullptr;
+  if (!formula) return;
+  const ScopedHiliteOff pause;
+  ClearSelection();
+  AddToSelection(formula);
+}
+
 // The names are resolved when the command runs, which makes f(2) of "f*2".
 void RunAndMention(const std::function<void()>& run) {
+  SelectEnclosedFormula();
   // What the last edit has changed may decide what the command does.
   if (!gNotebookCalls.isApplyModeArmed())
     while (StepRecompute()) {
