@@ -328,7 +328,7 @@ void TellOfValueNotUsed(const std::vector<Term>& yielding, const std::vector<Ter
       continue;
     while (Is(Parent(name), Kind::Subscript)) name = Parent(name);
     if (!DependentsOf(definition).empty() || IsReadByGraph(name, statements))
-      return ShowOtherValueCounts(name);
+      return ShowMessageOfName(name, Message::OtherValueCounts);
   }
 }
 

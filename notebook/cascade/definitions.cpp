@@ -10,6 +10,7 @@
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
+#include "engine/names/name_use.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
 #include "engine/numeric/range.h"
@@ -21,6 +22,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/declaring.h"
+#include "notebook/format/unicode_math.h"
 #include "notebook/notebook.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
@@ -350,11 +352,18 @@ Term FindRival(Term container, Term statement) {
   return nullptr;
 }
 
-void ShowOtherValueCounts(Term name) {
-  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::OtherValueCounts));
+void ShowMessageOfName(Term name, Message message) {
+  SetStatusText(UnicodeTextOfNotation(TermText(name)) + ": " + oLoadMessageText(message));
 }
 
 namespace {
+
+// f(x) = 0 asks for x, but f(?x) = 0 and f(2) = 0 tell of f.
+bool AsksForArgument(Term statement) {
+  const Term call = SkipParentheses(DefinedPart(statement));
+  return Is(call, Kind::Application) && !HoldsOnly(Child(call, 1), IsWildcard) &&
+         !IsStartOfFunction(statement);
+}
 
 // Whether the graph below the statement goes on drawing what else its name stands for, or a number
 // comes too late for those who have used another one. A graph may have the statement for its own.
@@ -367,6 +376,7 @@ bool IsPassedOver(Term statement) {
       std::ranges::any_of(DependentsOf(statement), isInGraph))
     return false;
   const bool isNumber = IsNumberTerm(Child(StatementBody(statement), 1));
+  if (isNumber && AsksForArgument(statement)) return false;
   return (isNumber && !DependentsOf(rival).empty()) ||
          std::ranges::any_of(OutlineGroup(statement), IsGraphTerm);
 }
@@ -393,5 +403,5 @@ void NoteEditedDefinition(Term term) {
   const bool isSameName = IsWorkingStatement(statement) && defined && term != statement &&
                           term != StatementBody(statement) && !Encloses(defined, term);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
-  if (IsPassedOver(statement)) ShowOtherValueCounts(DefinedPart(statement));
+  if (IsPassedOver(statement)) ShowMessageOfName(DefinedName(statement), Message::OtherValueCounts);
 }

@@ -50,6 +50,8 @@ bool HasStopBefore(Term term) {
 // The stop after a derivative or a sum leads out of its operand.
 bool HasStopAfter(Term term) {
   if (AreBracketsHidden(term)) return false;
+  // The bars of a determinant end it.
+  if (Is(term, Kind::Matrix) && Is(Parent(term), Kind::AbsoluteValue)) return false;
   return !IsLineOperation(term) || IsBracketed(term) || HasOperatorFactor(term);
 }
 
