@@ -168,7 +168,7 @@ double ValueOfNumberText(std::string_view text) {
 }
 
 bool IsIntegerNumeralText(std::string_view text) {
-  return text.size() <= kMostIntegerDigits && std::ranges::all_of(text, IsDigit);
+  return !text.empty() && text.size() <= kMostIntegerDigits && std::ranges::all_of(text, IsDigit);
 }
 
 Kind ResolveNumeralTerm(Term numeral) {

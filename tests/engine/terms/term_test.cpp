@@ -150,6 +150,7 @@ TEST_F(Terms, NumeralsResolveToTheirValue) {
                                                        {"2" + mark + "-", "#2" + mark + "-"},
                                                        {infinity, '#' + infinity},
                                                        {"?", "#?"},
+                                                       {"", "#"},
                                                        {"1e999", "#1e999"},
                                                        {"1e-999", "0.0"}};
   for (const auto& [text, expected] : cases) {
