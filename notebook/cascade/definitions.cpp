@@ -254,6 +254,19 @@ std::vector<Term> VariablesOfReaders(Term statement) {
   return found;
 }
 
+namespace {
+
+// What was worked out for any x stays so when another exercise is solved for x.
+bool StaysGeneral(Term result, Term solution) {
+  const Term name = OwnName(solution);
+  if (!name || !Is(solution, Kind::Conclusion) || !Is(result, Kind::Conclusion)) return false;
+  const Term told = StatementBody(result);
+  return !IsRelationTerm(StatementBody(FirstOrigin(result))) && !HasSource(result, solution) &&
+         OccursFree(name, IsRelationTerm(told) ? Child(told, 1) : told);
+}
+
+}  // namespace
+
 void NoteValue(Term statement) {
   NoteChangedValues(statement);
   const Term declaration = DeclarationOfDefined(statement);
@@ -268,7 +281,9 @@ void NoteValue(Term statement) {
       MakeWorkingStatement(other, false, false);
     }
   }
-  NotifyDependents(Parent(statement), declaration);
+  for (Term dependent : DependentsOf(declaration))
+    if (Encloses(Parent(statement), dependent) && !StaysGeneral(dependent, statement))
+      NoteFollower(dependent);
   if (!gReplayingDerivation) NoteReadersOfFormulas(statement, declaration);
 }
 
@@ -297,11 +312,14 @@ void NoteDefinition(Term statement) {
   if (Is(statement, Kind::Declaration)) CatchNames(statement);
   // What the statement itself was made from cannot follow it.
   const auto upstream = AllSourcesOf(statement);
+  // Not while a result gets back a name that it has lost for a moment.
+  const bool isGuessed = gComputingStatement && !gReplayingDerivation;
   std::vector<Term> readers;
   ForEachStatement(Parent(statement), [&](Term dependent) {
     if (HasSourceList(dependent) && !Encloses(dependent, statement) &&
         dependent != gComputingStatement && !HasSource(dependent, statement) &&
-        !upstream.contains(dependent) && Reads(dependent, names, statement))
+        !upstream.contains(dependent) && Reads(dependent, names, statement) &&
+        !(isGuessed && StaysGeneral(dependent, statement)))
       readers.push_back(dependent);
   });
   std::ranges::for_each(readers, NoteFollower);
