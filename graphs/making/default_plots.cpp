@@ -21,6 +21,7 @@
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
 #include "notebook/comments.h"
+#include "notebook/format/unicode_math.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
@@ -241,7 +242,8 @@ class PlotBuilder {
     for (Term statement : selected_.onlyForGraph) {
       const Term name = Child(StatementBody(statement), 0);
       if (!IsWorkingStatement(statement))
-        SetStatusText(TermText(name) + ": " + oLoadResString(GraphString::CountsInGraph));
+        SetStatusText(UnicodeTextOfNotation(TermText(name)) + ": " +
+                      oLoadResString(GraphString::CountsInGraph));
       if (const Term own = FindRival(graph_, statement); own && HasSource(own, statement)) continue;
       OwnedTerm definition(NewAssumption(CopyTerm(StatementBody(statement))));
       MakeConclusion(definition, statement);
