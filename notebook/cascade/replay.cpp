@@ -137,9 +137,12 @@ bool IsRoundedTo(Term value, Term decimal) {
   const auto exact = formula::FiniteValueOf(value);
   if (!exact || exact->im != 0 || !IsSignedRealTerm(decimal)) return false;
   const double rounded = TermToDouble(decimal);
-  for (double unit = 0.1; unit > 1e-7; unit /= 10)
+  if (rounded == std::round(rounded)) return false;
+  constexpr int kMostPlaces = 7;
+  double unit = std::min(0.1, std::pow(10, std::floor(std::log10(std::abs(rounded)))));
+  for (int place = 1; place < kMostPlaces; ++place, unit /= 10)
     if (std::abs(std::remainder(rounded, unit)) < 1e-6 * unit)
-      return rounded != std::round(rounded) && std::abs(exact->re - rounded) < 0.501 * unit;
+      return std::abs(exact->re - rounded) < 0.501 * unit;
   return false;
 }
 

@@ -52,6 +52,9 @@ bool HasStopAfter(Term term) {
   if (AreBracketsHidden(term)) return false;
   // The bars of a determinant end it.
   if (Is(term, Kind::Matrix) && Is(Parent(term), Kind::AbsoluteValue)) return false;
+  // Brackets around all that d/dx acts on end there with its reach.
+  const Term outer = Parent(term);
+  if (IsBracketed(term) && HasOperatorFactor(outer) && term == LastChild(outer)) return false;
   return !IsLineOperation(term) || IsBracketed(term) || HasOperatorFactor(term);
 }
 
