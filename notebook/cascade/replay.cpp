@@ -132,18 +132,29 @@ bool HasValuesForAllNames(Term conclusion) {
   return HasUsedDefinitions() && !HasUserName(StatementBody(conclusion));
 }
 
-// 0.6667 may stand for 2/3, but 7 for nothing else.
-bool IsRoundedTo(Term value, Term decimal) {
+// 0.01 of 0.54; 0 where the digits go on.
+double LastPlaceOf(double decimal) {
+  constexpr int kMostPlaces = 7;
+  double unit = std::min(0.1, std::pow(10, std::floor(std::log10(std::abs(decimal)))));
+  for (int place = 1; place < kMostPlaces; ++place, unit /= 10)
+    if (std::abs(std::remainder(decimal, unit)) < 1e-6 * unit) return unit;
+  return 0;
+}
+
+// 0.6667 may stand for 2/3, and 0.63 for 0.625. But 7 stands for nothing else, nor does 0.5 for a
+// 0.54 that was typed.
+bool IsRoundedTo(Term value, Term decimal, Term typed) {
   const auto exact = formula::FiniteValueOf(value);
   if (!exact || exact->im != 0 || !IsSignedRealTerm(decimal)) return false;
+  const auto isTyped = [&](Term side) {
+    return IsSignedRealTerm(side) && std::ranges::any_of(Children(typed), [&](Term other) {
+             return TermsEqual(side, other);
+           });
+  };
+  if (isTyped(value) || (!isTyped(decimal) && LastPlaceOf(exact->re) > 0)) return false;
   const double rounded = TermToDouble(decimal);
-  if (rounded == std::round(rounded)) return false;
-  constexpr int kMostPlaces = 7;
-  double unit = std::min(0.1, std::pow(10, std::floor(std::log10(std::abs(rounded)))));
-  for (int place = 1; place < kMostPlaces; ++place, unit /= 10)
-    if (std::abs(std::remainder(rounded, unit)) < 1e-6 * unit)
-      return std::abs(exact->re - rounded) < 0.501 * unit;
-  return false;
+  return rounded != std::round(rounded) &&
+         std::abs(exact->re - rounded) < 0.501 * LastPlaceOf(rounded);
 }
 
 void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
@@ -216,15 +227,15 @@ bool HasRecordedShape(Term term, StepWords words) {
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
   const Term claim = StatementBody(conclusion);
   if (!Is(claim, Kind::Equal) || HasUserName(claim)) return false;
+  const Term typed = StatementBody(FirstOrigin(conclusion));
   // 0 = 5 tells of x = x + 5 that it has no solution, but 3 + 4 = 5 + 6 is a check.
-  if (!HoldDefinitions(sources) && HasUserName(StatementBody(FirstOrigin(conclusion))))
-    return false;
+  if (!HoldDefinitions(sources) && HasUserName(typed)) return false;
   const Term left = Child(claim, 0), right = Child(claim, 1);
   if (IsRelationTerm(left) || IsRelationTerm(right)) return false;  // 2*6 = 12 = 3*4
   // Both ways, since what has no value differs only from what has one.
   return CompareValues(left, right) == Verdict::Differ &&
-         CompareValues(right, left) == Verdict::Differ && !IsRoundedTo(left, right) &&
-         !IsRoundedTo(right, left);
+         CompareValues(right, left) == Verdict::Differ && !IsRoundedTo(left, right, typed) &&
+         !IsRoundedTo(right, left, typed);
 }
 
 bool IsReplayableApplyCode(int command) {
