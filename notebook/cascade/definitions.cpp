@@ -254,9 +254,6 @@ std::vector<Term> VariablesOfReaders(Term statement) {
   return found;
 }
 
-namespace {
-
-// What was worked out for any x stays so when another exercise is solved for x.
 bool StaysGeneral(Term result, Term solution) {
   const Term name = OwnName(solution);
   if (!name || !Is(solution, Kind::Conclusion) || !Is(result, Kind::Conclusion)) return false;
@@ -264,8 +261,6 @@ bool StaysGeneral(Term result, Term solution) {
   return !IsRelationTerm(StatementBody(FirstOrigin(result))) && !HasSource(result, solution) &&
          OccursFree(name, IsRelationTerm(told) ? Child(told, 1) : told);
 }
-
-}  // namespace
 
 void NoteValue(Term statement) {
   NoteChangedValues(statement);

@@ -16,6 +16,9 @@ void NoteRemadeDefinition(Term conclusion, Term before);
 // After the statement has given its name another value, or before it goes. Whoever has only asked
 // for a value, or in vain, has the name's declaration for a source.
 void NoteValue(Term statement);
+// Whether the result was worked out for any x and the solution is another exercise's x = 2, which
+// then makes no number of it.
+bool StaysGeneral(Term result, Term solution);
 // An edit may have made a result or a graph read a name that no command has asked about. Where the
 // page says what that is, it is declared as such, and its value counts. False when there is none.
 bool DeclareAwaitedNames();

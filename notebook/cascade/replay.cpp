@@ -12,6 +12,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/numeric/analysis/recognize.h"
+#include "engine/numeric/evaluator.h"
 #include "engine/steps/comparison.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
@@ -141,20 +142,38 @@ double LastPlaceOf(double decimal) {
   return 0;
 }
 
+bool IsNumeral(Term term) { return IsSignedIntegerTerm(term) || IsSignedRealTerm(term); }
+
+bool IsPowerOfTen(Term term) {
+  return Is(term, Kind::Power) && Is(Child(term, 0), Kind::Integer) &&
+         IntegerValue(Child(term, 0)) == 10;
+}
+
+// The same for a number as it was typed: 1000 of 1.67*10^5.
+std::optional<double> LastPlaceTyped(double number, Term typed) {
+  for (Term side : Children(typed)) {
+    const bool hasPower = Is(side, Kind::Product) && ChildCount(side) == 2 &&
+                          IsNumberTerm(Child(side, 0)) && IsPowerOfTen(Child(side, 1));
+    if (!IsSignedRealTerm(side) && !hasPower) continue;
+    const auto value = formula::FiniteValueOf(side);
+    if (!value || !RealsNearlyEqual(value->re, number)) continue;
+    if (!hasPower) return LastPlaceOf(number);
+    const double digits = TermToDouble(Child(side, 0));
+    return LastPlaceOf(digits) * number / digits;
+  }
+  return std::nullopt;
+}
+
 // 0.6667 may stand for 2/3, and 0.63 for 0.625. But 7 stands for nothing else, nor does 0.5 for a
 // 0.54 that was typed.
 bool IsRoundedTo(Term value, Term decimal, Term typed) {
-  const auto exact = formula::FiniteValueOf(value);
-  if (!exact || exact->im != 0 || !IsSignedRealTerm(decimal)) return false;
-  const auto isTyped = [&](Term side) {
-    return IsSignedRealTerm(side) && std::ranges::any_of(Children(typed), [&](Term other) {
-             return TermsEqual(side, other);
-           });
-  };
-  if (isTyped(value) || (!isTyped(decimal) && LastPlaceOf(exact->re) > 0)) return false;
-  const double rounded = TermToDouble(decimal);
-  return rounded != std::round(rounded) &&
-         std::abs(exact->re - rounded) < 0.501 * LastPlaceOf(rounded);
+  const auto exact = formula::FiniteValueOf(value), rounded = formula::FiniteValueOf(decimal);
+  if (!exact || exact->im != 0 || !rounded || !IsNumeral(decimal)) return false;
+  if (IsNumeral(value) && LastPlaceTyped(exact->re, typed)) return false;
+  const auto place = LastPlaceTyped(rounded->re, typed);
+  if (place) return std::abs(exact->re - rounded->re) < 0.501 * *place;
+  return rounded->re != std::round(rounded->re) && LastPlaceOf(exact->re) == 0 &&
+         std::abs(exact->re - rounded->re) < 0.501 * LastPlaceOf(rounded->re);
 }
 
 void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
@@ -342,6 +361,12 @@ void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> 
   // An integral without limits is a function of its variable, whatever that is elsewhere.
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
   withhold(NamesToKeep(conclusion, names));
+  std::vector<Term> general;
+  std::ranges::copy_if(names, std::back_inserter(general), [&](Term name) {
+    const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+    return definition && StaysGeneral(conclusion, definition);
+  });
+  withhold(general);
   // While x = 3.5 is made again, it tells nothing of x.
   const Term formula = gFormulaBeforeReplay,
              own = Is(formula, Kind::Equal) ? Child(formula, 0) : nullptr;
