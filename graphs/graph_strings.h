@@ -48,6 +48,5 @@ enum class GraphString {
   ContourRow = 578,
   Real = 579,
   Imaginary = 580,
-  CountsInGraph = 581,
   ArbitraryVariable = 586,
 };

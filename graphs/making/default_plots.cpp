@@ -9,7 +9,6 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/match.h"
-#include "engine/terms/term_text.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_strings.h"
 #include "graphs/graph_view.h"
@@ -18,15 +17,12 @@
 #include "graphs/making/graph_dialogs.h"
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
-#include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
 #include "notebook/comments.h"
-#include "notebook/format/unicode_math.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
-#include "portable/ui/application.h"
 #include "portable/ui/dialogs/message_box.h"
 #include "view/layout/metrics.h"
 
@@ -237,18 +233,12 @@ class PlotBuilder {
     resolveNames();
   }
 
-  // They follow the page. One may be there from an earlier plot.
+  // One may be there from an earlier plot.
   void addOwnDefinitions() {
     for (Term statement : selected_.onlyForGraph) {
-      const Term name = Child(StatementBody(statement), 0);
-      if (!IsWorkingStatement(statement))
-        SetStatusText(UnicodeTextOfNotation(TermText(name)) + ": " +
-                      oLoadResString(GraphString::CountsInGraph));
-      if (const Term own = FindRival(graph_, statement); own && HasSource(own, statement)) continue;
-      OwnedTerm definition(NewAssumption(CopyTerm(StatementBody(statement))));
-      MakeConclusion(definition, statement);
-      SetWorkingBit(definition, true);
-      append(std::move(definition));
+      const Term own = FindRival(graph_, statement);
+      if (!own || !HasSource(own, statement)) DefineInGraph(graph_, statement);
+      if (!IsWorkingStatement(statement)) ShowOtherValueCounts(statement);
     }
   }
 

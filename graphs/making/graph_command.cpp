@@ -51,10 +51,7 @@ bool IsValueUsed(Term definition, Term graph) {
     return !IsGraphTerm(dependent) && Sources(dependent).front() != definition;
   });
   ForEachStatement(gCurrentNotebookRoot, [&](Term other) {
-    if (!IsGraphTerm(other) || other == graph) return;
-    // One that waits to be drawn has no sources yet.
-    isUsed |= Sources(other).empty() ? Occurs(NameToDefine(definition), other)
-                                     : HasSource(other, definition);
+    isUsed |= IsGraphTerm(other) && other != graph && IsReadByGraph(definition, other);
   });
   return isUsed;
 }

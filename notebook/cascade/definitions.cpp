@@ -25,6 +25,7 @@
 #include "notebook/format/unicode_math.h"
 #include "notebook/notebook.h"
 #include "notebook/selection.h"
+#include "notebook/strings.h"
 #include "notebook/tree.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
@@ -365,8 +366,41 @@ Term FindRival(Term container, Term statement) {
   return nullptr;
 }
 
+bool IsReadByGraph(Term definition, Term graph) {
+  // One that waits to be drawn has no sources yet.
+  return Sources(graph).empty() ? Occurs(DefinedName(definition), graph)
+                                : HasSource(graph, definition);
+}
+
+void DefineInGraph(Term graph, Term statement) {
+  OwnedTerm definition(NewAssumption(CopyTerm(StatementBody(statement))));
+  MakeConclusion(definition, statement);
+  SetWorkingBit(definition, true);
+  InsertStatementIntoContainer(definition.release(), graph);
+}
+
+namespace {
+
+void ShowTextOfName(Term name, std::string_view text) {
+  SetStatusText(UnicodeTextOfNotation(TermText(name)) + ": " + std::string(text));
+}
+
+bool CountsInGraph(Term statement) {
+  return std::ranges::any_of(DependentsOf(statement),
+                             [](Term dependent) { return IsGraphTerm(Parent(dependent)); });
+}
+
+}  // namespace
+
 void ShowMessageOfName(Term name, Message message) {
-  SetStatusText(UnicodeTextOfNotation(TermText(name)) + ": " + oLoadMessageText(message));
+  ShowTextOfName(name, oLoadMessageText(message));
+}
+
+void ShowOtherValueCounts(Term statement) {
+  if (CountsInGraph(statement))
+    ShowTextOfName(DefinedName(statement), oLoadResString(NotebookString::CountsInGraph));
+  else
+    ShowMessageOfName(DefinedName(statement), Message::OtherValueCounts);
 }
 
 namespace {
@@ -378,20 +412,21 @@ bool AsksForArgument(Term statement) {
          !IsStartOfFunction(statement);
 }
 
-// Whether the graph below the statement goes on drawing what else its name stands for, or a number
-// comes too late for those who have used another one. A graph may have the statement for its own.
+// Whether the graph or a result below the statement goes on with what else its name stands for, or
+// a number comes too late for those who have used another one.
 bool IsPassedOver(Term statement) {
   const Term rival = Is(statement, Kind::Assumption) && !IsWorkingStatement(statement)
                          ? FindRival(Parent(statement), statement)
                          : nullptr;
-  const auto isInGraph = [](Term dependent) { return IsGraphTerm(Parent(dependent)); };
-  if (!rival || TermsEqualNumerically(StatementBody(rival), StatementBody(statement)) ||
-      std::ranges::any_of(DependentsOf(statement), isInGraph))
-    return false;
+  if (!rival || TermsEqualNumerically(StatementBody(rival), StatementBody(statement))) return false;
   const bool isNumber = IsNumberTerm(Child(StatementBody(statement), 1));
   if (isNumber && AsksForArgument(statement)) return false;
-  return (isNumber && !DependentsOf(rival).empty()) ||
-         std::ranges::any_of(OutlineGroup(statement), IsGraphTerm);
+  const auto isMissed = [&](Term dependent) {
+    return isNumber || (Is(dependent, Kind::Conclusion) && Sources(dependent).front() != rival &&
+                        ComesBeforeInNotebook(statement, dependent));
+  };
+  return std::ranges::any_of(DependentsOf(rival), isMissed) ||
+         (!CountsInGraph(statement) && std::ranges::any_of(OutlineGroup(statement), IsGraphTerm));
 }
 
 // x = 3 - 2 x, which is to be solved. A function may call itself.
@@ -416,5 +451,5 @@ void NoteEditedDefinition(Term term) {
   const bool isSameName = IsWorkingStatement(statement) && defined && term != statement &&
                           term != StatementBody(statement) && !Encloses(defined, term);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
-  if (IsPassedOver(statement)) ShowMessageOfName(DefinedName(statement), Message::OtherValueCounts);
+  if (IsPassedOver(statement)) ShowOtherValueCounts(statement);
 }

@@ -36,5 +36,11 @@ std::vector<Term> VariablesOfReaders(Term statement);
 bool IsBound(Term name);
 // The working statement of the container that defines the same as the other one; null for none.
 Term FindRival(Term container, Term statement);
+bool IsReadByGraph(Term definition, Term graph);
+// Gives the graph a working conclusion that follows the statement. So it draws that, whatever the
+// name stands for on the page.
+void DefineInGraph(Term graph, Term statement);
 // In the status bar, with the name as it looks on the page.
 void ShowMessageOfName(Term name, Message message);
+// The same for a statement whose name has another value on the page. A graph may use this one.
+void ShowOtherValueCounts(Term statement);
