@@ -255,11 +255,25 @@ std::vector<Term> VariablesOfReaders(Term statement) {
   return found;
 }
 
+namespace {
+
+// Of x + 1, or of y = x + 1, it tells what that is.
+bool IsAnswer(Term result) {
+  const Term asked = StatementBody(FirstOrigin(result)), told = StatementBody(result);
+  if (!IsRelationTerm(asked)) return true;
+  return Is(asked, Kind::Equal) && Is(told, Kind::Equal) && IsVariableTerm(Child(asked, 0)) &&
+         TermsEqual(Child(asked, 0), Child(told, 0));
+}
+
+}  // namespace
+
 bool StaysGeneral(Term result, Term solution) {
   const Term name = OwnName(solution);
   if (!name || !Is(solution, Kind::Conclusion) || !Is(result, Kind::Conclusion)) return false;
   const Term told = StatementBody(result);
-  return !IsRelationTerm(StatementBody(FirstOrigin(result))) && !HasSource(result, solution) &&
+  // One that has lost its value for a moment gets it back.
+  if (std::ranges::count(NotedNames(result), TermText(name))) return false;
+  return IsAnswer(result) && !HasSource(result, solution) &&
          OccursFree(name, IsRelationTerm(told) ? Child(told, 1) : told);
 }
 

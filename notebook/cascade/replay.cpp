@@ -363,6 +363,7 @@ void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> 
   withhold(NamesToKeep(conclusion, names));
   std::vector<Term> general;
   std::ranges::copy_if(names, std::back_inserter(general), [&](Term name) {
+    const ScopedSet untraced(gComputingStatement, nullptr);
     const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
     return definition && StaysGeneral(conclusion, definition);
   });
