@@ -75,13 +75,12 @@ StatementCopy CopyAsConclusion(Term source, std::span<const Term> extraSources, 
     Term body = DetachChild(conclusion, 0);
     SetChild(conclusion, 0, MakeEquation(body, CopyTerm(body)));
   }
-  MakeConclusion(conclusion, source);
+  MakeConclusion(conclusion, source, extraSources);
 
   const std::span<DerivationStep> steps = DerivationSteps(source);
   const auto marked = std::ranges::find_if(steps, &DerivationStep::flag);
   if (marked != steps.end()) DerivationSteps(conclusion).front().flag = marked->flag;
 
-  for (Term extra : extraSources) RecordDependency(conclusion, extra);
   PlaceCopy(conclusion, source, extraSources);
   RecordUndoInsert(conclusion);
   return {source, conclusion, asIs};

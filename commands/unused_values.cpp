@@ -24,7 +24,6 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
-#include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
 #include "view/layout/notation.h"
 #include "view/typing/entries.h"
@@ -131,7 +130,7 @@ class UseSearch {
 void Mention(Term name) {
   if (gCurrentNotebook->unusedValues.insert(TermText(name)).second)
     return ReportErrorAtTerm(Message::ValueNotUsed, name);
-  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::ValueNotUsed));
+  ShowMessageOfName(name, Message::ValueNotUsed);
 }
 
 bool IsOpenName(Term part) {
@@ -185,8 +184,30 @@ Term NamePassedOverBy(Term result) {
   return nullptr;
 }
 
+// The only formula in a case theory; null when there are more, or none.
+Term OnlyFormulaIn(Term theory) {
+  Term only = nullptr;
+  for (Term statement : BodyStatements(theory)) {
+    if (!IsAssumptionOrConclusion(statement)) continue;
+    if (only) return nullptr;
+    only = statement;
+  }
+  return only;
+}
+
+// A formula that has been enclosed leaves its theory selected, on which nothing can be computed.
+void SelectEnclosedFormula() {
+  const Term theory = SelectedEntries().size() == 1 ? FirstSelectedTerm() : nullptr;
+  const Term formula = Is(theory, Kind::CaseTheory) ? OnlyFormulaIn(theory) : nullptr;
+  if (!formula) return;
+  const ScopedHiliteOff pause;
+  ClearSelection();
+  AddToSelection(formula);
+}
+
 // The names are resolved when the command runs, which makes f(2) of "f*2".
 void RunAndMention(const std::function<void()>& run) {
+  SelectEnclosedFormula();
   // What the last edit has changed may decide what the command does.
   if (!gNotebookCalls.isApplyModeArmed())
     while (StepRecompute()) {
@@ -211,7 +232,7 @@ void RunAndMention(const std::function<void()>& run) {
       name = NamePassedOverBy(step);
       return name != nullptr;
     });
-    if (name) return ShowOtherValueCounts(name);
+    if (name) return ShowMessageOfName(name, Message::OtherValueCounts);
   }
 }
 

@@ -1,4 +1,5 @@
 #include "notebook/declaring.h"
+#include "notebook/cascade/definitions.h"
 
 #include <algorithm>
 #include <cctype>
@@ -283,6 +284,21 @@ Kind AutoDeclareName(Term name, bool ask, bool show) {
 
 void DeclareAsProposed(Term name) { Declare(name, ProposalFor(name)); }
 
+namespace {
+
+// The graphs of a curve go on drawing it when its name is about to stand for something else.
+void KeepForOwnGraphs(Term definition) {
+  if (!IsAssumptionOrConclusion(definition)) return;
+  for (Term graph : OutlineGroup(definition)) {
+    if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
+      continue;
+    RecordUndoReplace(graph);
+    DefineInGraph(graph, definition);
+  }
+}
+
+}  // namespace
+
 void SetSelectionWorking(bool on) {
   if (!gCurrentNotebook) return;
   const ScopedHiliteOff hiliteOff;
@@ -293,6 +309,9 @@ void SetSelectionWorking(bool on) {
   for (Term statement : SelectedStatements()) {
     if (IsAssumptionOrConclusion(statement) || Is(statement, Kind::Table))
       RecordUndoReplace(statement);
+    if (const Term rival = on ? FindRival(Parent(statement), statement) : nullptr;
+        rival && rival != statement)
+      KeepForOwnGraphs(rival);
     MakeWorkingStatement(statement, on, true);
     if (!on) SetStoppedBit(statement);
   }

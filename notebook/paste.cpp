@@ -309,26 +309,33 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
   return yielding;
 }
 
-// A graph names its sources only once it is drawn.
-bool IsReadByGraph(Term name, const std::vector<Term>& statements) {
-  bool isRead = false;
-  for (Term statement : statements)
-    if (IsGraphTerm(statement))
-      WalkTermTree(statement, [&](Term term) { isRead |= TermsEqual(term, name); });
-  return isRead;
+bool HasNearerDefinition(Term graph, Term definition) {
+  for (Term theory = graph; theory != Parent(definition); theory = Parent(theory))
+    if (FindRival(theory, definition)) return true;
+  return false;
 }
 
-// Results and graphs that came with a definition of their own are about to show another one.
-void TellOfValueNotUsed(const std::vector<Term>& yielding, const std::vector<Term>& statements) {
+// A graph goes on drawing what came with it.
+void KeepForGraph(Term graph, const std::vector<Term>& yielding) {
   for (Term definition : yielding) {
-    Term name = NameToDefine(definition);
+    if (!NameToDefine(definition) || Is(definition, Kind::Table) ||
+        !IsReadByGraph(definition, graph) || HasNearerDefinition(graph, definition))
+      continue;
+    DefineInGraph(graph, definition);
+    // That may read another: y = a x, and then a.
+    return KeepForGraph(graph, yielding);
+  }
+}
+
+// What came with a definition of its own is about to show another one, or only graphs keep it.
+void TellOfValueNotUsed(const std::vector<Term>& yielding) {
+  for (Term definition : yielding) {
     const Term rival = FindRival(Parent(definition), definition);
-    if (!name || !rival || Is(definition, Kind::Table) || Is(rival, Kind::Table) ||
+    if (!NameToDefine(definition) || !rival || Is(definition, Kind::Table) ||
+        Is(rival, Kind::Table) || DependentsOf(definition).empty() ||
         TermsEqualNumerically(StatementBody(rival), StatementBody(definition)))
       continue;
-    while (Is(Parent(name), Kind::Subscript)) name = Parent(name);
-    if (!DependentsOf(definition).empty() || IsReadByGraph(name, statements))
-      return ShowOtherValueCounts(name);
+    return ShowOtherValueCounts(definition);
   }
 }
 
@@ -444,7 +451,11 @@ void PasteStatements(std::string_view text) {
       AddToSelection(statement);
   }
   std::ranges::for_each(different, NoteDefinition);
-  TellOfValueNotUsed(yielding, statements);
+  for (Term statement : statements)
+    ForEachStatement(statement, [&](Term graph) {
+      if (IsGraphTerm(graph)) KeepForGraph(graph, yielding);
+    });
+  TellOfValueNotUsed(yielding);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
   std::ranges::for_each(madeElsewhere, MakeWithValuesHere);
   if (statements.empty()) return;

@@ -13,4 +13,5 @@ enum class NotebookString {
   ChangePasswordCaption = 915,
   UnlockCaption = 916,
   NotAutoSaved = 917,
+  CountsInGraph = 919,
 };

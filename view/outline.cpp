@@ -72,11 +72,20 @@ Term StatementAbove(Term container, int y) {
   return above;
 }
 
+int BottomOfGroup(Term head) {
+  int bottom = 0;
+  for (const Term statement : OutlineGroup(head))
+    if (const std::optional<BoxRect> box = PlacedBox(statement))
+      bottom = std::max(bottom, box->bottom);
+  return bottom;
+}
+
 void MoveGroupsBehind(std::span<const Term> heads, Term upper, bool oneDeeper) {
   const ScopedHiliteOff off;
   const Term container = Parent(upper);
   ResetUndoList();
-  bool afterGroup = HasFlag(upper, TermFlag::Collapsed);
+  // What comes between a formula and its results would take these for its own.
+  bool afterGroup = !oneDeeper || HasFlag(upper, TermFlag::Collapsed);
   KeepStatementsShown([&] {
     for (const Term head : heads) {
       MoveOutlineGroup(container, IndexInParent(head), IndexInParent(upper), afterGroup, oneDeeper,
@@ -196,8 +205,9 @@ std::optional<BoxRect> HitTestGroupHandles(BoxPoint point, bool drop) {
   const bool oneDeeper = !isCase && point.x >= box.left + gIconSize;
   const int right =
       std::max(container.right, gCurrentFileView ? gCurrentFileView->bounds.right : 0);
-  const BoxRect line{box.left + (oneDeeper ? IndentStep() : 0), box.bottom + gLineWeight, right,
-                     box.bottom + 3 * gLineWeight};
+  const int bottom = oneDeeper ? box.bottom : BottomOfGroup(upper);
+  const BoxRect line{box.left + (oneDeeper ? IndentStep() : 0), bottom + gLineWeight, right,
+                     bottom + 3 * gLineWeight};
   if (drop) MoveGroupsBehind(heads, upper, oneDeeper);
   return line;
 }

@@ -216,6 +216,9 @@ bool RunKey(Term statement, int code) {
   return isHome || isEnd;
 }
 
+// When it is refused.
+bool LeadsToOtherLine(int code) { return code == Command::CaretUp || code == Command::CaretDown; }
+
 void TypeKeys(Term statement, StepWords keys) {
   EndTypingRun();
   while (!keys.empty() && keys.front() != Command::None) {
@@ -598,7 +601,7 @@ void TurnWhileTyping(const OpenStep& step) {
 // ---- After Undo
 
 // The step with which the line of both selected places ends; null for none.
-const ClosedStep* FindStepToGoOnWith() {
+ClosedStep* FindStepToGoOnWith() {
   if (SelectedEntries().size() != 2) return nullptr;
   const Term statement = EnclosingStatement(FirstSelectedTerm());
   const auto found = std::ranges::find_if(gClosedSteps, [&](const ClosedStep& closed) {
@@ -629,6 +632,22 @@ bool IsNewBeginning(int code) {
   const Term source = gClosedSteps.back().source;
   return (statement == source || IsMadeFrom(statement, source)) && !IsCaret(entry) &&
          (entry.term == statement || entry.term == StatementBody(statement));
+}
+
+// The carets of a step that has come back move as in an open one, and typing goes on where they
+// are.
+bool MoveAfterUndo(int code) {
+  ClosedStep* closed = IsSelectionCommand(code) ? FindStepToGoOnWith() : nullptr;
+  if (!closed) return false;
+  const Term statement = closed->step->statement;
+  if (RunKey(statement, code))
+    closed->keys.push_back({code});
+  else if (LeadsToOtherLine(code))
+    return false;
+  else
+    gNotebookCalls.beep();
+  if (!SelectionLiesIn(statement)) TypeInOnePlace();
+  return true;
 }
 
 void GoOnAfterUndo(int code) {
@@ -762,8 +781,9 @@ bool ApplyModeKeyHook(int code) {
   const std::shared_ptr<OpenStep> step = gOpenStep;
   const bool isNewLine = code == Command::NewAssumption;  // Undo may lead back from it
   if (!step) {
-    if (!isNewLine && (!IsSelectionCommand(code) || !FindStepToGoOnWith())) gClosedSteps.clear();
-    return false;
+    const bool hasMoved = MoveAfterUndo(code);
+    if (!isNewLine && !hasMoved) gClosedSteps.clear();
+    return hasMoved;
   }
   if (code == Command::Paste) {
     std::string keys = KeysOfClipboard();
@@ -802,7 +822,7 @@ bool ApplyModeKeyHook(int code) {
     PathWords key;
     for (const int meant : MeantCodes(*step, code)) {
       if (!RunKey(step->statement, meant)) {
-        if (meant == Command::CaretUp || meant == Command::CaretDown) {  // to another line
+        if (LeadsToOtherLine(meant)) {
           EndApplyMode();
           RunCommandCode(meant);
           return true;

@@ -85,6 +85,10 @@ void BeginTermDrag(FileView& view, BoxPoint pressed, bool isDoubleClick) {
   EndTypingRun();
   if (isDoubleClick) return ToggleSelectionMarks();
 
+  if (const Term relation = RelationOfSides(SelectedEntries())) {
+    ClearSelection();
+    AddToSelection(relation);
+  }
   ResolveNamesUnasked();
   const BoxPoint released = TrackTermDrag(view, pressed);
   ReadModifierKeys();

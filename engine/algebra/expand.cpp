@@ -332,8 +332,8 @@ OwnedTerm ExpandBetweenBounds(Term body, std::span<const Term> bounds, Kind oper
   RangeSpec range;
   Message failure = Message::None;
   try {
-    const double lower = EvaluateToInteger(bounds[1]);
-    const double upper = EvaluateToInteger(bounds[2]);
+    const double lower = EvaluateToFirstIndex(bounds[1]);
+    const double upper = EvaluateToLastIndex(bounds[2]);
     if (upper < lower) return Joined(operation, {});
     range.initFromBounds(bounds[0], lower, upper, 1, StepMode::Increment,
                          RangeEnds::ClippedToWhole);

@@ -171,6 +171,8 @@ Message BindStatementRole(Term statement, Term name, Role role);
 bool IsSolvedEquation(Term statement);
 // I = U/R, of which I = 3 was calculated; else the statement. A case may have an R of its own.
 Term FormulaBehind(Term statement);
+// The same, if a name that it reads has another value for a while, as in a table over R.
+Term DefinitionAtPlace(Term statement);
 // x^2 = 4 x has given x = 0 and x = 4, so neither defines x. A conclusion that was made from the
 // other only rewrites it.
 bool IsOneOfSeveralSolutions(Term statement, Term name);

@@ -202,8 +202,8 @@ NameValue LookupNameValue(Term variable, bool guess) {
   if (record.temporary) return {.temporary = record.temporary};
   if (guess) GuessOnce(record.value, variable, {Role::Value, Role::Function, Role::Table});
 
-  const Term statement =
-      guess && gMayMakeWorking ? record.value.statement : DefinitionInSight(variable);
+  const Term statement = guess && gMayMakeWorking ? DefinitionAtPlace(record.value.statement)
+                                                  : DefinitionInSight(variable);
   if (Is(statement, Kind::Table)) {
     RecordDependency(nullptr, statement);
     return {.statement = statement};

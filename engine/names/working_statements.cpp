@@ -473,7 +473,8 @@ bool& gIsAskingForMatrix = Transient(false);
 
 Term CountingDefinition(VarRecord& record, Term name) {
   const Term unused = UnusedDefinition(record, name);
-  return unused && !LeadsTo(unused, name, BoundDefinition) ? unused : record.value.statement;
+  return DefinitionAtPlace(
+      unused && !LeadsTo(unused, name, BoundDefinition) ? unused : record.value.statement);
 }
 
 // Also one that leads back to the name. But a conclusion that does only rewrites another
@@ -494,6 +495,19 @@ Term AnyFunction(Term name) {
 }
 
 }  // namespace
+
+Term DefinitionAtPlace(Term statement) {
+  const Term formula = statement ? FormulaBehind(statement) : nullptr;
+  if (formula == statement) return statement;
+  std::vector<Term> read;
+  AddNamesReadBy(formula, read);
+  for (std::size_t i = 0; i < read.size(); ++i) {
+    const VarRecord& record = LookupVarRecord(read[i]);
+    if (record.temporary) return formula;
+    if (record.value.statement) AddNamesReadBy(record.value.statement, read);
+  }
+  return statement;
+}
 
 Message BindStatementRole(Term statement, Term name, Role role) {
   const Definition definition = DefinedBy(statement, role);

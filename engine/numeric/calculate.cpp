@@ -209,6 +209,9 @@ bool HoldsValuedName(Term term) {
 // F | x=0, x=2 has a value once the integral in F is found. From 0 to t, a x has the value t^2
 // where a is 2, but x^2 stays t^3/3.
 OwnedTerm CalculatedOnceIntegrated(OwnedTerm term) {
+  // The solution of another exercise makes no number of a function of x.
+  BoundNames variable;
+  if (const Term x = VariableOfOpenIntegral(term); FindVarRecord(x)) variable.withhold(x);
   OwnedTerm found = formula::Stabilized(formula::Copy(term));
   const bool takesValues = !formula::Contains(found, IsIntegral) && HoldsValuedName(found);
   found = CalculatedToBeShown(std::move(found));

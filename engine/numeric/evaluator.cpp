@@ -444,6 +444,8 @@ double EvaluateToReal(Term term) {
 
 Complex EvaluateToComplex(Term term) { return EvaluateCompletely(term, PopComplex); }
 int32_t EvaluateToInteger(Term term) { return EvaluateCompletely(term, PopInteger); }
+int32_t EvaluateToFirstIndex(Term term) { return EvaluateCompletely(term, PopFirstIndex); }
+int32_t EvaluateToLastIndex(Term term) { return EvaluateCompletely(term, PopLastIndex); }
 Vector2 EvaluateToPoint2(Term term) { return EvaluateCompletely(term, Pop2Vector); }
 Vector3 EvaluateToPoint3(Term term) { return EvaluateCompletely(term, Pop3Vector); }
 

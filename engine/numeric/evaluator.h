@@ -13,6 +13,8 @@ void EvaluateTerm(Term term);
 double EvaluateToReal(Term term);
 Complex EvaluateToComplex(Term term);
 int32_t EvaluateToInteger(Term term);
+int32_t EvaluateToFirstIndex(Term term);
+int32_t EvaluateToLastIndex(Term term);
 Vector2 EvaluateToPoint2(Term term);
 Vector3 EvaluateToPoint3(Term term);
 

@@ -163,11 +163,11 @@ void EvaluateByRules(OwnedTerm derivative) {
   EvaluateTerm(slope);
 }
 
-int BoundOfIteration(Term iteration, int child) {
+int BoundOfIteration(Term iteration, int child, std::int32_t (*pop)()) {
   EvaluateTerm(Child(iteration, child));
   if (IsTopScalar() && std::isinf(TopEntry().element(0).re))
     RaiseErrorAtTerm(Message::ValueNotFinite, iteration);
-  return PopInteger();
+  return pop();
 }
 
 // The children from `first` on are an index and its two bounds, or one "index = a...b".
@@ -175,8 +175,8 @@ void InitIndexRange(RangeSpec& range, Term iteration, int first) {
   Term index = Child(iteration, first);
   if (ChildCount(iteration) != first + 3) return range.initFromTerm(index, 1, StepMode::Increment);
   if (!IsOfClassVariable(index)) RaiseErrorAtTerm(Message::BadIndexVariable, iteration);
-  const int lower = BoundOfIteration(iteration, first + 1);
-  range.initIntegers(index, lower, BoundOfIteration(iteration, first + 2));
+  const int lower = BoundOfIteration(iteration, first + 1, PopFirstIndex);
+  range.initIntegers(index, lower, BoundOfIteration(iteration, first + 2, PopLastIndex));
 }
 
 void EvaluateSummationFactor(Term product, int place) {

@@ -135,6 +135,9 @@ bool AreTopTwoRealScalars() {
   return TopEntry().shape().isRealScalar() && ValueAtDepth(1).shape().isRealScalar();
 }
 
+// 62.9999999999 is meant to be 63.
+constexpr double kIndexTolerance = 1e-9;
+
 int32_t PopInteger() {
   if (IsTopScalar() && TopValueType() == ValueType::Integer)
     return static_cast<int32_t>(PopRawValue().cells[1].number);
@@ -145,6 +148,16 @@ int32_t PopInteger() {
     return static_cast<int32_t>(rounded);
   RaiseEvaluationError(type == ValueType::Complex ? Message::TooAbstract
                                                   : Message::NumberOutOfRange);
+}
+
+int32_t PopFirstIndex() {
+  if (TopValueType() == ValueType::Real) PushReal(std::ceil(PopReal() - kIndexTolerance));
+  return PopInteger();
+}
+
+int32_t PopLastIndex() {
+  if (TopValueType() == ValueType::Real) PushReal(std::floor(PopReal() + kIndexTolerance));
+  return PopInteger();
 }
 
 Vector2 Pop2Vector() { return PopRealVector<2>(Message::NotA2Vector); }

@@ -122,6 +122,9 @@ bool IsTop2Vector();
 // A matrix pops as NaN where a scalar is wanted, and so does a complex number where a real is.
 inline StackValue PopRawValue();
 int32_t PopInteger();  // rounds; raises when the result does not fit
+// The first and the last whole number of a range with that end: to 4.5 it is 4.
+int32_t PopFirstIndex();
+int32_t PopLastIndex();
 inline double PopReal();
 inline Complex PopComplex();
 Vector2 Pop2Vector();

@@ -367,10 +367,13 @@ std::optional<Complex> ClaimedSolution(Term claim, Term x) {
   return std::nullopt;
 }
 
+// Where a number was lent to x, x - 9 is not 0.
+bool IsGivenAsZero(Term term) { return NumberOf(term) == Complex() && !HasOpenName(term); }
+
 bool IsDivisionByZero(Term term) {
-  if (Is(term, Kind::Quotient)) return NumberOf(Child(term, 1)) == Complex();
+  if (Is(term, Kind::Quotient)) return IsGivenAsZero(Child(term, 1));
   const auto exponent = Is(term, Kind::Power) ? NumberOf(Child(term, 1)) : std::nullopt;
-  return exponent && exponent->re < 0 && NumberOf(Child(term, 0)) == Complex();
+  return exponent && exponent->re < 0 && IsGivenAsZero(Child(term, 0));
 }
 
 // With a = 0, x = 6/a names no solution, nor does x > a^(1/2) with a = -4, where any x solves

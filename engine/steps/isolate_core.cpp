@@ -365,9 +365,15 @@ void IsolateRun::isolate() {
   peel(target_);
   if (selection_.form == IsolateForm::Absolute) stepAllBranches(IsolateAbsoluteStep);
   if (selection_.form != IsolateForm::Quadratic) return;
+  // With the sides, (1 + r)^n has become (r + 1)^n.
+  const Term selected = selection_.variable;
+  const bool isFormula =
+      selection_.takesBothSides && !IsVariableTerm(selected) && !AwaitsOperand(selected);
+  const OwnedTerm expanded = isFormula ? Expanded(Copy(selected)) : OwnedTerm();
+  const Term x = expanded ? Term(expanded) : selected;
   stepAllBranches([&](Term relation) {
     if (!TermsEqualNumerically(Child(relation, 0), target_)) return IsolateCases{};
-    IsolateCases cases = IsolateQuadraticStep(relation, selection_.variable);
+    IsolateCases cases = IsolateQuadraticStep(relation, x);
     if (Is(relation_, Kind::Equal)) WithdrawPoles(cases, selection_.variable, relation_);
     return cases;
   });

@@ -121,8 +121,8 @@ std::optional<Fraction> ReducedQuotient(std::optional<std::int32_t> numerator,
 }  // namespace
 
 double ParseNumeralText(std::string_view text) {
-  // The point behind "y = 2x." is no 0.
-  if (text.starts_with('?') || text == ".") return gQuietNaN;
+  // The point behind "y = 2x." is no 0, and 3.5e, on its way from 3.5e7 to 3.5e5, is not 3.5.
+  if (text.starts_with('?') || NumberStageOf(text) == NumberStage::Begun) return gQuietNaN;
   if (text.substr(0, 2).find(kInfinitySign) != text.npos)
     return text.starts_with('-') ? gNegInfinity : gPosInfinity;
 
@@ -168,7 +168,7 @@ double ValueOfNumberText(std::string_view text) {
 }
 
 bool IsIntegerNumeralText(std::string_view text) {
-  return text.size() <= kMostIntegerDigits && std::ranges::all_of(text, IsDigit);
+  return !text.empty() && text.size() <= kMostIntegerDigits && std::ranges::all_of(text, IsDigit);
 }
 
 Kind ResolveNumeralTerm(Term numeral) {
@@ -210,15 +210,21 @@ bool IsAllNinesMantissa(std::string_view text) {
   return text.substr(0, text.find('e')).find_first_of("012345678") == std::string_view::npos;
 }
 
-std::string TextForEditing(double x, std::int32_t& selection) {
-  const std::string shown = FormatRealText(x);
-  std::string edited = FormatRealText(x, RealDigits::Editing);
-  // What is typed into the exponent that is shown must go there.
+namespace {
+
+// What is typed into the exponent that is shown must go there.
+std::string TextForEditing(std::string edited, std::string_view shown, std::int32_t& selection) {
   if (IsPackedCode(selection) && shown.find(kExponentMark) != shown.npos &&
       edited.find(kExponentMark) == edited.npos)
     edited = WithExponent(ParseNumeralText(edited));
   selection = CarrySelection(selection, shown, edited);
   return edited;
+}
+
+}  // namespace
+
+std::string TextForEditing(double x, std::int32_t& selection) {
+  return TextForEditing(FormatRealText(x, RealDigits::Editing), FormatRealText(x), selection);
 }
 
 std::string ShownNumberText(Term number) {
@@ -231,12 +237,8 @@ std::string ShownNumberText(Term number) {
 
 std::int32_t RealTermToNumeral(Term real, std::int32_t selection) {
   const std::string typed(TypedText(real));
-  if (typed.empty()) {
-    RetypeTermAsText(Kind::Numeral, real, TextForEditing(RealValue(real), selection));
-  } else {
-    selection = CarrySelection(selection, ShownNumberText(real), typed);
-    RetypeTermAsText(Kind::Numeral, real, typed);
-  }
+  const std::string own = typed.empty() ? OwnText(real, RealDigits::Editing) : typed;
+  RetypeTermAsText(Kind::Numeral, real, TextForEditing(own, ShownNumberText(real), selection));
   return selection;
 }
 

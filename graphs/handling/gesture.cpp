@@ -9,6 +9,7 @@
 #include "graphs/graph_view.h"
 #include "graphs/handling/graph_animation.h"
 #include "graphs/making/graph_bounds.h"
+#include "graphs/making/plot_terms.h"
 #include "notebook/file_view.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
@@ -89,6 +90,8 @@ void ClickGraph(Term graph) {
     const ScopedHiliteOff hiliteOff;
     const NameQuestions questions({graph});
     ResolvePendingNames();
+    // Delete and what is typed next must not go to a formula that may be out of sight.
+    SelectOnly(graph);
   }
   if (HasGraphBit(graph, GraphBit::Animated)) return RunAnimation(graph);
   UpdateGraph(graph, true);

@@ -38,5 +38,5 @@ void EndGraphDrag(Term graph, bool isTakenBack);
 
 // After a change: a fast graph that lacks its picture gets it now, others wait their turn.
 void ShowChangedGraph(Term graph);
-// A press and release in one place plays an animation, and draws any other graph again.
+// A press and release in one place selects the graph, and plays an animation or draws it again.
 void ClickGraph(Term graph);

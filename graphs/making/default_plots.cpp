@@ -17,6 +17,7 @@
 #include "graphs/making/graph_dialogs.h"
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/comments.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"
@@ -96,6 +97,7 @@ class PlotBuilder {
   void fillNewGraph() {
     addBuildingBlocks();
     if (gCurrentPrefs->blankSlots) return setRanges([](int) { return Blank(); });
+    addOwnDefinitions();
     addFirstPlot();
     if (type_.firstPlot != FirstPlot::None) {
       AddDefaultAxes(graph_, roles_);
@@ -109,6 +111,7 @@ class PlotBuilder {
 
   void add(GraphMode mode) {
     if (type_.hasRadius()) DeclareGraphBound(graph_, Radius);
+    addOwnDefinitions();
     switch (mode) {
       case GraphMode::AddLine: return styleAsAdded(addCurve());
       case GraphMode::AddSurface: return styleAsAdded(addSurface());
@@ -228,6 +231,15 @@ class PlotBuilder {
     blocks.equation = selected_.equation;
     AddGraphBuildingBlocks(graph_, blocks);
     resolveNames();
+  }
+
+  // One may be there from an earlier plot.
+  void addOwnDefinitions() {
+    for (Term statement : selected_.onlyForGraph) {
+      const Term own = FindRival(graph_, statement);
+      if (!own || !HasSource(own, statement)) DefineInGraph(graph_, statement);
+      if (!IsWorkingStatement(statement)) ShowOtherValueCounts(statement);
+    }
   }
 
   void addFirstPlot() {

@@ -5,8 +5,10 @@
 #include <optional>
 
 #include "commands/unused_values.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
+#include "engine/terms/host.h"
 #include "graphs/graph_display.h"
 #include "graphs/graph_node.h"
 #include "graphs/making/default_plots.h"
@@ -14,6 +16,8 @@
 #include "graphs/making/graph_dialogs.h"
 #include "graphs/making/graph_roles.h"
 #include "graphs/making/plot_terms.h"
+#include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
@@ -28,8 +32,8 @@ using namespace formula;
 namespace {
 
 // False when one of them can define nothing, which has then been shown.
-bool MakeSelectionWorking(bool mustDefine) {
-  for (Term statement : SelectedStatements()) {
+bool MakeAllWorking(std::span<const Term> statements, bool mustDefine) {
+  for (Term statement : statements) {
     const bool isFormula =
         IsAssumptionOrConclusion(statement) && !IsPlaceholderTerm(StatementBody(statement));
     if (!isFormula && !Is(statement, Kind::Table)) continue;
@@ -41,16 +45,72 @@ bool MakeSelectionWorking(bool mustDefine) {
   return true;
 }
 
+// Whether a result, or another graph, uses what the statement says of its name.
+bool IsValueUsed(Term definition, Term graph) {
+  bool isUsed = std::ranges::any_of(DependentsOf(definition), [&](Term dependent) {
+    return !IsGraphTerm(dependent) && Sources(dependent).front() != definition;
+  });
+  ForEachStatement(gCurrentNotebookRoot, [&](Term other) {
+    isUsed |= IsGraphTerm(other) && other != graph && IsReadByGraph(definition, other);
+  });
+  return isUsed;
+}
+
+// Statements whose names the page goes on using for something else. While this lives, they count
+// nevertheless, for those who ask what there is to plot.
+class BorrowedNames {
+ public:
+  // The graph that is added to, or the theory of a new one.
+  BorrowedNames(std::span<const Term> statements, Term theory) {
+    for (Term statement : statements) {
+      if (!IsAssumptionOrConclusion(statement) || !NameToDefine(statement) ||
+          Parent(statement) == EnclosingGraph(theory))
+        continue;
+      const Term rival =
+          IsWorkingStatement(statement) ? nullptr : FindRival(Parent(statement), statement);
+      const bool isHiddenInGraph = IsGraphTerm(theory) && FindRival(theory, statement);
+      if (!isHiddenInGraph && !(rival && IsValueUsed(rival, theory))) continue;
+      borrowers_.push_back(statement);
+      if (rival) rivals_.emplace_back(statement, rival);
+    }
+    for (const auto& [statement, rival] : rivals_) setWorking(rival, false);
+  }
+  BorrowedNames(const BorrowedNames&) = delete;
+  ~BorrowedNames() {
+    for (const auto& [statement, rival] : rivals_) {
+      setWorking(statement, false);
+      setWorking(rival, true);
+    }
+  }
+
+  const std::vector<Term>& borrowers() const { return borrowers_; }
+
+ private:
+  // Whoever has used the value need not hear of it.
+  static void setWorking(Term statement, bool on) {
+    const ScopedSet<Upcall<void(Term, Term)>> unheard(gEngineHost.notifyDependents,
+                                                      [](Term, Term) {});
+    MakeWorkingStatement(statement, on, false);
+  }
+
+  std::vector<Term> borrowers_;
+  std::vector<std::pair<Term, Term>> rivals_;
+};
+
 // Nothing when the user has cancelled, or has been told what is wrong.
 std::optional<GraphRoles> ChooseRoles(GraphMode mode, GraphType type, const PlotSurvey& survey,
                                       Term theory) {
   GraphRoles roles(mode, InfoOfGraphType(type));
   const bool blank = gCurrentPrefs->blankSlots;
-  if (type != GraphType::Implicit && !MakeSelectionWorking(!blank && !AddsDecoration(mode)))
-    return std::nullopt;
+  // An implicit plot needs no definition.
+  const std::vector<Term> definitions =
+      type == GraphType::Implicit ? std::vector<Term>() : SelectedStatements();
+  const BorrowedNames names(definitions, theory);
+  if (!MakeAllWorking(definitions, !blank && !AddsDecoration(mode))) return std::nullopt;
   const ScopedSet context(gNameContextTheory, theory);
   if (!blank && !roles.resolve(survey)) return std::nullopt;
   if (!blank && roles.type.plotsData()) RequireScatterData(roles.selected);
+  if (!blank && !AddsDecoration(mode)) roles.selected.onlyForGraph = names.borrowers();
   return roles;
 }
 

@@ -43,8 +43,9 @@ constexpr int kWithStem = 1;
 
 // ---- The selection
 
-// A selected statement stands for its formula.
+// A selected statement stands for its formula, as both sides do.
 Term SelectedRelation(std::size_t index) {
+  if (const Term relation = RelationOfSides(SelectedEntries())) return index ? nullptr : relation;
   if (index >= SelectedEntries().size()) return nullptr;
   const Term term = SelectedEntries()[index].term;
   const Term statement = EnclosingStatement(term);

@@ -29,6 +29,8 @@ struct SelectedData {
   Term tableArgument = nullptr;
   Term vector = nullptr;    // P of "P = [cos t, sin t]", which is then plotted as it is
   Term function = nullptr;  // f of "f(?x) = ?x^2", which is then plotted as f(x)
+  // Statements that count in the graph only, as their names stand for something else on the page.
+  std::vector<Term> onlyForGraph;
 };
 
 // Holds one copy of each variable, so that the same variable is the same `Term` in all lists.

@@ -8,6 +8,7 @@
 #include "engine/terms/host.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/definitions.h"
 #include "notebook/notebook_calls.h"
@@ -89,7 +90,7 @@ std::unordered_set<Term> AllSourcesOf(Term statement) {
   return found;
 }
 
-void MakeConclusion(Term statement, Term source) {
+void MakeConclusion(Term statement, Term source, std::span<const Term> extraSources) {
   if (Is(statement, Kind::Conclusion)) DropDerivation(statement);
   SetKind(statement, Kind::Conclusion);
   SetStatementBit(statement, StatementBit::Stale | StatementBit::GraphGenerated, false);
@@ -99,6 +100,9 @@ void MakeConclusion(Term statement, Term source) {
                      TermText(StatementBody(source)) == TermText(StatementBody(statement)));
   AppendDerivationStep(statement, {asIs ? DerivationCode::CopyAsIs : DerivationCode::CopyAsEquation,
                                    gRepeatSimplify, gAutoCasing});
+  for (Term extra : extraSources) RecordDependency(statement, extra);
+  if (std::ranges::any_of(Sources(statement), HasFailed))
+    ConclusionError(statement) = Message::SourceHasError;
 }
 
 void MarkRecipeAsEquationGraph(Term conclusion) {

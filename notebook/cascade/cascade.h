@@ -17,7 +17,8 @@
 // While above zero, edits are not passed on to dependents.
 extern int gCascadeSuspended;
 
-void MakeConclusion(Term statement, Term source);
+// Marked from the start when one of the sources has failed.
+void MakeConclusion(Term statement, Term source, std::span<const Term> extraSources = {});
 void MarkRecipeAsEquationGraph(Term conclusion);
 void ConclusionToAssumption(Term conclusion);
 

@@ -10,8 +10,10 @@
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
+#include "engine/names/name_use.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
+#include "engine/numeric/range.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -20,8 +22,10 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/declaring.h"
+#include "notebook/format/unicode_math.h"
 #include "notebook/notebook.h"
 #include "notebook/selection.h"
+#include "notebook/strings.h"
 #include "notebook/tree.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
@@ -229,21 +233,48 @@ Term NameToDefine(Term statement) {
 std::vector<Term> VariablesOfReaders(Term statement) {
   const Term origin = FirstOrigin(statement);
   std::vector<Term> defined, found;
+  const auto addVariablesIn = [&](Term tree) {
+    WalkTermTree(tree, [&](Term part) {
+      if (Term variable = BoundVariableOf(part)) found.push_back(variable);
+      if (IsRangeEquation(part)) found.push_back(Child(part, 0));
+    });
+  };
   for (Term follower : WithFollowers(statement)) {
     if (IsWorkingStatement(follower) && NameToDefine(follower))
       defined.push_back(NameToDefine(follower));
     if (IsGraphTerm(follower) || FirstOrigin(follower) == origin) continue;
-    WalkTermTree(FirstOrigin(follower), [&](Term part) {
-      if (Term variable = BoundVariableOf(part)) found.push_back(variable);
-    });
+    addVariablesIn(FirstOrigin(follower));
   }
   if (defined.empty()) return found;
-  // A graph that waits to be drawn has no sources.
+  // A graph that waits to be drawn has no sources. Whatever else it reads, as a bound, is no
+  // variable of it.
   ForEachStatement(gCurrentNotebookRoot, [&](Term graph) {
     const auto isRead = [&](Term name) { return Occurs(name, graph); };
-    if (IsGraphTerm(graph) && std::ranges::any_of(defined, isRead)) found.push_back(graph);
+    if (IsGraphTerm(graph) && std::ranges::any_of(defined, isRead)) addVariablesIn(graph);
   });
   return found;
+}
+
+namespace {
+
+// Of x + 1, or of y = x + 1, it tells what that is.
+bool IsAnswer(Term result) {
+  const Term asked = StatementBody(FirstOrigin(result)), told = StatementBody(result);
+  if (!IsRelationTerm(asked)) return true;
+  return Is(asked, Kind::Equal) && Is(told, Kind::Equal) && IsVariableTerm(Child(asked, 0)) &&
+         TermsEqual(Child(asked, 0), Child(told, 0));
+}
+
+}  // namespace
+
+bool StaysGeneral(Term result, Term solution) {
+  const Term name = OwnName(solution);
+  if (!name || !Is(solution, Kind::Conclusion) || !Is(result, Kind::Conclusion)) return false;
+  const Term told = StatementBody(result);
+  // One that has lost its value for a moment gets it back.
+  if (std::ranges::count(NotedNames(result), TermText(name))) return false;
+  return IsAnswer(result) && !HasSource(result, solution) &&
+         OccursFree(name, IsRelationTerm(told) ? Child(told, 1) : told);
 }
 
 void NoteValue(Term statement) {
@@ -260,7 +291,9 @@ void NoteValue(Term statement) {
       MakeWorkingStatement(other, false, false);
     }
   }
-  NotifyDependents(Parent(statement), declaration);
+  for (Term dependent : DependentsOf(declaration))
+    if (Encloses(Parent(statement), dependent) && !StaysGeneral(dependent, statement))
+      NoteFollower(dependent);
   if (!gReplayingDerivation) NoteReadersOfFormulas(statement, declaration);
 }
 
@@ -289,11 +322,14 @@ void NoteDefinition(Term statement) {
   if (Is(statement, Kind::Declaration)) CatchNames(statement);
   // What the statement itself was made from cannot follow it.
   const auto upstream = AllSourcesOf(statement);
+  // Not while a result gets back a name that it has lost for a moment.
+  const bool isGuessed = gComputingStatement && !gReplayingDerivation;
   std::vector<Term> readers;
   ForEachStatement(Parent(statement), [&](Term dependent) {
     if (HasSourceList(dependent) && !Encloses(dependent, statement) &&
         dependent != gComputingStatement && !HasSource(dependent, statement) &&
-        !upstream.contains(dependent) && Reads(dependent, names, statement))
+        !upstream.contains(dependent) && Reads(dependent, names, statement) &&
+        !(isGuessed && StaysGeneral(dependent, statement)))
       readers.push_back(dependent);
   });
   std::ranges::for_each(readers, NoteFollower);
@@ -344,22 +380,67 @@ Term FindRival(Term container, Term statement) {
   return nullptr;
 }
 
-void ShowOtherValueCounts(Term name) {
-  SetStatusText(TermText(name) + ": " + oLoadMessageText(Message::OtherValueCounts));
+bool IsReadByGraph(Term definition, Term graph) {
+  // One that waits to be drawn has no sources yet.
+  return Sources(graph).empty() ? Occurs(DefinedName(definition), graph)
+                                : HasSource(graph, definition);
+}
+
+void DefineInGraph(Term graph, Term statement) {
+  OwnedTerm definition(NewAssumption(CopyTerm(StatementBody(statement))));
+  MakeConclusion(definition, statement);
+  SetWorkingBit(definition, true);
+  InsertStatementIntoContainer(definition.release(), graph);
 }
 
 namespace {
 
-// Whether the graph below the statement goes on drawing what else its name stands for, or a number
-// comes too late for those who have used another one.
+void ShowTextOfName(Term name, std::string_view text) {
+  SetStatusText(UnicodeTextOfNotation(TermText(name)) + ": " + std::string(text));
+}
+
+bool CountsInGraph(Term statement) {
+  return std::ranges::any_of(DependentsOf(statement),
+                             [](Term dependent) { return IsGraphTerm(Parent(dependent)); });
+}
+
+}  // namespace
+
+void ShowMessageOfName(Term name, Message message) {
+  ShowTextOfName(name, oLoadMessageText(message));
+}
+
+void ShowOtherValueCounts(Term statement) {
+  if (CountsInGraph(statement))
+    ShowTextOfName(DefinedName(statement), oLoadResString(NotebookString::CountsInGraph));
+  else
+    ShowMessageOfName(DefinedName(statement), Message::OtherValueCounts);
+}
+
+namespace {
+
+// f(x) = 0 asks for x, but f(?x) = 0 and f(2) = 0 tell of f.
+bool AsksForArgument(Term statement) {
+  const Term call = SkipParentheses(DefinedPart(statement));
+  return Is(call, Kind::Application) && !HoldsOnly(Child(call, 1), IsWildcard) &&
+         !IsStartOfFunction(statement);
+}
+
+// Whether the graph or a result below the statement goes on with what else its name stands for, or
+// a number comes too late for those who have used another one.
 bool IsPassedOver(Term statement) {
   const Term rival = Is(statement, Kind::Assumption) && !IsWorkingStatement(statement)
                          ? FindRival(Parent(statement), statement)
                          : nullptr;
   if (!rival || TermsEqualNumerically(StatementBody(rival), StatementBody(statement))) return false;
   const bool isNumber = IsNumberTerm(Child(StatementBody(statement), 1));
-  return (isNumber && !DependentsOf(rival).empty()) ||
-         std::ranges::any_of(OutlineGroup(statement), IsGraphTerm);
+  if (isNumber && AsksForArgument(statement)) return false;
+  const auto isMissed = [&](Term dependent) {
+    return isNumber || (Is(dependent, Kind::Conclusion) && Sources(dependent).front() != rival &&
+                        ComesBeforeInNotebook(statement, dependent));
+  };
+  return std::ranges::any_of(DependentsOf(rival), isMissed) ||
+         (!CountsInGraph(statement) && std::ranges::any_of(OutlineGroup(statement), IsGraphTerm));
 }
 
 // x = 3 - 2 x, which is to be solved. A function may call itself.
@@ -384,5 +465,5 @@ void NoteEditedDefinition(Term term) {
   const bool isSameName = IsWorkingStatement(statement) && defined && term != statement &&
                           term != StatementBody(statement) && !Encloses(defined, term);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
-  if (IsPassedOver(statement)) ShowOtherValueCounts(DefinedPart(statement));
+  if (IsPassedOver(statement)) ShowOtherValueCounts(statement);
 }

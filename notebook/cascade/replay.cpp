@@ -12,6 +12,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/numeric/analysis/recognize.h"
+#include "engine/numeric/evaluator.h"
 #include "engine/steps/comparison.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
@@ -117,7 +118,8 @@ void ReapplyToRecordedPart(Term conclusion, const DerivationStep& step) {
 }
 
 bool HasUserName(Term term) {
-  return formula::Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
+  return formula::Contains(term,
+                           [](Term part) { return FindVarRecord(part) && !IsBoundInPlace(part); });
 }
 
 bool HoldDefinitions(std::span<const Term> sources) {
@@ -131,15 +133,47 @@ bool HasValuesForAllNames(Term conclusion) {
   return HasUsedDefinitions() && !HasUserName(StatementBody(conclusion));
 }
 
-// 0.6667 may stand for 2/3, but 7 for nothing else.
-bool IsRoundedTo(Term value, Term decimal) {
-  const auto exact = formula::FiniteValueOf(value);
-  if (!exact || exact->im != 0 || !IsSignedRealTerm(decimal)) return false;
-  const double rounded = TermToDouble(decimal);
-  for (double unit = 0.1; unit > 1e-7; unit /= 10)
-    if (std::abs(std::remainder(rounded, unit)) < 1e-6 * unit)
-      return rounded != std::round(rounded) && std::abs(exact->re - rounded) < 0.501 * unit;
-  return false;
+// 0.01 of 0.54; 0 where the digits go on.
+double LastPlaceOf(double decimal) {
+  constexpr int kMostPlaces = 7;
+  double unit = std::min(0.1, std::pow(10, std::floor(std::log10(std::abs(decimal)))));
+  for (int place = 1; place < kMostPlaces; ++place, unit /= 10)
+    if (std::abs(std::remainder(decimal, unit)) < 1e-6 * unit) return unit;
+  return 0;
+}
+
+bool IsNumeral(Term term) { return IsSignedIntegerTerm(term) || IsSignedRealTerm(term); }
+
+bool IsPowerOfTen(Term term) {
+  return Is(term, Kind::Power) && Is(Child(term, 0), Kind::Integer) &&
+         IntegerValue(Child(term, 0)) == 10;
+}
+
+// The same for a number as it was typed: 1000 of 1.67*10^5.
+std::optional<double> LastPlaceTyped(double number, Term typed) {
+  for (Term side : Children(typed)) {
+    const bool hasPower = Is(side, Kind::Product) && ChildCount(side) == 2 &&
+                          IsNumberTerm(Child(side, 0)) && IsPowerOfTen(Child(side, 1));
+    if (!IsSignedRealTerm(side) && !hasPower) continue;
+    const auto value = formula::FiniteValueOf(side);
+    if (!value || !RealsNearlyEqual(value->re, number)) continue;
+    if (!hasPower) return LastPlaceOf(number);
+    const double digits = TermToDouble(Child(side, 0));
+    return LastPlaceOf(digits) * number / digits;
+  }
+  return std::nullopt;
+}
+
+// 0.6667 may stand for 2/3, and 0.63 for 0.625. But 7 stands for nothing else, nor does 0.5 for a
+// 0.54 that was typed.
+bool IsRoundedTo(Term value, Term decimal, Term typed) {
+  const auto exact = formula::FiniteValueOf(value), rounded = formula::FiniteValueOf(decimal);
+  if (!exact || exact->im != 0 || !rounded || !IsNumeral(decimal)) return false;
+  if (IsNumeral(value) && LastPlaceTyped(exact->re, typed)) return false;
+  const auto place = LastPlaceTyped(rounded->re, typed);
+  if (place) return std::abs(exact->re - rounded->re) < 0.501 * *place;
+  return rounded->re != std::round(rounded->re) && LastPlaceOf(exact->re) == 0 &&
+         std::abs(exact->re - rounded->re) < 0.501 * LastPlaceOf(rounded->re);
 }
 
 void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
@@ -212,15 +246,15 @@ bool HasRecordedShape(Term term, StepWords words) {
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
   const Term claim = StatementBody(conclusion);
   if (!Is(claim, Kind::Equal) || HasUserName(claim)) return false;
+  const Term typed = StatementBody(FirstOrigin(conclusion));
   // 0 = 5 tells of x = x + 5 that it has no solution, but 3 + 4 = 5 + 6 is a check.
-  if (!HoldDefinitions(sources) && HasUserName(StatementBody(FirstOrigin(conclusion))))
-    return false;
+  if (!HoldDefinitions(sources) && HasUserName(typed)) return false;
   const Term left = Child(claim, 0), right = Child(claim, 1);
   if (IsRelationTerm(left) || IsRelationTerm(right)) return false;  // 2*6 = 12 = 3*4
   // Both ways, since what has no value differs only from what has one.
   return CompareValues(left, right) == Verdict::Differ &&
-         CompareValues(right, left) == Verdict::Differ && !IsRoundedTo(left, right) &&
-         !IsRoundedTo(right, left);
+         CompareValues(right, left) == Verdict::Differ && !IsRoundedTo(left, right, typed) &&
+         !IsRoundedTo(right, left, typed);
 }
 
 bool IsReplayableApplyCode(int command) {
@@ -327,6 +361,13 @@ void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> 
   // An integral without limits is a function of its variable, whatever that is elsewhere.
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
   withhold(NamesToKeep(conclusion, names));
+  std::vector<Term> general;
+  std::ranges::copy_if(names, std::back_inserter(general), [&](Term name) {
+    const ScopedSet untraced(gComputingStatement, nullptr);
+    const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+    return definition && StaysGeneral(conclusion, definition);
+  });
+  withhold(general);
   // While x = 3.5 is made again, it tells nothing of x.
   const Term formula = gFormulaBeforeReplay,
              own = Is(formula, Kind::Equal) ? Child(formula, 0) : nullptr;

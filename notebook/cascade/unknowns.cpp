@@ -22,9 +22,16 @@ void AddNames(Term term, Names& names) {
   }
 }
 
-Names NamesOfClaim(Term formula, std::span<const Term> cases) {
+// What was calculated of x + 1 stands behind it.
+Term ToldIn(Term formula, Term source) {
+  const bool isAnswer = IsAssumptionOrConclusion(source) && Is(formula, Kind::Equal) &&
+                        !IsRelationTerm(StatementBody(FirstOrigin(source)));
+  return isAnswer ? Child(formula, 1) : formula;
+}
+
+Names NamesOfClaim(Term formula, Term source, std::span<const Term> cases) {
   Names names;
-  AddNames(formula, names);
+  AddNames(ToldIn(formula, source), names);
   for (Term theory : cases)
     for (Term statement : BodyStatements(theory))
       if (Is(statement, Kind::Assumption)) AddNames(StatementBody(statement), names);
@@ -42,7 +49,7 @@ bool ComesWithValue(Term name, Term conclusion) {
 }  // namespace
 
 Unknowns::Unknowns(Term conclusion, Term formula, Term source, std::span<const Term> cases)
-    : conclusion_(conclusion), cases_(cases), unknown_(NamesOfClaim(formula, cases)) {
+    : conclusion_(conclusion), cases_(cases), unknown_(NamesOfClaim(formula, source, cases)) {
   Names given;
   if (IsAssumptionOrConclusion(source)) AddNames(StatementBody(source), given);
   // What has only just been typed into the source has no part yet.
@@ -67,7 +74,8 @@ std::vector<Term> Unknowns::names() const {
 }
 
 void Unknowns::note() const {
-  const Names shown = NamesOfClaim(StatementBody(conclusion_), cases_);
+  const Names shown =
+      NamesOfClaim(StatementBody(conclusion_), Sources(conclusion_).front(), cases_);
   std::set<std::string> noted;
   for (const auto& [text, name] : unknown_)
     if (!shown.contains(text)) noted.insert(text);

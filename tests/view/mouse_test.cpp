@@ -250,6 +250,11 @@ TEST_F(MouseTest, GroupsAreDroppedIntoTheGapsOfOthers) {
   EXPECT_TRUE(HitTestGroupHandles({0, BoxOf(At(3)).bottom}, true));
   EXPECT_EQ(Outline(), "A0:c A0:d A0:a A1:b");
 
+  // A line that comes under a does not take b, which was made of that.
+  Click(IconOf(0));
+  EXPECT_TRUE(HitTestGroupHandles({0, BoxOf(At(2)).bottom}, true));
+  EXPECT_EQ(Outline(), "A0:d A0:a A1:b A0:c");
+
   // Not into a case, nor under it as if it were inside.
   Open("~A : a\n~T\n~A : b\n~A : c\n~@\n");
   Click(IconOf(0));

@@ -485,7 +485,8 @@ void RunOnSelection(int code) {
 
   SelectAll(std::move(outcome.entries));
   const Term typed = SelectedEntries().size() == 1 ? FirstSelectedTerm() : nullptr;
-  if (edit.hasChangedFormula()) ShowAllDigitsOf(typed && IsNumberTerm(typed) ? typed : nullptr);
+  if (edit.hasChangedFormula() && !gReplayingDerivation)
+    ShowAllDigitsOf(typed && IsNumberTerm(typed) ? typed : nullptr);
   edit.finish();
   if (IsArrow(code) && SelectedEntries().size() == 1 &&
       SelectedEntries().front() != entries.front())

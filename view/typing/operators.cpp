@@ -107,8 +107,11 @@ bool Holds(Term parent, Term child, Operator op) {
   constexpr std::string_view kHoldingUnlessFortranish = "^_/!%$ajsxp|m)";
   const Kind kind = KindOf(parent);
   if (IsStatementTerm(parent) || kind == Kind::Parentheses || kind == Kind::Conditional ||
+      kind == Kind::Summation || kind == Kind::IteratedProduct || kind == Kind::Root ||
       IsOpenFence(parent))
     return true;
+  // All that d/dx or a sum sign acts on, also under a root.
+  if (op.kind == Kind::Product && OperandAround(child)) return true;
   if (kind == Kind::Application) return IndexInParent(child) == 1 || op.kind == Kind::Subscript;
   if (Is(parent, Kind::SquareRoot) && IsAnyName(child) && op.kind == Kind::Subscript) return true;
   if (kind == Kind::Matrix &&

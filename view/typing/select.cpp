@@ -50,9 +50,12 @@ bool HasStopBefore(Term term) {
 // The stop after a derivative or a sum leads out of its operand.
 bool HasStopAfter(Term term) {
   if (AreBracketsHidden(term)) return false;
-  if (!IsLineOperation(term) || IsBracketed(term)) return true;
-  return HasOperatorFactor(term) && !IsBracketed(LastChild(term)) &&
-         !Is(LastChild(term), Kind::Parentheses);
+  // The bars of a determinant end it.
+  if (Is(term, Kind::Matrix) && Is(Parent(term), Kind::AbsoluteValue)) return false;
+  // Brackets around all that d/dx acts on end there with its reach.
+  const Term outer = Parent(term);
+  if (IsBracketed(term) && HasOperatorFactor(outer) && term == LastChild(outer)) return false;
+  return !IsLineOperation(term) || IsBracketed(term) || HasOperatorFactor(term);
 }
 
 void CollectStops(Term term, Entries& stops) {

@@ -147,9 +147,10 @@ TEST_F(Terms, NumeralsResolveToTheirValue) {
                                                        {".5", "0.5"},
                                                        {"1" + mark + "3", "1000.0"},
                                                        {"1e3", "1000.0"},
-                                                       {"2" + mark + "-", "2.0"},
+                                                       {"2" + mark + "-", "#2" + mark + "-"},
                                                        {infinity, '#' + infinity},
                                                        {"?", "#?"},
+                                                       {"", "#"},
                                                        {"1e999", "#1e999"},
                                                        {"1e-999", "0.0"}};
   for (const auto& [text, expected] : cases) {

@@ -263,9 +263,9 @@ class Script {
 
   void failed() {
     const Term statement = ShownStatementAt(Number(word(0)));
-    Require(HasFailed(statement), "that statement shows no error");
-    const int error = static_cast<int>(ConclusionError(statement));
-    Require(error == NumberOr(MessageNamed, word(1)), "its error is " + MessageText(error));
+    const Message error = HasFailed(statement) ? ConclusionError(statement) : Message::None;
+    const int number = static_cast<int>(error);
+    Require(number == NumberOr(MessageNamed, word(1)), "its error is " + MessageText(number));
   }
 
   void answer() {
