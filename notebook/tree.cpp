@@ -367,6 +367,8 @@ Term InsertNewStatement(Term statement, Depth depth) {
 }
 
 Term LiftStatement(Term statement) {
+  // A name that is declared now must not go into a deleted graph.
+  if (gNameContextTheory && Encloses(statement, gNameContextTheory)) ClearNameContext();
   const ScopedHiliteOff hiliteOff;
   if (gEditedComment && Encloses(statement, gEditedComment)) EndCommentEdit();
   RemoveFromSelection(statement);
