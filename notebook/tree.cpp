@@ -55,7 +55,7 @@ bool HasWrittenIn(const DerivationStep& step, int source) {
 bool IsCaseOfResult(Term statement) {
   return Is(statement, Kind::CaseTheory) &&
          std::ranges::any_of(BodyStatements(statement), [](Term inner) {
-           return Is(inner, Kind::Conclusion) && !HeadAbove(inner);
+           return (Is(inner, Kind::Conclusion) && !HeadAbove(inner)) || IsCaseOfResult(inner);
          });
 }
 
@@ -63,10 +63,10 @@ bool IsCaseOfResult(Term statement) {
 // null.
 Term OriginOf(Term statement) {
   const Term head = HeadAbove(statement);
-  if (Is(statement, Kind::Conclusion))
+  const bool isCase = IsCaseOfResult(statement);
+  if (Is(statement, Kind::Conclusion) || (isCase && !head))
     return head || !Is(Parent(statement), Kind::CaseTheory) ? head : Parent(statement);
-  const bool isMade =
-      IsGraphTerm(statement) || Is(statement, Kind::Table) || IsCaseOfResult(statement);
+  const bool isMade = IsGraphTerm(statement) || Is(statement, Kind::Table) || isCase;
   return isMade && !Is(head, Kind::Comment) ? head : nullptr;
 }
 
