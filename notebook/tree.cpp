@@ -5,6 +5,7 @@
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/steps/macro_steps.h"
 #include "engine/terms/build.h"
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
@@ -66,7 +67,8 @@ Term OriginOf(Term statement) {
   const bool isCase = IsCaseOfResult(statement);
   if (Is(statement, Kind::Conclusion) || (isCase && !head))
     return head || !Is(Parent(statement), Kind::CaseTheory) ? head : Parent(statement);
-  const bool isMade = IsGraphTerm(statement) || Is(statement, Kind::Table) || isCase;
+  const bool isMade = IsGraphTerm(statement) || Is(statement, Kind::Table) || isCase ||
+                      SeedDefinedBy(statement) != nullptr;
   return isMade && !Is(head, Kind::Comment) ? head : nullptr;
 }
 

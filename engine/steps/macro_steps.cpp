@@ -461,7 +461,8 @@ int ShownSubscript(DerivationCode code, Term shown) {
 
 constexpr std::string_view kNewtonSeed = "NewtonSeed";
 
-// The seed, with its subscript, to which the statement gives a value; else null.
+}  // namespace
+
 Term SeedDefinedBy(Term statement) {
   if (!Is(statement, Kind::Assumption) || !Is(StatementBody(statement), Kind::Equal))
     return nullptr;
@@ -471,6 +472,8 @@ Term SeedDefinedBy(Term statement) {
   return isSeed ? left : nullptr;
 }
 
+namespace {
+
 // The seed stands under an equation that is solved in place, and else before the conclusion.
 OwnedTerm NewtonSeedFor(Term statement) {
   Term theory = statement ? Parent(statement) : nullptr;
@@ -479,7 +482,8 @@ OwnedTerm NewtonSeedFor(Term statement) {
   if (SeedDefinedBy(next) && Node(next).level > Node(statement).level)
     return Copy(SeedDefinedBy(next));
   for (int i = IndexInParent(statement); i >= FirstBodyStatementIndex(theory); --i)
-    if (Term seed = SeedDefinedBy(Child(theory, i))) return Copy(seed);
+    if (Term other = Child(theory, i); Node(other).level <= Node(statement).level)
+      if (Term seed = SeedDefinedBy(other)) return Copy(seed);
   return VariableNamed(kNewtonSeed);
 }
 
