@@ -341,18 +341,19 @@ namespace {
 void RenameIn(Term term, Term old, Term name) {
   if (IsStatementTerm(term)) return;  // the text of a label
   if (TermsEqual(term, old)) return ReplaceTermInParent(term, CopyTerm(name));
-  for (int i = 0; i < ChildCount(term); ++i)
-    if (Child(term, i)) RenameIn(Child(term, i), old, name);
+  const auto parts = Children(term);
+  for (Term part : std::vector(parts.begin(), parts.end()))
+    if (part) RenameIn(part, old, name);
 }
 
 // When y = x^2 has become y_1 = x^2, a graph that has it for its own draws y_1.
 void RenameInGraph(Term graph, Term before, Term after) {
   const OwnedTerm old(CopyTerm(before)), name(CopyTerm(after));
   for (Term plot : BodyStatements(graph)) {
-    if (IsAssumptionOrConclusion(plot) || Is(plot, Kind::Declaration) || Is(plot, Kind::Comment))
-      continue;
-    for (int i = 0; i < std::ssize(FormulasOf(plot)); ++i)
-      if (FormulasOf(plot)[i]) RenameIn(FormulasOf(plot)[i], old, name);
+    if (IsAssumptionOrConclusion(plot) || Is(plot, Kind::Declaration)) continue;
+    const auto formulas = FormulasOf(plot);
+    for (Term formula : std::vector(formulas.begin(), formulas.end()))
+      if (formula) RenameIn(formula, old, name);
   }
   gNotebookCalls.relayoutTerm(graph);
 }
