@@ -292,8 +292,8 @@ void KeepForOwnGraphs(Term definition) {
   for (Term graph : OutlineGroup(definition)) {
     if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
       continue;
-    RecordUndoReplace(graph);
     DefineInGraph(graph, definition);
+    RecordUndoInsert(LastChild(graph));
   }
 }
 

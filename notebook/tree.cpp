@@ -5,6 +5,7 @@
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/steps/macro_steps.h"
 #include "engine/terms/build.h"
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
@@ -55,7 +56,7 @@ bool HasWrittenIn(const DerivationStep& step, int source) {
 bool IsCaseOfResult(Term statement) {
   return Is(statement, Kind::CaseTheory) &&
          std::ranges::any_of(BodyStatements(statement), [](Term inner) {
-           return Is(inner, Kind::Conclusion) && !HeadAbove(inner);
+           return (Is(inner, Kind::Conclusion) && !HeadAbove(inner)) || IsCaseOfResult(inner);
          });
 }
 
@@ -63,10 +64,11 @@ bool IsCaseOfResult(Term statement) {
 // null.
 Term OriginOf(Term statement) {
   const Term head = HeadAbove(statement);
-  if (Is(statement, Kind::Conclusion))
+  const bool isCase = IsCaseOfResult(statement);
+  if (Is(statement, Kind::Conclusion) || (isCase && !head))
     return head || !Is(Parent(statement), Kind::CaseTheory) ? head : Parent(statement);
-  const bool isMade =
-      IsGraphTerm(statement) || Is(statement, Kind::Table) || IsCaseOfResult(statement);
+  const bool isMade = IsGraphTerm(statement) || Is(statement, Kind::Table) || isCase ||
+                      SeedDefinedBy(statement) != nullptr;
   return isMade && !Is(head, Kind::Comment) ? head : nullptr;
 }
 
@@ -367,6 +369,8 @@ Term InsertNewStatement(Term statement, Depth depth) {
 }
 
 Term LiftStatement(Term statement) {
+  // A name that is declared now must not go into a deleted graph.
+  if (gNameContextTheory && Encloses(statement, gNameContextTheory)) ClearNameContext();
   const ScopedHiliteOff hiliteOff;
   if (gEditedComment && Encloses(statement, gEditedComment)) EndCommentEdit();
   RemoveFromSelection(statement);

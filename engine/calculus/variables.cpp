@@ -100,11 +100,18 @@ OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
       definitionsLeft - 1);
 }
 
+// The variable in what defines the name; null for a number, as x is when an equation gave x = x_0
+// and x_0 has a value.
+Term FindVariableBehind(Term name) {
+  const bool isSolved = Is(DefinitionInSight(name), Kind::Conclusion);
+  return FindVariableInTerm(ValueInSight(name), {.withoutValue = isSolved});
+}
+
 // Distinct names that are defined by variables, as y_1 is by x.
 void CollectCurves(Term term, std::vector<Term>& found) {
   if (!FindVarRecord(term)) {
     for (Term part : Children(term)) CollectCurves(part, found);
-  } else if (FindVariableInTerm(ValueInSight(term)) && !IsBoundInPlace(term) &&
+  } else if (FindVariableBehind(term) && !IsBoundInPlace(term) &&
              std::ranges::none_of(found, [&](Term known) { return TermsEqual(known, term); })) {
     found.push_back(term);
   }

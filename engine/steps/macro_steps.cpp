@@ -313,12 +313,20 @@ Term PickFactorOfSide(OwnedTerm side, int index) {
   return CopyTerm(factors[index]);
 }
 
+// Those of the names that the declaration is of: x where it stands beside x_0, else x_1 and x_2.
+std::vector<Term> NamesOf(Term declaration, std::vector<Term> names) {
+  std::erase_if(names, [&](Term name) { return DeclarationOf(BaseName(name)) != declaration; });
+  const auto isBare = [](Term name) { return !Is(name, Kind::Subscript); };
+  if (std::ranges::any_of(names, isBare)) std::erase_if(names, std::not_fn(isBare));
+  return names;
+}
+
 // The variable as it stands in the term, where it may have subscripts.
 Term FindVariableOf(Term declaration, Term term) {
-  if (IsVariableTerm(term) && DeclarationOf(BaseName(term)) == declaration) return term;
-  for (Term child : Children(term))
-    if (Term found = FindVariableOf(declaration, child)) return found;
-  return nullptr;
+  std::vector<Term> names;
+  CollectNames(term, names);
+  names = NamesOf(declaration, std::move(names));
+  return names.empty() ? nullptr : names.front();
 }
 
 // x + r = 0 -> x = -r
@@ -360,8 +368,7 @@ void OpenRecordedNames(Term side, StepWords words, BoundNames& open) {
   for (const std::size_t index : words) {
     if (index >= sources.size()) continue;
     RecordDependency(gComputingStatement, sources[index]);  // keeps its place
-    for (Term name : names)
-      if (DeclarationOf(BaseName(name)) == sources[index]) open.withhold(name);
+    for (Term name : NamesOf(sources[index], names)) open.withhold(name);
   }
 }
 
@@ -454,7 +461,8 @@ int ShownSubscript(DerivationCode code, Term shown) {
 
 constexpr std::string_view kNewtonSeed = "NewtonSeed";
 
-// The seed, with its subscript, to which the statement gives a value; else null.
+}  // namespace
+
 Term SeedDefinedBy(Term statement) {
   if (!Is(statement, Kind::Assumption) || !Is(StatementBody(statement), Kind::Equal))
     return nullptr;
@@ -464,6 +472,8 @@ Term SeedDefinedBy(Term statement) {
   return isSeed ? left : nullptr;
 }
 
+namespace {
+
 // The seed stands under an equation that is solved in place, and else before the conclusion.
 OwnedTerm NewtonSeedFor(Term statement) {
   Term theory = statement ? Parent(statement) : nullptr;
@@ -472,7 +482,8 @@ OwnedTerm NewtonSeedFor(Term statement) {
   if (SeedDefinedBy(next) && Node(next).level > Node(statement).level)
     return Copy(SeedDefinedBy(next));
   for (int i = IndexInParent(statement); i >= FirstBodyStatementIndex(theory); --i)
-    if (Term seed = SeedDefinedBy(Child(theory, i))) return Copy(seed);
+    if (Term other = Child(theory, i); Node(other).level <= Node(statement).level)
+      if (Term seed = SeedDefinedBy(other)) return Copy(seed);
   return VariableNamed(kNewtonSeed);
 }
 

@@ -50,6 +50,8 @@ Term PickFactorStep(Term part, int index, Term variable);
 
 // F = 0 -> x_0 = SolveNewton(F, NewtonSeed, 20)
 Term NewtonSolveStep(Term part);
+// The NewtonSeed, with its subscript, to which the statement gives a value; else null.
+Term SeedDefinedBy(Term statement);
 
 // ---- Limits
 

@@ -15,6 +15,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
+#include "view/executor.h"
 #include "view/highlight.h"
 #include "view/refresh.h"
 
@@ -90,6 +91,7 @@ void ClickGraph(Term graph) {
     const ScopedHiliteOff hiliteOff;
     const NameQuestions questions({graph});
     ResolvePendingNames();
+    EndTypingRun();
     // Delete and what is typed next must not go to a formula that may be out of sight.
     SelectOnly(graph);
   }

@@ -24,6 +24,7 @@
 #include "notebook/declaring.h"
 #include "notebook/format/unicode_math.h"
 #include "notebook/notebook.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
 #include "notebook/strings.h"
 #include "notebook/tree.h"
@@ -335,7 +336,42 @@ void NoteDefinition(Term statement) {
   std::ranges::for_each(readers, NoteFollower);
 }
 
+namespace {
+
+void RenameIn(Term term, Term old, Term name) {
+  if (IsStatementTerm(term)) return;  // the text of a label
+  if (TermsEqual(term, old)) return ReplaceTermInParent(term, CopyTerm(name));
+  const auto parts = Children(term);
+  for (Term part : std::vector(parts.begin(), parts.end()))
+    if (part) RenameIn(part, old, name);
+}
+
+// When y = x^2 has become y_1 = x^2, a graph that has it for its own draws y_1.
+void RenameInGraph(Term graph, Term before, Term after) {
+  const OwnedTerm old(CopyTerm(before)), name(CopyTerm(after));
+  for (Term plot : BodyStatements(graph)) {
+    if (IsAssumptionOrConclusion(plot) || Is(plot, Kind::Declaration)) continue;
+    const auto formulas = FormulasOf(plot);
+    for (Term formula : std::vector(formulas.begin(), formulas.end()))
+      if (formula) RenameIn(formula, old, name);
+  }
+  gNotebookCalls.relayoutTerm(graph);
+}
+
+// It may be y_? for a moment.
+void NoteNameInGraph(Term conclusion, Term before) {
+  constexpr KindSet kNames{Kind::Name, Kind::DeclaredName, Kind::Subscript};
+  const Term after = StatementBody(conclusion);
+  if (!Is(before, Kind::Equal) || !Is(after, Kind::Equal)) return;
+  const Term old = Child(before, 0), name = Child(after, 0);
+  if (kNames.contains(KindOf(old)) && kNames.contains(KindOf(name)) && !TermsEqual(old, name))
+    RenameInGraph(Parent(conclusion), old, name);
+}
+
+}  // namespace
+
 void NoteRemadeDefinition(Term conclusion, Term before) {
+  if (IsGraphTerm(Parent(conclusion))) NoteNameInGraph(conclusion, before);
   if (!NameToDefine(conclusion)) return;
   if (IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion))) {
     // While it was y = (y - 4)/3, the search for a value of y has passed it over.

@@ -46,7 +46,10 @@ bool AreBracketsHidden(Term parentheses) {
   return FillsItsSlot(parentheses) && (gRootBeingPrinted || !Holds(gEntered, parentheses));
 }
 
-void ShowAllDigitsOf(Term number) { gTypedNumber = number; }
+void ShowAllDigitsOf(Term number) {
+  const Term before = std::exchange(gTypedNumber, number);
+  if (before && before != number) RoundAgain(before);
+}
 
 bool ShowsAllDigits(Term number) { return number && number == gTypedNumber; }
 
