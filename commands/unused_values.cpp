@@ -201,8 +201,7 @@ void SelectEnclosedFormula() {
   const Term formula = Is(theory, Kind::CaseTheory) ? OnlyFormulaIn(theory) : nullptr;
   if (!formula) return;
   const ScopedHiliteOff pause;
-  ClearSelection();
-  AddToSelection(formula);
+  SelectOnly(formula);
 }
 
 // The names are resolved when the command runs, which makes f(2) of "f*2".

@@ -1,5 +1,4 @@
 #include "notebook/declaring.h"
-#include "notebook/cascade/definitions.h"
 
 #include <algorithm>
 #include <cctype>
@@ -17,6 +16,7 @@
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"

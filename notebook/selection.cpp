@@ -231,6 +231,11 @@ void ClearSelection() {
   RemoveEntriesIf([](Term) { return true; });
 }
 
+void SelectOnly(Term term) {
+  ClearSelection();
+  AddToSelection(term);
+}
+
 std::vector<SelectionEntry> CopySelectionList() {
   EndCommentEdit();
   const ScopedHiliteOff hiliteOff;

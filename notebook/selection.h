@@ -46,6 +46,7 @@ void ExtendSelection(Term term, int code = kSelectWhole);
 // Removes the entries of the term and of all terms inside it.
 void RemoveFromSelection(Term term);
 void ClearSelection();
+void SelectOnly(Term term);
 // Hands out the entries, without an ending one, and clears the selection. A table's cell counts as
 // left only when its entry doesn't come back.
 std::vector<SelectionEntry> CopySelectionList();

@@ -53,7 +53,6 @@ void SelectOnly(std::span<const Term> terms) {
   ClearSelection();
   for (const Term term : terms) AddToSelection(term);
 }
-void SelectOnly(Term term) { SelectOnly({&term, 1}); }
 
 // Each of the following returns what stands for the term after the step, in the new conclusion if
 // there is one. Simplify takes a single pass, so that every stage shows.

@@ -85,10 +85,7 @@ void BeginTermDrag(FileView& view, BoxPoint pressed, bool isDoubleClick) {
   EndTypingRun();
   if (isDoubleClick) return ToggleSelectionMarks();
 
-  if (const Term relation = RelationOfSides(SelectedEntries())) {
-    ClearSelection();
-    AddToSelection(relation);
-  }
+  if (const Term relation = RelationOfSides(SelectedEntries())) SelectOnly(relation);
   ResolveNamesUnasked();
   const BoxPoint released = TrackTermDrag(view, pressed);
   ReadModifierKeys();

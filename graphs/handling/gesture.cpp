@@ -9,7 +9,6 @@
 #include "graphs/graph_view.h"
 #include "graphs/handling/graph_animation.h"
 #include "graphs/making/graph_bounds.h"
-#include "graphs/making/plot_terms.h"
 #include "notebook/file_view.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"

@@ -165,11 +165,6 @@ void AppendTagLabel(Term graph, OwnedTerm comment) {
   PlaceStatement(comment.release(), graph, ChildCount(graph), 1);
 }
 
-void SelectOnly(Term term) {
-  ClearSelection();
-  AddToSelection(term);
-}
-
 void ResolveNamesOfNewStatement(Term statement) {
   bool seesAll = true;
   WalkTermTree(statement, [&](Term term) {

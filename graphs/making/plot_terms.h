@@ -71,7 +71,6 @@ OwnedTerm NewDefinition(OwnedTerm name, OwnedTerm value);
 Term AppendToGraph(Term graph, OwnedTerm statement);
 // A tag shows the comment that is indented under it.
 void AppendTagLabel(Term graph, OwnedTerm comment);
-void SelectOnly(Term term);
 // Binds the names of a statement that was made of copies from elsewhere in the notebook.
 void ResolveNamesOfNewStatement(Term statement);
 

@@ -149,17 +149,24 @@ bool IsPowerOfTen(Term term) {
          IntegerValue(Child(term, 0)) == 10;
 }
 
+// 1.67 of -1.67*10^5 and of 1.67e5; nothing of what is no single number.
+std::optional<double> DigitsOf(Term side) {
+  if (Is(side, Kind::Negation)) side = Child(side, 0);
+  if (Is(side, Kind::Product) && ChildCount(side) == 2 && IsPowerOfTen(Child(side, 1)))
+    return IsNumeral(Child(side, 0)) ? std::optional(TermToDouble(Child(side, 0))) : std::nullopt;
+  if (!Is(side, Kind::Real)) return std::nullopt;
+  const std::string_view text = TypedText(side);
+  const std::size_t mark = text.find(kExponentMark);
+  return mark == text.npos ? RealValue(side) : ParseNumeralText(text.substr(0, mark));
+}
+
 // The same for a number as it was typed: 1000 of 1.67*10^5.
 std::optional<double> LastPlaceTyped(double number, Term typed) {
   for (Term side : Children(typed)) {
-    const bool hasPower = Is(side, Kind::Product) && ChildCount(side) == 2 &&
-                          IsNumberTerm(Child(side, 0)) && IsPowerOfTen(Child(side, 1));
-    if (!IsSignedRealTerm(side) && !hasPower) continue;
-    const auto value = formula::FiniteValueOf(side);
-    if (!value || !RealsNearlyEqual(value->re, number)) continue;
-    if (!hasPower) return LastPlaceOf(number);
-    const double digits = TermToDouble(Child(side, 0));
-    return LastPlaceOf(digits) * number / digits;
+    const auto digits = DigitsOf(side);
+    const auto value = digits ? formula::FiniteValueOf(side) : std::nullopt;
+    if (value && RealsNearlyEqual(value->re, number))
+      return LastPlaceOf(*digits) * std::abs(number / *digits);
   }
   return std::nullopt;
 }
@@ -338,13 +345,20 @@ Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term con
 
 namespace {
 
+bool StaysGeneralIn(Term name, Term conclusion) {
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+  return definition && StaysGeneral(conclusion, definition);
+}
+
 // The curve of v = 3 t and dv/dt stay when t = 2 is said elsewhere.
 std::vector<Term> NamesToKeep(Term conclusion, std::span<const Term> names) {
   if (names.empty()) return {};
   const std::vector<Term> variables = VariablesOfReaders(conclusion);
   std::vector<Term> kept(names.begin(), names.end());
   std::erase_if(kept, [&](Term name) {
-    return std::ranges::none_of(variables, [&](Term place) { return Occurs(name, place); });
+    return !StaysGeneralIn(name, conclusion) &&
+           std::ranges::none_of(variables, [&](Term place) { return Occurs(name, place); });
   });
   return kept;
 }
@@ -361,13 +375,6 @@ void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> 
   // An integral without limits is a function of its variable, whatever that is elsewhere.
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
   withhold(NamesToKeep(conclusion, names));
-  std::vector<Term> general;
-  std::ranges::copy_if(names, std::back_inserter(general), [&](Term name) {
-    const ScopedSet untraced(gComputingStatement, nullptr);
-    const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
-    return definition && StaysGeneral(conclusion, definition);
-  });
-  withhold(general);
   // While x = 3.5 is made again, it tells nothing of x.
   const Term formula = gFormulaBeforeReplay,
              own = Is(formula, Kind::Equal) ? Child(formula, 0) : nullptr;
