@@ -159,6 +159,12 @@ bool HasValue(Term definition) {
   return formula::FiniteValueOf(Child(StatementBody(definition), 1)).has_value();
 }
 
+// y = 2/3, but not y = x + 1, whatever x is.
+bool GivesNumber(Term statement) {
+  return Is(statement, Kind::Assumption) && HasValue(statement) &&
+         !formula::Contains(Child(StatementBody(statement), 1), IsVariableTerm);
+}
+
 // The statement, and all that was made from it, however far.
 std::vector<Term> WithFollowers(Term statement) {
   std::vector<Term> found{statement};
@@ -295,7 +301,7 @@ bool IsOnlyDrawn(Term definition) {
 bool GivesWay(Term definition, Term typed) {
   if (!Is(typed, Kind::Assumption)) return false;
   const bool isLaw = IsSolvedEquation(definition) && VariablesOfReaders(definition).empty();
-  const bool isCurve = !isLaw && HasValue(typed) && IsOnlyDrawn(definition);
+  const bool isCurve = !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition);
   if (!(isLaw || isCurve) || HasValue(definition)) return false;
   if (isCurve) KeepForOwnGraphs(definition);
   return true;
@@ -439,10 +445,11 @@ Term FindRival(Term container, Term statement) {
 }
 
 bool HasValueElsewhere(Term statement) {
-  const auto givesValue = [&](Term other) {
-    return Is(other, Kind::Assumption) && AreRivals(other, statement) && HasValue(other);
-  };
-  return std::ranges::any_of(BodyStatements(Parent(statement)), givesValue) && !HasValue(statement);
+  const bool hasValue = HasValue(statement);
+  return std::ranges::any_of(BodyStatements(Parent(statement)), [&](Term other) {
+    return AreRivals(other, statement) && GivesNumber(other) &&
+           (!hasValue || ComesBeforeInNotebook(other, statement));
+  });
 }
 
 bool IsReadByGraph(Term definition, Term graph) {

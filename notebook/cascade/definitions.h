@@ -36,7 +36,7 @@ std::vector<Term> VariablesOfReaders(Term statement);
 bool IsBound(Term name);
 // The working statement of the container that defines the same as the other one; null for none.
 Term FindRival(Term container, Term statement);
-// Whether the page gives a number to the name, for which the statement, as y = x^2, has none.
+// Whether a number that was typed for the name counts before what the statement says, as y = x^2.
 bool HasValueElsewhere(Term statement);
 bool IsReadByGraph(Term definition, Term graph);
 // Gives the graph a working conclusion that follows the statement. So it draws that, whatever the
