@@ -107,21 +107,30 @@ Term FindVariableBehind(Term name) {
   return FindVariableInTerm(ValueInSight(name), {.withoutValue = isSolved});
 }
 
-// Distinct names that are defined by variables, as y_1 is by x.
-void CollectCurves(Term term, std::vector<Term>& found) {
-  if (!FindVarRecord(term)) {
-    for (Term part : Children(term)) CollectCurves(part, found);
-  } else if (FindVariableBehind(term) && !IsBoundInPlace(term) &&
-             std::ranges::none_of(found, [&](Term known) { return TermsEqual(known, term); })) {
-    found.push_back(term);
-  }
-}
-
 // y_1, and y_1 = y_2
 bool HasOnlyNames(Term term) {
   if (!IsRelationTerm(term)) return FindVarRecord(term);
   return std::ranges::all_of(Children(term), FindVarRecord) &&
          !TermsEqual(Child(term, 0), Child(term, 1));
+}
+
+// The t for which x = v t was solved is free in the next exercise. But y and y_1 name curves.
+bool IsSolvedVariable(Term name) {
+  const bool namesCurve =
+      Is(name, Kind::Subscript) || (IsCoordinate(name) && NameText(name) != "x");
+  return !namesCurve && TermClass(name) == NameClass::Variable &&
+         Is(DefinitionInSight(name), Kind::Conclusion);
+}
+
+// Distinct names that are defined by variables, as y_1 is by x.
+void CollectCurves(Term term, bool isAlone, std::vector<Term>& found) {
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term)) CollectCurves(part, isAlone, found);
+  } else if (FindVariableBehind(term) && (isAlone || !IsSolvedVariable(term)) &&
+             !IsBoundInPlace(term) &&
+             std::ranges::none_of(found, [&](Term known) { return TermsEqual(known, term); })) {
+    found.push_back(term);
+  }
 }
 
 bool SpeaksOfAxis(Term term, std::string_view axes) {
@@ -186,7 +195,7 @@ template <class Test>
 OwnedTerm WithCurvesOpenedWhile(OwnedTerm term, Test test) {
   for (int i = 0; i < kMostDefinitionsInARow; ++i) {
     std::vector<Term> curves;
-    CollectCurves(term, curves);
+    CollectCurves(term, HasOnlyNames(term), curves);
     if (curves.empty() || !test(term, curves)) break;
     OwnedTerm opened = Copy(term);
     for (Term curve : curves)  // of the integral of y d x, y moves with x
