@@ -122,6 +122,13 @@ bool IsSolvedVariable(Term name) {
          Is(DefinitionInSight(name), Kind::Conclusion);
 }
 
+bool SpeaksOf(Term term, Term name, bool throughSolved) {
+  const bool isOpen = FindVarRecord(term) && (throughSolved || !IsSolvedVariable(term));
+  return TermsEqual(term, name) || (isOpen && IsDefinedThrough(term, name)) ||
+         std::ranges::any_of(Children(term),
+                             [=](Term part) { return SpeaksOf(part, name, throughSolved); });
+}
+
 // Distinct names that are defined by variables, as y_1 is by x.
 void CollectCurves(Term term, bool isAlone, std::vector<Term>& found) {
   if (!FindVarRecord(term)) {
@@ -255,10 +262,7 @@ bool Occurs(Term part, Term term) {
                              [&](Term child) { return Occurs(part, child); });
 }
 
-bool SpeaksOf(Term term, Term name) {
-  return TermsEqual(term, name) || (FindVarRecord(term) && IsDefinedThrough(term, name)) ||
-         std::ranges::any_of(Children(term), [&](Term part) { return SpeaksOf(part, name); });
-}
+bool SpeaksOf(Term term, Term name) { return SpeaksOf(term, name, /*throughSolved=*/true); }
 
 std::vector<Term> MatricesMeantAsNumbers(Term term) {
   std::vector<Term> names = MatrixNames(term), open;
@@ -324,8 +328,10 @@ OwnedTerm WithVariableShown(OwnedTerm term, std::string_view axes) {
 }
 
 OwnedTerm FreeUsualVariableOf(Term term) {
-  return UsualVariable(term,
-                       [=](Term name) { return SpeaksOf(term, name) && !DefinitionInSight(name); });
+  return UsualVariable(term, [=](Term name) {
+    return SpeaksOf(term, name, /*throughSolved=*/false) &&
+           (!DefinitionInSight(name) || IsSolvedVariable(name));
+  });
 }
 
 OwnedTerm UsualVariableOf(Term term) {
