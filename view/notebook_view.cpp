@@ -12,6 +12,7 @@
 #include "notebook/paste.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
+#include "portable/runtime/poll.h"
 #include "portable/ui/application.h"
 #include "view/cells.h"
 #include "view/direct_commands.h"
@@ -175,6 +176,7 @@ void Press(FileView& view, BoxPoint point, bool isDoubleClick) {
   EndTypingRun();
   const std::optional<Hit> hit = HitInView(view, point);
   if (!hit) return PressNothing(view, point);
+  gPressedAt = oTickCount();
 
   const Term statement = EnclosingStatement(hit->entry.term);
   const StatementHandlers* handlers = HandlersOf(statement);

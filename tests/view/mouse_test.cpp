@@ -20,6 +20,7 @@ class MouseTest : public ViewTest {
   }
   void DoubleClick(BoxPoint point, platform::Modifiers modifiers = {}) {
     Click(point, modifiers);
+    gCurrentFileView->periodicUpdate();
     Mouse(platform::EventKind::LeftDouble, point, modifiers);
     Mouse(platform::EventKind::LeftUp, point);
     driver_->runUntilIdle();
@@ -74,6 +75,15 @@ TEST_F(MouseTest, ADoubleClickTakesANameWithItsIndex) {
     DoubleClick(MiddleOf(part));
     EXPECT_EQ(Selection(), selected);
   }
+}
+
+TEST_F(MouseTest, NothingMovesUnderThePointerBeforeADoubleClick) {
+  Open("~A : 3/Group[x + 1]\n");
+  const BoxRect name = BoxOf(At(0, {0, 1, 0, 0}));
+  DoubleClick({name.left + 1, name.baseline()});
+  EXPECT_EQ(Selection(), "x");
+  Keys("y");
+  EXPECT_GT(BoxOf(At(0, {0, 1, 0, 0})).left, name.left);
 }
 
 TEST_F(MouseTest, ADragSelectsARangeThatCanBeEdited) {
