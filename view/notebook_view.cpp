@@ -115,11 +115,9 @@ void PressComment(FileView& view, Term comment, BoxPoint point, bool isDoubleCli
     const BoxPoint origin = CommentTextOrigin(comment);
     return BoxPoint{inside.x - origin.x, inside.y - origin.y};
   };
-  // A ruler that appears now moves the text away from under the pointer.
-  const BoxPoint pressed = inText(point);
   BeginCommentEdit(comment);
   InvalidateTermDisplay(comment);
-
+  const BoxPoint pressed = inText(point);
   const bool onRuler = ExprRulerMouse(pressed.x, pressed.y, true);
   if (!onRuler) {
     BeginCommentStep();

@@ -1,3 +1,4 @@
+#include "boxes/document.h"
 #include "engine/terms/build.h"
 #include "fixture.h"
 #include "notebook/comments.h"
@@ -84,6 +85,17 @@ TEST_F(MouseTest, NothingMovesUnderThePointerBeforeADoubleClick) {
   EXPECT_EQ(Selection(), "x");
   Keys("y");
   EXPECT_GT(BoxOf(At(0, {0, 1, 0, 0})).left, name.left);
+
+  Open("");
+  Keys("«6642»wrong«Return»x«Return»y");
+  gCurrentPrefs->showRulers = true;
+  const int top = BoxOf(At(1)).top;
+  DoubleClick({BoxOf(At(0)).left + gIconSize + gTextSize, MiddleOf(At(0)).y});
+  Keys("right");
+  EXPECT_EQ(TextRuns(*CommentRecordOf(At(0))->text), std::vector<std::string>{"right"});
+  EXPECT_GT(BoxOf(At(1)).top, top);
+  DoubleClick(MiddleOf(At(1, {0})));
+  EXPECT_EQ(Selection(), "x");
 }
 
 TEST_F(MouseTest, ADragSelectsARangeThatCanBeEdited) {
