@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/names/name_use.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
@@ -27,6 +28,7 @@
 #include "view/layout/typed_brackets.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
+#include "view/typing/lines.h"
 #include "view/typing/operators.h"
 #include "view/typing/run.h"
 #include "view/typing/select.h"
@@ -100,6 +102,33 @@ bool GoesBetweenFactors(const TypingRun& run, const Entries& entries, int code) 
          (BeginsOperand(code) || (code == '-' && run.lastKey().code == '*')) &&
          std::ranges::all_of(entries, IsCaret) &&
          std::ranges::all_of(run.lastKey().entries, isBesideTerm);
+}
+
+// The x of "?x" or "?x^2", when the question mark is typed last.
+Term LetterBehind(Term placeholder) {
+  constexpr KindSet kPostfix{Kind::Power, Kind::Factorial, Kind::Adjoint};
+  const Term product = Parent(placeholder);
+  if (!Is(product, Kind::Product) || placeholder == LastChild(product)) return nullptr;
+  const Term factor = Child(product, IndexInParent(placeholder) + 1);
+  Term letter = factor;
+  while (kPostfix.contains(KindOf(letter))) letter = Child(letter, 0);
+  const bool isLetter = IsAnyName(letter) && LengthOf(letter) == 1 &&
+                        IsSmallLetter(ShownText(letter)[0]) && !EndsIntegrand(factor);
+  return isLetter ? letter : nullptr;
+}
+
+SelectionEntry TypeQuestionMark(Edit& edit, const SelectionEntry& entry) {
+  const SelectionEntry typed = TypeCode(edit, entry, '?');
+  const Term letter = IsCaret(entry) ? LetterBehind(typed.term) : nullptr;
+  if (!letter) return typed;
+  DeleteAtEntry(edit, {typed.term});
+  return CaretAfter(edit.replace(letter, NewWildcardTerm(ShownText(letter)[0])));
+}
+
+// "?t" in front of x: the question mark has taken the x only until its own letter came.
+bool BringsOwnLetter(const TypingRun& run, const Entries& entries, int code) {
+  return IsSmallLetter(code) && run.keyCount() > 0 && run.lastKey().code == '?' &&
+         std::ranges::all_of(entries, IsWildcard, &SelectionEntry::term);
 }
 
 // " /3" typed over x + 1 divides all of it, though the blank has begun a factor behind the 1.
@@ -313,6 +342,7 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   if (Deletes(code))
     return {code != Command::DeleteBack && IsCaret(entry) ? entry : DeleteAtEntry(edit, entry)};
   if (code == Command::InsertIndex) return {InsertIndices(edit, entry)};
+  if (code == '?') return {TypeQuestionMark(edit, entry)};
   // These belong to what stands on their left.
   if (const Term number = NumberJustBefore(entry); number && (code == '!' || IsRaised(code)))
     entry = CaretAfter(number);
@@ -348,7 +378,8 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
   const bool goesBetween = GoesBetweenFactors(run, entries, code);
-  if (isExponent || goesBetween || ReturnsToSelection(run, code))
+  const bool bringsLetter = BringsOwnLetter(run, entries, code);
+  if (isExponent || goesBetween || bringsLetter || ReturnsToSelection(run, code))
     entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();
@@ -358,6 +389,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
       if (goesBetween) *next = {OperandPlace(edit, Simplified(*next))};
+      if (bringsLetter) *next = {OperandPlace(edit, Simplified(*next)), kTypedPlaceholder};
       if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
         *next = AfterSuperscripts(*next);
