@@ -421,13 +421,14 @@ void ReapplyConclusionSteps(Term conclusion) {
   const std::span<DerivationStep> steps = DerivationSteps(conclusion);
   if (steps.empty() || !IsCopyStep(steps.front().code)) oRaiseError(Message::CorruptDerivation);
   const OwnedTerm before(CopyTerm(StatementBody(conclusion)));
-  const ScopedSet formula(gFormulaBeforeReplay, before);
   const int counter = gEngineOptions->subscriptCounter;
   const Term source = SourceStatementAt(conclusion, 0);
   const std::vector<Term> theories = TheoriesOfSteps(conclusion, source);
   SetNameContext(Parent(conclusion));
   const Unknowns unknowns(conclusion, before, source,
                           std::span(theories).first(theories.size() - 1));
+  const OwnedTerm formula = unknowns.formula();
+  const ScopedSet shown(gFormulaBeforeReplay, formula);
   ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names());
   ReuseArbitraryNames(StatementBody(conclusion), before, counter);
   unknowns.note();
