@@ -169,7 +169,8 @@ Use MisreadUseOf(Term name) {
   return isOwn && HoldsOnly(argument, isRead) ? Use::FunctionOfName : Use::Plain;
 }
 
-// Whether the name stands elsewhere than before an argument: 2 v, v = 5. But v_0 is another one.
+// Whether the name stands elsewhere than before an argument: 2 v, v = 5. But v_0 is another one,
+// and m_v has only a label.
 bool HasOtherUse(Term name) {
   bool found = false;
   WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
@@ -179,6 +180,7 @@ bool HasOtherUse(Term name) {
     const Term whole = WithSubscripts(term);
     if (whole != term && !TermsEqual(whole, WithSubscripts(name))) return;
     const Term parent = Parent(whole);
+    if (Is(parent, Kind::Subscript)) return;
     const Term next = ChildOrNull(parent, IndexInParent(whole) + 1);
     const bool isFactor = !Is(parent, Kind::Application) &&
                           !(Is(parent, Kind::Product) &&
@@ -283,21 +285,6 @@ Kind AutoDeclareName(Term name, bool ask, bool show) {
 }
 
 void DeclareAsProposed(Term name) { Declare(name, ProposalFor(name)); }
-
-namespace {
-
-// The graphs of a curve go on drawing it when its name is about to stand for something else.
-void KeepForOwnGraphs(Term definition) {
-  if (!IsAssumptionOrConclusion(definition)) return;
-  for (Term graph : OutlineGroup(definition)) {
-    if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
-      continue;
-    DefineInGraph(graph, definition);
-    RecordUndoInsert(LastChild(graph));
-  }
-}
-
-}  // namespace
 
 void SetSelectionWorking(bool on) {
   if (!gCurrentNotebook) return;

@@ -376,12 +376,17 @@ bool ReadsOpenName(Term definition, Term name, Term origin) {
 
 // In the order in which they are asked for the name's value: a number that was typed comes before a
 // solution. r = u/j, which was solved for r, says less of r than r = 50 further down, and so does
-// u = r j of u, or as long as j has no value. But d/dr u asks for the formula.
+// u = r j of u, or as long as j has no value. But d/dr u asks for the formula over r.
 std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   const Term origin = FirstOrigin(gComputingStatement);
   const Term asked = IsAssumptionOrConclusion(origin) ? StatementBody(origin) : nullptr;
-  const auto binds = [](Term part) { return BoundVariableOf(part) != nullptr; };
-  const bool hasOperator = asked && formula::Contains(asked, binds);
+  std::vector<Term> running;
+  WalkTermTree(asked, [&](Term part) {
+    if (const Term variable = BoundVariableOf(part)) running.push_back(variable);
+  });
+  const auto isRunning = [&](Term read) {
+    return std::ranges::any_of(running, [&](Term other) { return TermsEqual(other, read); });
+  };
   const auto body = BodyStatements(theory);
   // But y = 0 asks for the zeros of y.
   const bool hasNumber = std::ranges::any_of(body, [&](Term statement) {
@@ -389,7 +394,7 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
            NamesReadBy(statement).empty() && !IsZeroTerm(Child(StatementBody(statement), 1));
   });
 
-  enum class Says { Most, Less, Least };
+  enum class Says { Formula, Most, Less, Least };
   const auto strength = [&](Term statement) {
     if (!IsEquationFor(name, statement)) return Says::Most;
     const bool isNumber = NamesReadBy(statement).empty();
@@ -399,7 +404,8 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
       return isNumber && !(isOutside && FormulaBehind(statement) != statement) ? Says::Less
                                                                                : Says::Least;
     }
-    if (isNumber || hasOperator || !ReadsOpenName(statement, name, origin)) return Says::Most;
+    if (std::ranges::any_of(NamesReadBy(statement), isRunning)) return Says::Formula;
+    if (isNumber || !running.empty() || !ReadsOpenName(statement, name, origin)) return Says::Most;
     return hasNumber || IsSolvedEquation(statement) ? Says::Least : Says::Most;
   };
   std::vector<Term> statements(body.begin(), body.end());

@@ -69,17 +69,19 @@ class BorrowedNames {
       const Term rival =
           IsWorkingStatement(statement) ? nullptr : FindRival(Parent(statement), statement);
       const bool isHiddenInGraph = IsGraphTerm(theory) && FindRival(theory, statement);
-      if (!isHiddenInGraph && !(rival && IsValueUsed(rival, theory))) continue;
+      const bool isValueLeft = !rival && HasValueElsewhere(statement);
+      if (!isHiddenInGraph && !isValueLeft && !(rival && IsValueUsed(rival, theory))) continue;
       borrowers_.push_back(statement);
-      if (rival) rivals_.emplace_back(statement, rival);
+      if (rival || isValueLeft) rivals_.emplace_back(statement, rival);
     }
-    for (const auto& [statement, rival] : rivals_) setWorking(rival, false);
+    for (const auto& [statement, rival] : rivals_)
+      if (rival) setWorking(rival, false);
   }
   BorrowedNames(const BorrowedNames&) = delete;
   ~BorrowedNames() {
     for (const auto& [statement, rival] : rivals_) {
       setWorking(statement, false);
-      setWorking(rival, true);
+      if (rival) setWorking(rival, true);
     }
   }
 
@@ -94,7 +96,7 @@ class BorrowedNames {
   }
 
   std::vector<Term> borrowers_;
-  std::vector<std::pair<Term, Term>> rivals_;
+  std::vector<std::pair<Term, Term>> rivals_;  // null where the value isn't used yet
 };
 
 // Nothing when the user has cancelled, or has been told what is wrong.

@@ -28,6 +28,7 @@
 #include "notebook/selection.h"
 #include "notebook/strings.h"
 #include "notebook/tree.h"
+#include "notebook/undo.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
 
@@ -158,6 +159,12 @@ bool HasValue(Term definition) {
   return formula::FiniteValueOf(Child(StatementBody(definition), 1)).has_value();
 }
 
+// y = 2/3, but not y = x + 1, whatever x is.
+bool GivesNumber(Term statement) {
+  return Is(statement, Kind::Assumption) && HasValue(statement) &&
+         !formula::Contains(Child(StatementBody(statement), 1), IsVariableTerm);
+}
+
 // The statement, and all that was made from it, however far.
 std::vector<Term> WithFollowers(Term statement) {
   std::vector<Term> found{statement};
@@ -278,6 +285,30 @@ bool StaysGeneral(Term result, Term solution) {
          OccursFree(name, IsRelationTerm(told) ? Child(told, 1) : told);
 }
 
+namespace {
+
+// Whether nobody but its own graphs uses what the statement says of its name.
+bool IsOnlyDrawn(Term definition) {
+  if (!IsAssumptionOrConclusion(definition)) return false;
+  const std::vector<Term> group = OutlineGroup(definition);
+  return std::ranges::all_of(DependentsOf(definition), [&](Term dependent) {
+    return IsGraphTerm(dependent) ? std::ranges::count(group, dependent) > 0
+                                  : Sources(dependent).front() == definition;
+  });
+}
+
+// Whether the other definition, which tells no value, gives way to a typed one.
+bool GivesWay(Term definition, Term typed) {
+  if (!Is(typed, Kind::Assumption)) return false;
+  const bool isLaw = IsSolvedEquation(definition) && VariablesOfReaders(definition).empty();
+  const bool isCurve = !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition);
+  if (!(isLaw || isCurve) || HasValue(definition)) return false;
+  if (isCurve) KeepForOwnGraphs(definition);
+  return true;
+}
+
+}  // namespace
+
 void NoteValue(Term statement) {
   NoteChangedValues(statement);
   const Term declaration = DeclarationOfDefined(statement);
@@ -285,10 +316,7 @@ void NoteValue(Term statement) {
   if (!IsWorkingStatement(statement) && !IsStartOfFunction(statement)) {
     if (!gEngineOptions->guessWorkingStatements) return;
     if (const Term other = DefinitionInstead(statement)) {
-      if (!Is(statement, Kind::Assumption) || !IsSolvedEquation(other) ||
-          !VariablesOfReaders(other).empty())
-        return;
-      if (HasValue(other)) return;
+      if (!GivesWay(other, statement)) return;
       MakeWorkingStatement(other, false, false);
     }
   }
@@ -416,6 +444,14 @@ Term FindRival(Term container, Term statement) {
   return nullptr;
 }
 
+bool HasValueElsewhere(Term statement) {
+  const bool hasValue = HasValue(statement);
+  return std::ranges::any_of(BodyStatements(Parent(statement)), [&](Term other) {
+    return AreRivals(other, statement) && GivesNumber(other) &&
+           (!hasValue || ComesBeforeInNotebook(other, statement));
+  });
+}
+
 bool IsReadByGraph(Term definition, Term graph) {
   // One that waits to be drawn has no sources yet.
   return Sources(graph).empty() ? Occurs(DefinedName(definition), graph)
@@ -427,6 +463,16 @@ void DefineInGraph(Term graph, Term statement) {
   MakeConclusion(definition, statement);
   SetWorkingBit(definition, true);
   InsertStatementIntoContainer(definition.release(), graph);
+}
+
+void KeepForOwnGraphs(Term definition) {
+  if (!IsAssumptionOrConclusion(definition)) return;
+  for (Term graph : OutlineGroup(definition)) {
+    if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
+      continue;
+    DefineInGraph(graph, definition);
+    RecordUndoInsert(LastChild(graph));
+  }
 }
 
 namespace {

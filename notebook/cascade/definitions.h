@@ -36,10 +36,14 @@ std::vector<Term> VariablesOfReaders(Term statement);
 bool IsBound(Term name);
 // The working statement of the container that defines the same as the other one; null for none.
 Term FindRival(Term container, Term statement);
+// Whether a number that was typed for the name counts before what the statement says, as y = x^2.
+bool HasValueElsewhere(Term statement);
 bool IsReadByGraph(Term definition, Term graph);
 // Gives the graph a working conclusion that follows the statement. So it draws that, whatever the
 // name stands for on the page.
 void DefineInGraph(Term graph, Term statement);
+// The graphs of a curve go on drawing it when its name is about to stand for something else.
+void KeepForOwnGraphs(Term definition);
 // In the status bar, with the name as it looks on the page.
 void ShowMessageOfName(Term name, Message message);
 // The same for a statement whose name has another value on the page. A graph may use this one.
