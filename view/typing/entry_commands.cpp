@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <functional>
 #include <optional>
+#include <ranges>
 #include <string>
 
 #include "engine/numeric/tables/table.h"
@@ -27,6 +28,7 @@
 #include "view/layout/typed_brackets.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
+#include "view/typing/lines.h"
 #include "view/typing/operators.h"
 #include "view/typing/run.h"
 #include "view/typing/select.h"
@@ -59,9 +61,7 @@ bool TakesBlankBack(int code) {
 
 bool Multiplies(int code) { return code == '*' || code == ' '; }
 
-bool IsBlankFactor(Term term) {
-  return IsPlaceholderTerm(term) && Is(Parent(term), Kind::Product) && IndexInParent(term) > 0;
-}
+bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
 
 // "1e3": the e has been a factor only until the digit came.
 bool CompletesExponent(const TypingRun& run, int code) {
@@ -100,6 +100,28 @@ bool GoesBetweenFactors(const TypingRun& run, const Entries& entries, int code) 
          (BeginsOperand(code) || (code == '-' && run.lastKey().code == '*')) &&
          std::ranges::all_of(entries, IsCaret) &&
          std::ranges::all_of(run.lastKey().entries, isBesideTerm);
+}
+
+bool StandsBefore(const SelectionEntry& given) {
+  const SelectionEntry entry = Simplified(given);
+  return entry == CaretBefore(entry.term);
+}
+
+bool StandsBetweenTerms(const SelectionEntry& given) {
+  const SelectionEntry entry = Simplified(given);
+  return entry == CaretAfter(entry.term) ||
+         (StandsBefore(entry) && IsLaterFactor(OutOfBases(entry.term)));
+}
+
+// "+1" typed between the factors of 2*5: the + has taken the place of their dot, but the 5 stays a
+// factor, and doesn't become 15.
+bool MeetsFactor(const TypingRun& run, const Entries& entries, int code) {
+  if (!BeginsOperand(code) || !std::ranges::all_of(entries, StandsBefore)) return false;
+  for (const TypingRun::Snapshot& key : run.keys() | std::views::reverse) {
+    if (std::ranges::all_of(key.entries, StandsBetweenTerms)) return true;
+    if (!std::ranges::all_of(key.entries, StandsBefore)) return false;
+  }
+  return false;
 }
 
 // " /3" typed over x + 1 divides all of it, though the blank has begun a factor behind the 1.
@@ -348,6 +370,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
   const bool goesBetween = GoesBetweenFactors(run, entries, code);
+  const bool becomesFactor = goesBetween || MeetsFactor(run, entries, code);
   if (isExponent || goesBetween || ReturnsToSelection(run, code))
     entries = run.restoreLastKey(edit);
   Outcome outcome;
@@ -357,7 +380,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
     for (; next != entries.end(); ++next) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
-      if (goesBetween) *next = {OperandPlace(edit, Simplified(*next))};
+      if (becomesFactor) *next = {OperandPlace(edit, Simplified(*next))};
       if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
         *next = AfterSuperscripts(*next);
