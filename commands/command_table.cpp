@@ -20,6 +20,7 @@
 #include "engine/algebra/collect.h"
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
+#include "engine/algebra/formula.h"
 #include "engine/algebra/matrix_ops.h"
 #include "engine/algebra/simplify.h"
 #include "engine/calculus/integrate.h"
@@ -166,7 +167,17 @@ NothingTo WhatWasInVain(DerivationCode code) {
                                   : NothingTo::Change;
 }
 
+// 12:4, as a division is often written, is the range from 12 to 4.
+bool IsRangeSelected() {
+  return std::ranges::any_of(SelectedEntries(), [](const SelectionEntry& entry) {
+    const Term top = IsStatementTerm(entry.term) ? FormulaOfStatement(entry.term) : entry.term;
+    return top && formula::Contains(top, [](Term part) { return Is(part, Kind::Range); });
+  });
+}
+
 void RunComputeCommand(const ComputeCommand& command) {
+  constexpr int kColonMakesRange = 929;
+  const bool tellsOfRange = command.code == Code::Calculate && IsRangeSelected();
   const std::uint64_t before = UndoListNumber();
   if (command.run)
     command.run();
@@ -174,7 +185,9 @@ void RunComputeCommand(const ComputeCommand& command) {
     ApplyToSelection(command.step, command.code);
   const bool tells =
       command.step || command.code == Code::Isolate || command.code == Code::Substitute;
-  if (tells && UndoListNumber() == before)
+  if (tellsOfRange)
+    SetStatusText(oLoadResString(kColonMakesRange));
+  else if (tells && UndoListNumber() == before)
     SetStatusText(oLoadResString(WhatWasInVain(command.code)));
 }
 
