@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <functional>
 #include <optional>
+#include <ranges>
 #include <string>
 
 #include "engine/names/name_use.h"
@@ -61,9 +62,7 @@ bool TakesBlankBack(int code) {
 
 bool Multiplies(int code) { return code == '*' || code == ' '; }
 
-bool IsBlankFactor(Term term) {
-  return IsPlaceholderTerm(term) && Is(Parent(term), Kind::Product) && IndexInParent(term) > 0;
-}
+bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
 
 // "1e3": the e has been a factor only until the digit came.
 bool CompletesExponent(const TypingRun& run, int code) {
@@ -129,6 +128,28 @@ SelectionEntry TypeQuestionMark(Edit& edit, const SelectionEntry& entry) {
 bool BringsOwnLetter(const TypingRun& run, const Entries& entries, int code) {
   return IsSmallLetter(code) && run.keyCount() > 0 && run.lastKey().code == '?' &&
          std::ranges::all_of(entries, IsWildcard, &SelectionEntry::term);
+}
+
+bool StandsBefore(const SelectionEntry& given) {
+  const SelectionEntry entry = Simplified(given);
+  return entry == CaretBefore(entry.term);
+}
+
+bool StandsBetweenTerms(const SelectionEntry& given) {
+  const SelectionEntry entry = Simplified(given);
+  return entry == CaretAfter(entry.term) ||
+         (StandsBefore(entry) && IsLaterFactor(OutOfBases(entry.term)));
+}
+
+// "+1" typed between the factors of 2*5: the + has taken the place of their dot, but the 5 stays a
+// factor, and doesn't become 15.
+bool MeetsFactor(const TypingRun& run, const Entries& entries, int code) {
+  if (!BeginsOperand(code) || !std::ranges::all_of(entries, StandsBefore)) return false;
+  for (const TypingRun::Snapshot& key : run.keys() | std::views::reverse) {
+    if (std::ranges::all_of(key.entries, StandsBetweenTerms)) return true;
+    if (!std::ranges::all_of(key.entries, StandsBefore)) return false;
+  }
+  return false;
 }
 
 // " /3" typed over x + 1 divides all of it, though the blank has begun a factor behind the 1.
@@ -378,6 +399,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
   const bool goesBetween = GoesBetweenFactors(run, entries, code);
+  const bool becomesFactor = goesBetween || MeetsFactor(run, entries, code);
   const bool bringsLetter = BringsOwnLetter(run, entries, code);
   if (isExponent || goesBetween || bringsLetter || ReturnsToSelection(run, code))
     entries = run.restoreLastKey(edit);
@@ -388,7 +410,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
     for (; next != entries.end(); ++next) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
-      if (goesBetween) *next = {OperandPlace(edit, Simplified(*next))};
+      if (becomesFactor) *next = {OperandPlace(edit, Simplified(*next))};
       if (bringsLetter) *next = {OperandPlace(edit, Simplified(*next)), kTypedPlaceholder};
       if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
