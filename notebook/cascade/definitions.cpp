@@ -465,13 +465,31 @@ void DefineInGraph(Term graph, Term statement) {
   InsertStatementIntoContainer(definition.release(), graph);
 }
 
+namespace {
+
+// The definition, and those through which the graph reads it: of z = y + 1 and y = x^2, both.
+std::vector<Term> WithReadersFor(Term graph, Term definition) {
+  std::vector<Term> found{definition};
+  for (std::size_t i = 0; i < found.size(); ++i)
+    for (Term other : BodyStatements(Parent(definition)))
+      if (IsWorkingStatement(other) && OwnName(other) && !std::ranges::count(found, other) &&
+          Occurs(DefinedName(found[i]), Child(StatementBody(other), 1)) &&
+          IsReadByGraph(other, graph))
+        found.push_back(other);
+  return found;
+}
+
+}  // namespace
+
 void KeepForOwnGraphs(Term definition) {
   if (!IsAssumptionOrConclusion(definition)) return;
   for (Term graph : OutlineGroup(definition)) {
     if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
       continue;
-    DefineInGraph(graph, definition);
-    RecordUndoInsert(LastChild(graph));
+    for (Term read : WithReadersFor(graph, definition)) {
+      DefineInGraph(graph, read);
+      RecordUndoInsert(LastChild(graph));
+    }
   }
 }
 
