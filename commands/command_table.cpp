@@ -20,6 +20,7 @@
 #include "engine/algebra/collect.h"
 #include "engine/algebra/expand.h"
 #include "engine/algebra/factor.h"
+#include "engine/algebra/formula.h"
 #include "engine/algebra/matrix_ops.h"
 #include "engine/algebra/simplify.h"
 #include "engine/calculus/integrate.h"
@@ -158,12 +159,20 @@ const ComputeCommand* FindCommand(DerivationCode code) {
   return found == std::end(kComputeCommands) ? nullptr : found;
 }
 
-enum class NothingTo { Calculate = 926, Simplify, Change };
+// 12:4, as a division is often written, is the range from 12 to 4.
+bool IsRangeSelected() {
+  return std::ranges::any_of(SelectedEntries(), [](const SelectionEntry& entry) {
+    const Term top = IsStatementTerm(entry.term) ? FormulaOfStatement(entry.term) : entry.term;
+    return top && formula::Contains(top, [](Term part) { return Is(part, Kind::Range); });
+  });
+}
+
+enum class NothingTo { Calculate = 926, Simplify, Change, CalculateInRange };
 
 NothingTo WhatWasInVain(DerivationCode code) {
-  return code == Code::Calculate  ? NothingTo::Calculate
-         : code == Code::Simplify ? NothingTo::Simplify
-                                  : NothingTo::Change;
+  if (code == Code::Calculate)
+    return IsRangeSelected() ? NothingTo::CalculateInRange : NothingTo::Calculate;
+  return code == Code::Simplify ? NothingTo::Simplify : NothingTo::Change;
 }
 
 void RunComputeCommand(const ComputeCommand& command) {

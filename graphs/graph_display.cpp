@@ -98,6 +98,7 @@ void DrawPlots(Term graph) {
   SetUpGraphProjection(graph);
   if (HasGraphBit(graph, GraphBit::Animated)) RequireAnimationRange(graph);
   const ScopedClip clip(*gDrawPort, Inset(gGraphView.frame, gLineWeight, gLineWeight));
+  SetNameContext(graph);
   const SlopesByRules slopes(graph);
   DrawGraphContents(graph);
 }

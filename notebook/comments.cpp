@@ -85,19 +85,13 @@ Term NewComment(ExprPtr document, int style, int width) {
   return comment;
 }
 
-// The ruler stands above the comment that is being edited.
-void ShowVisit(Term comment) {
-  if (gCurrentPrefs && gCurrentPrefs->showRulers) gNotebookCalls.relayoutTerm(comment);
-  gEngineHost.invalidateTermDisplay(comment);
-}
-
 void Visit(Term comment, OwnedTerm before) {
   const ScopedHiliteOff hiliteOff;
   ClearSelection();
   gVisit.begin(std::move(before));
   gEditedComment = comment;
   BeginExprEdit(CommentRecordOf(comment)->text, gVisit);
-  ShowVisit(comment);
+  gEngineHost.invalidateTermDisplay(comment);
 }
 
 void TypeIntoComment(int code) {
@@ -190,7 +184,7 @@ void EndCommentEdit() {
   EndExprEdit();
   const Term comment = std::exchange(gEditedComment, nullptr);
   gVisit.end();
-  ShowVisit(comment);
+  gEngineHost.invalidateTermDisplay(comment);
   RemoveFromSelection(comment);
   AddToSelection(comment);
 }

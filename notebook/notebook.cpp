@@ -189,11 +189,8 @@ void MakeNotebookCurrent(Notebook* notebook, FileView* activeView) {
   }
   const ScopedHiliteOff hiliteOff;
   gNotebookCalls.endApplyMode();
-  if (gCurrentNotebook && gEditedComment) {
-    const Term comment = gEditedComment;
+  if (gCurrentNotebook && gEditedComment)
     gCurrentNotebook->pausedComment = std::make_shared<CommentPause>(PauseCommentEdit());
-    if (gCurrentPrefs->showRulers) gNotebookCalls.relayoutTerm(comment);
-  }
   if (notebook) ShowDefaultStatusText();  // what stands there is about the other one
   ClearNameContext();
   // The engine has one set of "changed" marks for all notebooks, so it must check this one anew.

@@ -108,6 +108,9 @@ class Notebook {
   SelectionList selection{};
   // Where the caret stood in a comment when another notebook became current.
   std::shared_ptr<const CommentPause> pausedComment;
+  // The one with room for its ruler, which comes and goes only after a click, and not while another
+  // notebook is in front. It may have been freed, so it is only ever compared.
+  Term ruledComment = nullptr;
   bool dirty = false;
   std::string path;  // UTF-8, like the title; empty when untitled
   std::string title;

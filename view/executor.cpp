@@ -11,6 +11,7 @@
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "view/command_actions.h"
+#include "view/highlight.h"
 #include "view/typing/entry_commands.h"
 #include "view/typing/run.h"
 #include "view/typing/select.h"
@@ -102,6 +103,7 @@ void RunCommandCode(int given) {
 
 void ExecuteCommand(int code) {
   ForgetRefusal();
+  gPressedAt.reset();
   const ScopedHiliteOff off;
   const ScopedSet before(gSelectedForCommand, PathsOfSelection());
   const Message error = oCatchError([&] {

@@ -12,8 +12,10 @@
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/tree.h"
+#include "platform/desktop/system.h"
 #include "platform/windows/queue.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
 #include "view/layout/leaf_runs.h"
 #include "view/layout/metrics.h"
 #include "view/layout/statements.h"
@@ -101,9 +103,16 @@ std::vector<BoxRect> CaretBoxes() {
   return boxes;
 }
 
+// A formula must not move under the pointer, nor before the second press of a double click. The
+// next blink catches up.
+void ShowBracketsUnlessClicking() {
+  const bool mayPressAgain =
+      gPressedAt && oTickCount() - *gPressedAt < std::uint32_t(platform::DoubleClickMilliseconds());
+  if (!platform::Input().leftDown && !mayPressAgain) ShowBracketsAroundSelection();
+}
+
 void LightUp() {
-  // A formula must not move under the pointer; after the release the next blink catches up.
-  if (!platform::Input().leftDown) ShowBracketsAroundSelection();
+  ShowBracketsUnlessClicking();
   EnsureNotebookLayout(gCurrentNotebook);
   gCaretLit = true;
   for (const SelectionEntry& entry : LitEntries())
@@ -205,7 +214,7 @@ void DrawHighlight(oNativePort& port) {
 
 void BlinkNotebookCaret(FileView& view) {
   if (!gHighlightOn || view.notebook != gCurrentNotebook) return;
-  if (!platform::Input().leftDown) ShowBracketsAroundSelection();
+  ShowBracketsUnlessClicking();
   gCaretLit = !gCaretLit;
   for (const BoxRect& caret : CaretBoxes()) InvalidateNotebookBox(gCurrentNotebook, caret);
 }

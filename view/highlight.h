@@ -1,6 +1,7 @@
 // Where the selection stands on the screen, and how it is shown there.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 
 #include "engine/terms/term.h"
@@ -19,6 +20,8 @@ BoxRect ComputeTermScreenRect(Term term);
 // What is inverted for an entry; for a caret, its bar; nothing when it is not shown.
 std::optional<BoxRect> EntryBox(const SelectionEntry& entry);
 bool HitTestSelections(BoxPoint point);
+// The tick of the last press in a notebook, until a command comes.
+inline std::optional<std::uint32_t> gPressedAt;
 
 // The current notebook's highlight within the port's clip: before and after the statements are
 // drawn.

@@ -12,6 +12,7 @@
 #include "notebook/paste.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
+#include "portable/runtime/poll.h"
 #include "portable/ui/application.h"
 #include "view/cells.h"
 #include "view/direct_commands.h"
@@ -114,11 +115,9 @@ void PressComment(FileView& view, Term comment, BoxPoint point, bool isDoubleCli
     const BoxPoint origin = CommentTextOrigin(comment);
     return BoxPoint{inside.x - origin.x, inside.y - origin.y};
   };
-  // A ruler that appears now moves the text away from under the pointer.
-  const BoxPoint pressed = inText(point);
   BeginCommentEdit(comment);
   InvalidateTermDisplay(comment);
-
+  const BoxPoint pressed = inText(point);
   const bool onRuler = ExprRulerMouse(pressed.x, pressed.y, true);
   if (!onRuler) {
     BeginCommentStep();
@@ -175,6 +174,7 @@ void Press(FileView& view, BoxPoint point, bool isDoubleClick) {
   EndTypingRun();
   const std::optional<Hit> hit = HitInView(view, point);
   if (!hit) return PressNothing(view, point);
+  gPressedAt = oTickCount();
 
   const Term statement = EnclosingStatement(hit->entry.term);
   const StatementHandlers* handlers = HandlersOf(statement);

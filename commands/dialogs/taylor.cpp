@@ -44,15 +44,9 @@ void SyncTaylorTermCount() {
 
 // The x of (1 + x)^n, and of 2 y where y = e^x.
 OwnedTerm VariableBehind(Term expression) {
-  if (OwnedTerm usual = FreeUsualVariableOf(expression)) return usual;
-  constexpr int kMostDefinitionsInARow = 8;
-  Term variable = FindRunningVariable(expression, {});
-  for (int i = 0; i < kMostDefinitionsInARow && variable; ++i) {
-    const Term deeper = FindRunningVariable(ValueInSight(variable), {});
-    if (!deeper) break;
-    variable = deeper;
-  }
-  return OwnedTerm(variable ? CopyTerm(variable) : nullptr);
+  const OwnedTerm shown = WithVariableShown(OwnedTerm(CopyTerm(expression)), "");
+  if (OwnedTerm usual = FreeUsualVariableOf(shown)) return usual;
+  return OwnedTerm(CopyTerm(FindRunningVariable(shown, {})));
 }
 
 bool RunTaylorDialog(Term expression, TaylorDialogRecord& record) {

@@ -25,6 +25,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/declaring.h"
+#include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
 #include "notebook/undo.h"
@@ -621,17 +622,22 @@ bool AreSidesOfResultSelected() {
 
 bool HasComeBack() { return !gOpenStep && (FindStepToGoOnWith() || AreSidesOfResultSelected()); }
 
-// Another operation on one of the lines that Undo has led to.
+// An operator typed over a whole relation is meant for both sides, but "-2x = 4" is another
+// equation. On the lines that Undo has led to, each sign goes on with the operation.
 bool IsNewBeginning(int code) {
-  constexpr std::string_view kOperators = "+-*/^";
-  if (gClosedSteps.empty() || SelectedEntries().size() != 1 || code >= 128 ||
+  constexpr std::string_view kOperators = " +-*/^";
+  if (SelectedEntries().size() != 1 || code >= 128 ||
       kOperators.find(static_cast<char>(code)) == kOperators.npos)
     return false;
   const SelectionEntry entry = SelectedEntries().front();
   const Term statement = EnclosingStatement(entry.term);
-  const Term source = gClosedSteps.back().source;
-  return (statement == source || IsMadeFrom(statement, source)) && !IsCaret(entry) &&
-         (entry.term == statement || entry.term == StatementBody(statement));
+  if (!IsAssumptionOrConclusion(statement) || IsCaret(entry) ||
+      (entry.term != statement && entry.term != StatementBody(statement)))
+    return false;
+  const bool isOperator = code != '-' || gCurrentPrefs->hyphenSubtracts;
+  if (isOperator && IsIsolatableRelation(StatementBody(statement))) return true;
+  const Term source = gClosedSteps.empty() ? nullptr : gClosedSteps.back().source;
+  return source && (statement == source || IsMadeFrom(statement, source));
 }
 
 // The carets of a step that has come back move as in an open one, and typing goes on where they

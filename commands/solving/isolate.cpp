@@ -152,9 +152,8 @@ StepWords FindIsolatedPart(Term conclusion, StepWords words, SelectionEntry& fou
   SkipRecordedSelection(rest);
   const bool isSingle = !rest.empty() && rest.front() == std::int32_t(IsolateForm::Single);
   const Term before = gFormulaBeforeReplay;
-  const Term name = isSingle && Is(before, Kind::Equal)
-                        ? Child(before, EndsOnTheRight(rest.subspan(1)))
-                        : nullptr;
+  const Term name =
+      isSingle && IsRelationTerm(before) ? Child(before, EndsOnTheRight(rest.subspan(1))) : nullptr;
   return FindRecordedName(conclusion, words, name, found);
 }
 
@@ -173,7 +172,7 @@ std::vector<SelectionEntry> FindBothPlaces(Term conclusion, StepWords& words) {
   StepWords rest = words;
   SkipRecordedSelection(rest);
   const Term before = gFormulaBeforeReplay;
-  if (TakeWord(rest) != std::int32_t(IsolateForm::Quadratic) || !Is(before, Kind::Equal)) return {};
+  if (TakeWord(rest) != std::int32_t(IsolateForm::Quadratic) || !IsRelationTerm(before)) return {};
   SkipRecordedSelection(rest);
   const Term name = Child(before, EndsOnTheRight(rest));
   std::vector<SelectionEntry> places;

@@ -107,21 +107,37 @@ Term FindVariableBehind(Term name) {
   return FindVariableInTerm(ValueInSight(name), {.withoutValue = isSolved});
 }
 
-// Distinct names that are defined by variables, as y_1 is by x.
-void CollectCurves(Term term, std::vector<Term>& found) {
-  if (!FindVarRecord(term)) {
-    for (Term part : Children(term)) CollectCurves(part, found);
-  } else if (FindVariableBehind(term) && !IsBoundInPlace(term) &&
-             std::ranges::none_of(found, [&](Term known) { return TermsEqual(known, term); })) {
-    found.push_back(term);
-  }
-}
-
 // y_1, and y_1 = y_2
 bool HasOnlyNames(Term term) {
   if (!IsRelationTerm(term)) return FindVarRecord(term);
   return std::ranges::all_of(Children(term), FindVarRecord) &&
          !TermsEqual(Child(term, 0), Child(term, 1));
+}
+
+// The t for which x = v t was solved is free in the next exercise. But y and y_1 name curves.
+bool IsSolvedVariable(Term name) {
+  const bool namesCurve =
+      Is(name, Kind::Subscript) || (IsCoordinate(name) && NameText(name) != "x");
+  return !namesCurve && TermClass(name) == NameClass::Variable &&
+         Is(DefinitionInSight(name), Kind::Conclusion);
+}
+
+bool SpeaksOf(Term term, Term name, bool throughSolved) {
+  const bool isOpen = FindVarRecord(term) && (throughSolved || !IsSolvedVariable(term));
+  return TermsEqual(term, name) || (isOpen && IsDefinedThrough(term, name)) ||
+         std::ranges::any_of(Children(term),
+                             [=](Term part) { return SpeaksOf(part, name, throughSolved); });
+}
+
+// Distinct names that are defined by variables, as y_1 is by x.
+void CollectCurves(Term term, bool isAlone, std::vector<Term>& found) {
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term)) CollectCurves(part, isAlone, found);
+  } else if (FindVariableBehind(term) && (isAlone || !IsSolvedVariable(term)) &&
+             !IsBoundInPlace(term) &&
+             std::ranges::none_of(found, [&](Term known) { return TermsEqual(known, term); })) {
+    found.push_back(term);
+  }
 }
 
 bool SpeaksOfAxis(Term term, std::string_view axes) {
@@ -186,7 +202,7 @@ template <class Test>
 OwnedTerm WithCurvesOpenedWhile(OwnedTerm term, Test test) {
   for (int i = 0; i < kMostDefinitionsInARow; ++i) {
     std::vector<Term> curves;
-    CollectCurves(term, curves);
+    CollectCurves(term, HasOnlyNames(term), curves);
     if (curves.empty() || !test(term, curves)) break;
     OwnedTerm opened = Copy(term);
     for (Term curve : curves)  // of the integral of y d x, y moves with x
@@ -246,10 +262,7 @@ bool Occurs(Term part, Term term) {
                              [&](Term child) { return Occurs(part, child); });
 }
 
-bool SpeaksOf(Term term, Term name) {
-  return TermsEqual(term, name) || (FindVarRecord(term) && IsDefinedThrough(term, name)) ||
-         std::ranges::any_of(Children(term), [&](Term part) { return SpeaksOf(part, name); });
-}
+bool SpeaksOf(Term term, Term name) { return SpeaksOf(term, name, /*throughSolved=*/true); }
 
 std::vector<Term> MatricesMeantAsNumbers(Term term) {
   std::vector<Term> names = MatrixNames(term), open;
@@ -315,8 +328,10 @@ OwnedTerm WithVariableShown(OwnedTerm term, std::string_view axes) {
 }
 
 OwnedTerm FreeUsualVariableOf(Term term) {
-  return UsualVariable(term,
-                       [=](Term name) { return SpeaksOf(term, name) && !DefinitionInSight(name); });
+  return UsualVariable(term, [=](Term name) {
+    return SpeaksOf(term, name, /*throughSolved=*/false) &&
+           (!DefinitionInSight(name) || IsSolvedVariable(name));
+  });
 }
 
 OwnedTerm UsualVariableOf(Term term) {

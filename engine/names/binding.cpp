@@ -274,7 +274,9 @@ Term VariableOfOpenIntegral(Term term) {
 
 bool IsSetToConstant(Term variable) {
   const VarRecord* record = FindVarRecord(variable);
-  const bool mayBe = !record || record->temporary || record->value.statement ||
+  const Term definition = record ? record->value.statement : nullptr;
+  const bool mayBe = !record || record->temporary ||
+                     (definition && !Is(definition, Kind::Conclusion)) ||
                      TermClass(variable) == NameClass::Constant;
   return mayBe && IsFreeOfVariables(variable);
 }

@@ -18,7 +18,8 @@ Term BoundVariableOf(Term term);
 Term VariableOfOpenIntegral(Term term);
 
 // Whether the name is a constant that no integral without limits can be a function of: a declared
-// one, or one by a working statement. What nothing has used yet makes none.
+// one, or one by a working statement. What nothing has used yet makes none, nor does what an
+// equation was solved for.
 bool IsSetToConstant(Term variable);
 
 // Whether the factor acts on those after it: a sum, or a derivative or its power.

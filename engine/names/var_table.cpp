@@ -6,6 +6,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
+#include "engine/names/own_of_graph.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/known_values.h"
 #include "engine/numeric/name_values.h"
@@ -86,26 +87,33 @@ bool MayHaveIndexedNames(Term declaration) {
   return DeclaresUserName(declaration) || ClassOfDeclaration(declaration) != NameClass::Function;
 }
 
-VarRecord* RecordOfVariable(Term variable, bool (*mayHaveRecord)(Term) = DeclaresUserName) {
+// Without a theory, in the present one.
+VarRecord* RecordIn(Term theory, Term variable, bool (*mayHaveRecord)(Term) = DeclaresUserName) {
   if (Is(variable, Kind::DeclaredName)) {
     Term declaration = DeclarationOf(variable);
     if (!mayHaveRecord(declaration) || RecordIndexOf(declaration) == kIntermediateVarRecord)
       return nullptr;
     if (!gNameContextTheory) SetNameContext(EnclosingTheory(variable));
-    return gNameContextTheory ? RecordOfDeclaration(gNameContextTheory, declaration) : nullptr;
+    if (!theory) theory = gNameContextTheory;
+    return theory ? RecordOfDeclaration(theory, declaration) : nullptr;
   }
-  VarRecord* record = RecordOfVariable(Child(variable, 0), MayHaveIndexedNames);
+  VarRecord* record = RecordIn(theory, Child(variable, 0), MayHaveIndexedNames);
   if (!record) return nullptr;
   for (Term index : IndicesOf(variable))
     record = &FindOrAddSubscriptRecord(*record, *KeyOfIndex(index));
   return record;
 }
 
+bool IsOwnOfGraph(Term definition, Term graph) {
+  return Is(definition, Kind::Conclusion) && Parent(definition) == graph &&
+         !Encloses(graph, FirstOrigin(definition));
+}
+
 void GuessOnce(RoleBinding& binding, Term variable, std::initializer_list<Role> roles) {
   if (!gEngineOptions->guessWorkingStatements || !gMayMakeWorking) return;
   if (std::exchange(binding.searched, true)) return;
   const Term outside = binding.statement ? Parent(binding.statement) : nullptr;
-  FindDefiningStatement(gNameContextTheory, outside, variable, roles);
+  FindDefiningStatement(TheoryOfLookup(variable), outside, variable, roles);
 }
 
 // The relation of a bound statement, which becomes a source of the computation; else null.
@@ -170,13 +178,23 @@ TemporaryValue& PlaceOfUndeclared(Term name) {
   return EnsureVarTable(gNameContextTheory).undeclared[TermText(name)];
 }
 
+Term TheoryOfLookup(Term variable) {
+  const Term theory = gNameContextTheory;
+  if (!IsGraphTerm(theory) || !EnclosingStatement(variable) || Encloses(theory, variable))
+    return theory;
+  const VarRecord* record = RecordIn(theory, variable);
+  const bool isForPlots =
+      record && !record->temporary && IsOwnOfGraph(record->value.statement, theory);
+  return isForPlots ? Parent(theory) : theory;
+}
+
 Term DeclarationOfVariable(Term variable) {
   while (Is(variable, Kind::Subscript)) variable = Child(variable, 0);
   return DeclarationOf(variable);
 }
 
 VarRecord* FindVarRecord(Term variable) {
-  return IsVariableTerm(variable) ? RecordOfVariable(variable) : nullptr;
+  return IsVariableTerm(variable) ? RecordIn(TheoryOfLookup(variable), variable) : nullptr;
 }
 
 VarRecord& LookupVarRecord(Term variable) {

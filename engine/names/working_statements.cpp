@@ -9,6 +9,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
+#include "engine/names/own_of_graph.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/name_values.h"
@@ -258,9 +259,9 @@ Term FormulaBehind(Term statement) {
     return statement;
   const Term name = Child(StatementBody(statement), 0);
   const Term formula = FindOrigin(statement, [&](Term earlier) {
-    return earlier != statement && IsAssumptionOrConclusion(earlier) &&
-           Is(StatementBody(earlier), Kind::Equal) &&
-           TermsEqual(Child(StatementBody(earlier), 0), name);
+    return IsAssumptionOrConclusion(earlier) && Is(StatementBody(earlier), Kind::Equal) &&
+           TermsEqual(Child(StatementBody(earlier), 0), name) &&
+           !TermsEqual(StatementBody(earlier), StatementBody(statement));
   });
   return formula ? formula : statement;
 }
@@ -454,7 +455,7 @@ Term FindUnusedDefinition(const VarRecord& record, Term name, Term reader) {
     });
   };
   const Term outside = record.value.statement ? Parent(record.value.statement) : nullptr;
-  for (Term theory = gNameContextTheory; theory && theory != outside; theory = Parent(theory))
+  for (Term theory = TheoryOfLookup(name); theory && theory != outside; theory = Parent(theory))
     for (Term statement : PossibleDefinitions(theory, name))
       if (!IsMadeFrom(statement, reader) && defines(statement)) return statement;
   return nullptr;

@@ -10,6 +10,7 @@
 #include "engine/calculus/slope.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
+#include "engine/names/own_of_graph.h"
 #include "engine/numeric/analysis/newton.h"
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/handlers.h"
@@ -220,6 +221,11 @@ OwnedTerm CalculatedOnceIntegrated(OwnedTerm term) {
              : std::move(term);
 }
 
+// In a copy, which stands nowhere, such a name would mean what the graph has for its own.
+bool IsForPageOnly(Term part) {
+  return FindVarRecord(part) && TheoryOfLookup(part) != gNameContextTheory;
+}
+
 // With v = d/dt t^3, v is to be evaluated as 3 t^2. All definitions that the term reads are listed.
 void FindSlopesBehind(Term term, BetterForms& forms) {
   if (!FindVarRecord(term)) {
@@ -229,7 +235,8 @@ void FindSlopesBehind(Term term, BetterForms& forms) {
   const Term definition = ValueInSight(term);
   if (!definition || forms.contains(definition)) return;
   OwnedTerm& form = forms[definition];
-  if (formula::Contains(definition, IsDerivativeOperator)) {
+  if (formula::Contains(definition, IsDerivativeOperator) &&
+      !formula::Contains(definition, IsForPageOnly)) {
     const auto find = [&] { return WithDerivativesFound(formula::Copy(definition)); };
     form = formula::Attempt(find).value_or(OwnedTerm());
     if (TermsEqual(form, definition)) form.reset();

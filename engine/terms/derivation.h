@@ -120,7 +120,8 @@ void FreeDerivationSteps(Term conclusion) noexcept;
 // Whether it is a copied result, which was made with values that its names don't have here.
 bool IsMadeElsewhere(Term conclusion);
 void SetMadeElsewhere(Term conclusion, bool on);
-// The names, by their texts, that its formula shows or hides only since a value has come or gone.
+// The names, by their texts, that its formula shows or hides only since a value has come or gone;
+// also "x=" or "=x" for an x that was a side of it.
 std::set<std::string> NotedNames(Term conclusion);
 void NoteNames(Term conclusion, const std::set<std::string>& names);
 // Such as "Expand Simplify".

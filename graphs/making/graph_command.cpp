@@ -57,7 +57,7 @@ bool IsValueUsed(Term definition, Term graph) {
 }
 
 // Statements whose names the page goes on using for something else. While this lives, they count
-// nevertheless, for those who ask what there is to plot.
+// nevertheless, which shows whether they can define anything.
 class BorrowedNames {
  public:
   // The graph that is added to, or the theory of a new one.
@@ -107,12 +107,15 @@ std::optional<GraphRoles> ChooseRoles(GraphMode mode, GraphType type, const Plot
   // An implicit plot needs no definition.
   const std::vector<Term> definitions =
       type == GraphType::Implicit ? std::vector<Term>() : SelectedStatements();
-  const BorrowedNames names(definitions, theory);
-  if (!MakeAllWorking(definitions, !blank && !AddsDecoration(mode))) return std::nullopt;
+  {
+    const BorrowedNames names(definitions, theory);
+    if (!MakeAllWorking(definitions, !blank && !AddsDecoration(mode))) return std::nullopt;
+    if (!blank && !AddsDecoration(mode)) roles.selected.onlyForGraph = names.borrowers();
+  }
+  ResolvePendingNames();
   const ScopedSet context(gNameContextTheory, theory);
   if (!blank && !roles.resolve(survey)) return std::nullopt;
   if (!blank && roles.type.plotsData()) RequireScatterData(roles.selected);
-  if (!blank && !AddsDecoration(mode)) roles.selected.onlyForGraph = names.borrowers();
   return roles;
 }
 

@@ -54,11 +54,14 @@ Term DefinedPart(Term statement) {
   return Child(StatementBody(statement), 0);
 }
 
-// The name with its subscripts, or the whole of d x and x^3.
-Term DefinedName(Term statement) {
-  const Term part = SkipParentheses(DefinedPart(statement));
+// f of f(?a)
+Term WithoutArguments(Term defined) {
+  const Term part = SkipParentheses(defined);
   return Is(part, Kind::Application) ? SkipParentheses(Child(part, 0)) : part;
 }
+
+// The name with its subscripts, or the whole of d x and x^3.
+Term DefinedName(Term statement) { return WithoutArguments(DefinedPart(statement)); }
 
 // The names whose meaning depends on the statement, which need not have been resolved.
 NameSet NamesGivenMeaning(Term statement) {
@@ -366,34 +369,48 @@ void NoteDefinition(Term statement) {
 
 namespace {
 
+// What shows names in a graph, and not what it defines.
+std::vector<Term> PlotsOf(Term graph) {
+  std::vector<Term> plots;
+  std::ranges::copy_if(BodyStatements(graph), std::back_inserter(plots), [](Term statement) {
+    return !IsAssumptionOrConclusion(statement) && !Is(statement, Kind::Declaration);
+  });
+  return plots;
+}
+
+bool Shows(Term plot, Term name) {
+  return std::ranges::any_of(FormulasOf(plot),
+                             [&](Term formula) { return formula && Occurs(name, formula); });
+}
+
 void RenameIn(Term term, Term old, Term name) {
-  if (IsStatementTerm(term)) return;  // the text of a label
+  // The text of a label, and the y of y_1.
+  if (IsStatementTerm(term) || IsPartOfName(term, name)) return;
   if (TermsEqual(term, old)) return ReplaceTermInParent(term, CopyTerm(name));
   const auto parts = Children(term);
   for (Term part : std::vector(parts.begin(), parts.end()))
     if (part) RenameIn(part, old, name);
 }
 
-// When y = x^2 has become y_1 = x^2, a graph that has it for its own draws y_1.
-void RenameInGraph(Term graph, Term before, Term after) {
-  const OwnedTerm old(CopyTerm(before)), name(CopyTerm(after));
-  for (Term plot : BodyStatements(graph)) {
-    if (IsAssumptionOrConclusion(plot) || Is(plot, Kind::Declaration)) continue;
-    const auto formulas = FormulasOf(plot);
-    for (Term formula : std::vector(formulas.begin(), formulas.end()))
-      if (formula) RenameIn(formula, old, name);
-  }
-  gNotebookCalls.relayoutTerm(graph);
-}
-
-// It may be y_? for a moment.
+// When y = x^2 has become y_1 = x^2, a graph that has it for its own draws y_1. It may be y_? for a
+// moment, or the name of another curve, on the way to y_12. Then it stays y there.
 void NoteNameInGraph(Term conclusion, Term before) {
   constexpr KindSet kNames{Kind::Name, Kind::DeclaredName, Kind::Subscript};
-  const Term after = StatementBody(conclusion);
-  if (!Is(before, Kind::Equal) || !Is(after, Kind::Equal)) return;
-  const Term old = Child(before, 0), name = Child(after, 0);
-  if (kNames.contains(KindOf(old)) && kNames.contains(KindOf(name)) && !TermsEqual(old, name))
-    RenameInGraph(Parent(conclusion), old, name);
+  if (!Is(before, Kind::Equal) || !Is(StatementBody(conclusion), Kind::Equal)) return;
+  const Term old = WithoutArguments(Child(before, 0)), defined = DefinedName(conclusion);
+  if (!kNames.contains(KindOf(old)) || !kNames.contains(KindOf(defined)) ||
+      TermsEqual(old, defined))
+    return;
+  const Term graph = Parent(conclusion);
+  const std::vector<Term> plots = PlotsOf(graph);
+  if (std::ranges::any_of(plots, [&](Term plot) { return Shows(plot, defined); }))
+    return ReplaceTermInParent(defined, CopyTerm(old));
+  for (Term plot : plots) {
+    const auto formulas = FormulasOf(plot);
+    for (Term formula : std::vector(formulas.begin(), formulas.end()))
+      if (formula) RenameIn(formula, old, defined);
+  }
+  gNotebookCalls.relayoutTerm(graph);
 }
 
 }  // namespace
@@ -465,11 +482,51 @@ void DefineInGraph(Term graph, Term statement) {
   InsertStatementIntoContainer(definition.release(), graph);
 }
 
+namespace {
+
+// The definition, and those through which the graph reads it: of z = y + 1 and y = x^2, both.
+std::vector<Term> WithReadersFor(Term graph, Term definition) {
+  std::vector<Term> found{definition};
+  for (std::size_t i = 0; i < found.size(); ++i)
+    for (Term other : BodyStatements(Parent(definition)))
+      if (IsWorkingStatement(other) && OwnName(other) && !std::ranges::count(found, other) &&
+          Occurs(DefinedName(found[i]), Child(StatementBody(other), 1)) &&
+          IsReadByGraph(other, graph))
+        found.push_back(other);
+  return found;
+}
+
+}  // namespace
+
 void KeepForOwnGraphs(Term definition) {
   if (!IsAssumptionOrConclusion(definition)) return;
   for (Term graph : OutlineGroup(definition)) {
     if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
       continue;
+    for (Term read : WithReadersFor(graph, definition)) {
+      DefineInGraph(graph, read);
+      RecordUndoInsert(LastChild(graph));
+    }
+  }
+}
+
+void KeepWhileRenamed(Term part) {
+  const Term definition = EnclosingStatement(part);
+  if (!IsWorkingStatement(definition) || !OwnName(definition) ||
+      !Encloses(DefinedPart(definition), part))
+    return;
+  std::vector<Term> graphs;
+  ForEachStatement(gCurrentNotebookRoot, [&](Term graph) {
+    const auto isInGraph = [=](Term dependent) { return Parent(dependent) == graph; };
+    if (IsGraphTerm(graph) && IsReadByGraph(definition, graph) && !FindRival(graph, definition) &&
+        std::ranges::none_of(DependentsOf(definition), isInGraph))
+      graphs.push_back(graph);
+  });
+  for (Term graph : graphs) {
+    std::vector<Term> plots = PlotsOf(graph);
+    std::erase_if(plots, [&](Term plot) { return !Shows(plot, DefinedName(definition)); });
+    if (plots.empty()) continue;
+    for (Term plot : plots) RecordUndoReplace(plot);
     DefineInGraph(graph, definition);
     RecordUndoInsert(LastChild(graph));
   }

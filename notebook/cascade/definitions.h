@@ -44,6 +44,9 @@ bool IsReadByGraph(Term definition, Term graph);
 void DefineInGraph(Term graph, Term statement);
 // The graphs of a curve go on drawing it when its name is about to stand for something else.
 void KeepForOwnGraphs(Term definition);
+// Before a part of a statement is edited. When that is the name of a curve, its graphs have it for
+// their own from now on, and so follow it also by way of half-typed names.
+void KeepWhileRenamed(Term part);
 // In the status bar, with the name as it looks on the page.
 void ShowMessageOfName(Term name, Message message);
 // The same for a statement whose name has another value on the page. A graph may use this one.

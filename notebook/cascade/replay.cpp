@@ -149,24 +149,28 @@ bool IsPowerOfTen(Term term) {
          IntegerValue(Child(term, 0)) == 10;
 }
 
-// 1.67 of -1.67*10^5 and of 1.67e5; nothing of what is no single number.
-std::optional<double> DigitsOf(Term side) {
+// The number with a point, or before a power of ten; null where a side is something else.
+Term DigitsOf(Term side) {
   if (Is(side, Kind::Negation)) side = Child(side, 0);
   if (Is(side, Kind::Product) && ChildCount(side) == 2 && IsPowerOfTen(Child(side, 1)))
-    return IsNumeral(Child(side, 0)) ? std::optional(TermToDouble(Child(side, 0))) : std::nullopt;
-  if (!Is(side, Kind::Real)) return std::nullopt;
-  const std::string_view text = TypedText(side);
-  const std::size_t mark = text.find(kExponentMark);
-  return mark == text.npos ? RealValue(side) : ParseNumeralText(text.substr(0, mark));
+    return IsNumeral(Child(side, 0)) ? Child(side, 0) : nullptr;
+  return Is(side, Kind::Real) ? side : nullptr;
 }
 
-// The same for a number as it was typed: 1000 of 1.67*10^5.
+// 1000 where the number was typed as 1.67*10^5 or 1.67e5, and 0.01 for 2.30.
 std::optional<double> LastPlaceTyped(double number, Term typed) {
   for (Term side : Children(typed)) {
-    const auto digits = DigitsOf(side);
+    const Term digits = DigitsOf(side);
     const auto value = digits ? formula::FiniteValueOf(side) : std::nullopt;
-    if (value && RealsNearlyEqual(value->re, number))
-      return LastPlaceOf(*digits) * std::abs(number / *digits);
+    if (!value || !RealsNearlyEqual(value->re, number)) continue;
+    const std::string_view text =
+        TypedText(digits).substr(0, TypedText(digits).find(kExponentMark));
+    const double factor = text.empty() ? TermToDouble(digits) : ParseNumeralText(text);
+    const std::size_t point = text.find('.');
+    const double place = point == text.npos
+                             ? LastPlaceOf(factor)
+                             : std::pow(10, -static_cast<double>(text.size() - point - 1));
+    return place * std::abs(number / factor);
   }
   return std::nullopt;
 }
@@ -258,6 +262,11 @@ bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
   if (!HoldDefinitions(sources) && HasUserName(typed)) return false;
   const Term left = Child(claim, 0), right = Child(claim, 1);
   if (IsRelationTerm(left) || IsRelationTerm(right)) return false;  // 2*6 = 12 = 3*4
+  const auto isInfinite = [](Term side) {
+    return IsInfinityTerm(Is(side, Kind::Negation) ? Child(side, 0) : side);
+  };
+  if (isInfinite(left) || isInfinite(right))
+    return formula::FiniteValueOf(isInfinite(left) ? right : left).has_value();
   // Both ways, since what has no value differs only from what has one.
   return CompareValues(left, right) == Verdict::Differ &&
          CompareValues(right, left) == Verdict::Differ && !IsRoundedTo(left, right, typed) &&
@@ -412,13 +421,14 @@ void ReapplyConclusionSteps(Term conclusion) {
   const std::span<DerivationStep> steps = DerivationSteps(conclusion);
   if (steps.empty() || !IsCopyStep(steps.front().code)) oRaiseError(Message::CorruptDerivation);
   const OwnedTerm before(CopyTerm(StatementBody(conclusion)));
-  const ScopedSet formula(gFormulaBeforeReplay, before);
   const int counter = gEngineOptions->subscriptCounter;
   const Term source = SourceStatementAt(conclusion, 0);
   const std::vector<Term> theories = TheoriesOfSteps(conclusion, source);
   SetNameContext(Parent(conclusion));
   const Unknowns unknowns(conclusion, before, source,
                           std::span(theories).first(theories.size() - 1));
+  const OwnedTerm formula = unknowns.formula();
+  const ScopedSet shown(gFormulaBeforeReplay, formula);
   ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names());
   ReuseArbitraryNames(StatementBody(conclusion), before, counter);
   unknowns.note();

@@ -13,6 +13,9 @@ namespace {
 
 using Names = std::map<std::string, Term>;
 
+// "x=" notes that x has been the left side.
+constexpr char kBetweenSides = '=';
+
 // x_0 is one name, without an x.
 void AddNames(Term term, Names& names) {
   if (FindVarRecord(term)) {
@@ -46,24 +49,45 @@ bool ComesWithValue(Term name, Term conclusion) {
   });
 }
 
+// Null for a side that is no name.
+Term NameOnSide(Term formula, int side) {
+  const Term name = Is(formula, Kind::Equal) ? Child(formula, side) : nullptr;
+  return FindVarRecord(name) ? name : nullptr;
+}
+
 }  // namespace
 
 Unknowns::Unknowns(Term conclusion, Term formula, Term source, std::span<const Term> cases)
-    : conclusion_(conclusion), cases_(cases), unknown_(NamesOfClaim(formula, source, cases)) {
-  Names given;
-  if (IsAssumptionOrConclusion(source)) AddNames(StatementBody(source), given);
+    : conclusion_(conclusion),
+      formula_(formula),
+      cases_(cases),
+      unknown_(NamesOfClaim(formula, source, cases)) {
+  if (IsAssumptionOrConclusion(source)) AddNames(StatementBody(source), given_);
   // What has only just been typed into the source has no part yet.
-  for (const auto& [text, name] : given)
+  for (const auto& [text, name] : given_)
     if (!unknown_.contains(text) && HasSource(conclusion, DeclarationOfVariable(name)))
       known_.insert(text);
   for (const std::string& text : NotedNames(conclusion)) {
-    if (unknown_.erase(text) > 0) {
+    if (const std::size_t mark = text.find(kBetweenSides); mark != text.npos) {
+      sides_ = {text.substr(0, mark), text.substr(mark + 1)};
+    } else if (unknown_.erase(text) > 0) {
       known_.insert(text);
     } else {
       known_.erase(text);
-      unknown_[text] = given.contains(text) ? given[text] : nullptr;
+      unknown_[text] = given_.contains(text) ? given_[text] : nullptr;
     }
   }
+  for (int side : {0, 1})
+    if (Term name = NameOnSide(formula, side)) sides_[side] = TermText(name);
+}
+
+OwnedTerm Unknowns::formula() const {
+  OwnedTerm formula(CopyTerm(formula_));
+  if (Is(formula, Kind::Equal))
+    for (int side : {0, 1})
+      if (const auto name = given_.find(sides_[side]); name != given_.end())
+        SetChild(formula, side, CopyTerm(name->second));
+  return formula;
 }
 
 std::vector<Term> Unknowns::names() const {
@@ -82,5 +106,9 @@ void Unknowns::note() const {
   for (const auto& [text, name] : shown)
     if (known_.contains(text) || (!unknown_.contains(text) && ComesWithValue(name, conclusion_)))
       noted.insert(text);
+  std::array<std::string, 2> lost = sides_;
+  for (int side : {0, 1})
+    if (NameOnSide(StatementBody(conclusion_), side)) lost[side].clear();
+  if (!lost[0].empty() || !lost[1].empty()) noted.insert(lost[0] + kBetweenSides + lost[1]);
   NoteNames(conclusion_, noted);
 }

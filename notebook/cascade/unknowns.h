@@ -1,14 +1,18 @@
 // A conclusion is about some names, and uses the values of others. Its formula shows which are
 // which until a value comes or goes. The names that it then shows or hides against their part are
-// noted with its steps, so that a check is one again as soon as its names have values again.
+// noted with its steps, so that a check is one again as soon as its names have values again. So is
+// a name that was a side of its equation until a 0 or an edit took it away, since it may have been
+// solved for that.
 #pragma once
 
+#include <array>
 #include <map>
 #include <set>
 #include <span>
 #include <string>
 #include <vector>
 
+#include "engine/terms/owned.h"
 #include "engine/terms/term.h"
 
 class Unknowns {
@@ -18,12 +22,17 @@ class Unknowns {
   Unknowns(Term conclusion, Term formula, Term source, std::span<const Term> cases);
 
   std::vector<Term> names() const;
+  // The formula with such sides, as far as their names are in the source.
+  OwnedTerm formula() const;
   // After it was made.
   void note() const;
 
  private:
   Term conclusion_;
+  Term formula_;
   std::span<const Term> cases_;
   std::map<std::string, Term> unknown_;  // null for a name that is nowhere now
   std::set<std::string> known_;
+  std::map<std::string, Term> given_;  // the names in the source
+  std::array<std::string, 2> sides_;   // the names that are sides of the formula, or have been
 };

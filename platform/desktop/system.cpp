@@ -79,6 +79,11 @@ int CaretBlinkMilliseconds() {
   return cycle > 0 ? cycle / 2 : kUsual;
 }
 
+int DoubleClickMilliseconds() {
+  EnsureWidgets();
+  return QApplication::doubleClickInterval();
+}
+
 void Beep() {
   EnsureWidgets();
   QApplication::beep();

@@ -11,6 +11,8 @@
 namespace platform {
 
 int CaretBlinkMilliseconds();
+// The longest time from one press to the next in a double click.
+int DoubleClickMilliseconds();
 void Beep();
 
 Rect ScreenBox();

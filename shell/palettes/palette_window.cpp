@@ -170,7 +170,10 @@ int PalettePane::trackPopup(const CellHit& cell) {
   };
   PressedCell pressed(*this);
   const bool isReleased = trackMouse([&](BoxPoint point) { pressed.show(itemAt(point).box); });
-  return isReleased ? itemAt(mousePosition()).code : Command::None;
+  const int code = isReleased ? itemAt(mousePosition()).code : Command::None;
+  // A click chooses nothing: the tip says what to do.
+  if (isReleased && code == Command::None) SetStatusText(oLoadResString(TipOfCode(cell.code)));
+  return code;
 }
 
 void PalettePane::drawPopup(const BoxRect& anchor) {

@@ -1,3 +1,4 @@
+#include "boxes/document.h"
 #include "engine/terms/build.h"
 #include "fixture.h"
 #include "notebook/comments.h"
@@ -20,6 +21,7 @@ class MouseTest : public ViewTest {
   }
   void DoubleClick(BoxPoint point, platform::Modifiers modifiers = {}) {
     Click(point, modifiers);
+    gCurrentFileView->periodicUpdate();
     Mouse(platform::EventKind::LeftDouble, point, modifiers);
     Mouse(platform::EventKind::LeftUp, point);
     driver_->runUntilIdle();
@@ -74,6 +76,26 @@ TEST_F(MouseTest, ADoubleClickTakesANameWithItsIndex) {
     DoubleClick(MiddleOf(part));
     EXPECT_EQ(Selection(), selected);
   }
+}
+
+TEST_F(MouseTest, NothingMovesUnderThePointerBeforeADoubleClick) {
+  Open("~A : 3/Group[x + 1]\n");
+  const BoxRect name = BoxOf(At(0, {0, 1, 0, 0}));
+  DoubleClick({name.left + 1, name.baseline()});
+  EXPECT_EQ(Selection(), "x");
+  Keys("y");
+  EXPECT_GT(BoxOf(At(0, {0, 1, 0, 0})).left, name.left);
+
+  Open("");
+  Keys("«6642»wrong«Return»x«Return»y");
+  gCurrentPrefs->showRulers = true;
+  const int top = BoxOf(At(1)).top;
+  DoubleClick({BoxOf(At(0)).left + gIconSize + gTextSize, MiddleOf(At(0)).y});
+  Keys("right");
+  EXPECT_EQ(TextRuns(*CommentRecordOf(At(0))->text), std::vector<std::string>{"right"});
+  EXPECT_GT(BoxOf(At(1)).top, top);
+  DoubleClick(MiddleOf(At(1, {0})));
+  EXPECT_EQ(Selection(), "x");
 }
 
 TEST_F(MouseTest, ADragSelectsARangeThatCanBeEdited) {

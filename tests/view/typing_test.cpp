@@ -519,6 +519,18 @@ TEST_F(TypingTest, OnlyASmallLetterMakesAWildcard) {
   }
 }
 
+TEST_F(TypingTest, AQuestionMarkTakesTheLetterThatItIsTypedBefore) {
+  Check({
+      {"2x^2«Left»«Left»«Left»?", "2*?x^2", "?x@after"},
+      {"f(x)«Left»«Left»?", "f(?x)"},
+      {"n!«Left»«Left»?+1", "?n! + 1"},
+      {"2x«Left»?t", "2*?t*x"},
+      {"2x«Left»?t«Back»«Back»", "2*x"},
+      {"2xy«Left»«Left»?", "2*?*xy", "?@1"},
+      {"a f(x)«Left»«Left»«Left»«Left»?", "a*?*f(x)"},
+  });
+}
+
 TEST_F(TypingTest, APastedSignIsTyped) {
   std::string sign;
   const ScopedSet clipboard(gNotebookCalls.clipboardText, Upcall<std::optional<std::string>()>(

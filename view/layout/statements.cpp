@@ -29,13 +29,11 @@ struct Mark {
   enum : std::uint8_t { Dots = 0x01, Padlock = 0x02, Error = 0x04, Ruler = 0x08 };
 };
 
-// It keeps its room while another notebook is in front, so that nothing moves under the press that
-// brings this one back.
 bool HasRuler(Term statement) {
-  if (!CurrentLooks().showRulers || !Is(statement, Kind::Comment)) return false;
+  if (!CurrentLooks().showRulers || !Is(statement, Kind::Comment) || gRootBeingPrinted)
+    return false;
   const Notebook* notebook = NotebookOfTerm(statement);
-  const CommentPause* pause = notebook ? notebook->pausedComment.get() : nullptr;
-  return statement == gEditedComment || (pause && pause->comment == statement);
+  return notebook && notebook->ruledComment == statement;
 }
 
 // None once Undo has taken the last statement out of a folded group.
@@ -178,7 +176,7 @@ void DrawCommentStatement(Term comment) {
   if (text.background.set)
     gDrawPort->fillRect({x, y, x + text.width(), y + text.height()}, text.background);
   DrawExprAt(text, *gDrawPort, false, x, y);
-  if (HasRuler(comment) && !gRootBeingPrinted) DrawExprRuler(*gDrawPort, x, y);
+  if (HasRuler(comment) && comment == gEditedComment) DrawExprRuler(*gDrawPort, x, y);
 }
 
 // The icon stands beside its top.

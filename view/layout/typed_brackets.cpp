@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "notebook/comments.h"
 #include "notebook/notebook.h"
 #include "view/print.h"
 #include "view/refresh.h"
@@ -31,13 +32,22 @@ void AddBracketsAround(Term part, std::vector<Term>& brackets) {
     if (FillsItsSlot(outer)) brackets.push_back(outer);
 }
 
-void RoundAgain(Term number) {
+// The term may have been freed.
+void LayOutAgain(Term changed) {
   Term found = nullptr;
   for (const Notebook* notebook : OpenNotebooks())
     WalkTermTree(notebook->root, [&](Term term) {
-      if (term == number) found = term;
+      if (term == changed) found = term;
     });
   if (found) RelayoutTerm(found);
+}
+
+void MoveRuler() {
+  if (!gCurrentNotebook || gCurrentNotebook->ruledComment == gEditedComment) return;
+  const Term before = std::exchange(gCurrentNotebook->ruledComment, gEditedComment);
+  if (!gCurrentPrefs->showRulers) return;
+  LayOutAgain(before);
+  RelayoutTerm(gEditedComment);
 }
 
 }  // namespace
@@ -48,15 +58,16 @@ bool AreBracketsHidden(Term parentheses) {
 
 void ShowAllDigitsOf(Term number) {
   const Term before = std::exchange(gTypedNumber, number);
-  if (before && before != number) RoundAgain(before);
+  if (before && before != number) LayOutAgain(before);
 }
 
 bool ShowsAllDigits(Term number) { return number && number == gTypedNumber; }
 
 void ShowBracketsAroundSelection() {
+  MoveRuler();
   if (gTypedNumber &&
       std::ranges::count(SelectedEntries(), gTypedNumber, &SelectionEntry::term) == 0)
-    RoundAgain(std::exchange(gTypedNumber, nullptr));
+    LayOutAgain(std::exchange(gTypedNumber, nullptr));
   std::vector<Term> entered;
   for (const SelectionEntry& entry : SelectedEntries()) AddBracketsAround(entry.term, entered);
   if (entered == gEntered) return;

@@ -8,7 +8,7 @@
 #include "portable/runtime/scoped.h"
 
 bool AreBracketsHidden(Term parentheses);
-// Lays out again the brackets that the selection has entered or left.
+// Lays out again what the selection has entered or left: brackets, and a comment with its ruler.
 void ShowBracketsAroundSelection();
 // A number shows all its digits while it is being typed, however few the notebook shows of others:
 // the next one belongs where the caret is.

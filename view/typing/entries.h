@@ -13,6 +13,7 @@ inline SelectionEntry CaretIn(Term term, int position) {
   return {term, RangeCode(position, position)};
 }
 
+inline bool IsSmallLetter(int key) { return key >= 'a' && key <= 'z'; }
 // Of the keys and codes that go on with a number.
 inline bool IsNumberCharacter(int key) { return (key >= '0' && key <= '9') || key == '.'; }
 

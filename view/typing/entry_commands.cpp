@@ -4,8 +4,10 @@
 #include <cstdlib>
 #include <functional>
 #include <optional>
+#include <ranges>
 #include <string>
 
+#include "engine/names/name_use.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
@@ -27,6 +29,7 @@
 #include "view/layout/typed_brackets.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
+#include "view/typing/lines.h"
 #include "view/typing/operators.h"
 #include "view/typing/run.h"
 #include "view/typing/select.h"
@@ -59,9 +62,7 @@ bool TakesBlankBack(int code) {
 
 bool Multiplies(int code) { return code == '*' || code == ' '; }
 
-bool IsBlankFactor(Term term) {
-  return IsPlaceholderTerm(term) && Is(Parent(term), Kind::Product) && IndexInParent(term) > 0;
-}
+bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
 
 // "1e3": the e has been a factor only until the digit came.
 bool CompletesExponent(const TypingRun& run, int code) {
@@ -100,6 +101,55 @@ bool GoesBetweenFactors(const TypingRun& run, const Entries& entries, int code) 
          (BeginsOperand(code) || (code == '-' && run.lastKey().code == '*')) &&
          std::ranges::all_of(entries, IsCaret) &&
          std::ranges::all_of(run.lastKey().entries, isBesideTerm);
+}
+
+// The x of "?x" or "?x^2", when the question mark is typed last.
+Term LetterBehind(Term placeholder) {
+  constexpr KindSet kPostfix{Kind::Power, Kind::Factorial, Kind::Adjoint};
+  const Term product = Parent(placeholder);
+  if (!Is(product, Kind::Product) || placeholder == LastChild(product)) return nullptr;
+  const Term factor = Child(product, IndexInParent(placeholder) + 1);
+  Term letter = factor;
+  while (kPostfix.contains(KindOf(letter))) letter = Child(letter, 0);
+  const bool isLetter = IsAnyName(letter) && LengthOf(letter) == 1 &&
+                        IsSmallLetter(ShownText(letter)[0]) && !EndsIntegrand(factor);
+  return isLetter ? letter : nullptr;
+}
+
+SelectionEntry TypeQuestionMark(Edit& edit, const SelectionEntry& entry) {
+  const SelectionEntry typed = TypeCode(edit, entry, '?');
+  const Term letter = IsCaret(entry) ? LetterBehind(typed.term) : nullptr;
+  if (!letter) return typed;
+  DeleteAtEntry(edit, {typed.term});
+  return CaretAfter(edit.replace(letter, NewWildcardTerm(ShownText(letter)[0])));
+}
+
+// "?t" in front of x: the question mark has taken the x only until its own letter came.
+bool BringsOwnLetter(const TypingRun& run, const Entries& entries, int code) {
+  return IsSmallLetter(code) && run.keyCount() > 0 && run.lastKey().code == '?' &&
+         std::ranges::all_of(entries, IsWildcard, &SelectionEntry::term);
+}
+
+bool StandsBefore(const SelectionEntry& given) {
+  const SelectionEntry entry = Simplified(given);
+  return entry == CaretBefore(entry.term);
+}
+
+bool StandsBetweenTerms(const SelectionEntry& given) {
+  const SelectionEntry entry = Simplified(given);
+  return entry == CaretAfter(entry.term) ||
+         (StandsBefore(entry) && IsLaterFactor(OutOfBases(entry.term)));
+}
+
+// "+1" typed between the factors of 2*5: the + has taken the place of their dot, but the 5 stays a
+// factor, and doesn't become 15.
+bool MeetsFactor(const TypingRun& run, const Entries& entries, int code) {
+  if (!BeginsOperand(code) || !std::ranges::all_of(entries, StandsBefore)) return false;
+  for (const TypingRun::Snapshot& key : run.keys() | std::views::reverse) {
+    if (std::ranges::all_of(key.entries, StandsBetweenTerms)) return true;
+    if (!std::ranges::all_of(key.entries, StandsBefore)) return false;
+  }
+  return false;
 }
 
 // " /3" typed over x + 1 divides all of it, though the blank has begun a factor behind the 1.
@@ -313,6 +363,7 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   if (Deletes(code))
     return {code != Command::DeleteBack && IsCaret(entry) ? entry : DeleteAtEntry(edit, entry)};
   if (code == Command::InsertIndex) return {InsertIndices(edit, entry)};
+  if (code == '?') return {TypeQuestionMark(edit, entry)};
   // These belong to what stands on their left.
   if (const Term number = NumberJustBefore(entry); number && (code == '!' || IsRaised(code)))
     entry = CaretAfter(number);
@@ -348,7 +399,9 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
   const bool goesBetween = GoesBetweenFactors(run, entries, code);
-  if (isExponent || goesBetween || ReturnsToSelection(run, code))
+  const bool becomesFactor = goesBetween || MeetsFactor(run, entries, code);
+  const bool bringsLetter = BringsOwnLetter(run, entries, code);
+  if (isExponent || goesBetween || bringsLetter || ReturnsToSelection(run, code))
     entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();
@@ -357,7 +410,8 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
     for (; next != entries.end(); ++next) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
-      if (goesBetween) *next = {OperandPlace(edit, Simplified(*next))};
+      if (becomesFactor) *next = {OperandPlace(edit, Simplified(*next))};
+      if (bringsLetter) *next = {OperandPlace(edit, Simplified(*next)), kTypedPlaceholder};
       if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
         *next = AfterSuperscripts(*next);

@@ -146,6 +146,7 @@ bool IsSubtracted(Term term) {
 }
 
 bool IsBase(Term term) {
+  if (!Parent(term)) return false;  // a copy
   switch (KindOf(Parent(term))) {
     case Kind::Power:
     case Kind::Subscript:
@@ -160,6 +161,8 @@ Term OutOfBases(Term term) {
   while (IsBase(term)) term = Parent(term);
   return term;
 }
+
+bool IsLaterFactor(Term term) { return Is(Parent(term), Kind::Product) && IndexInParent(term) > 0; }
 
 bool HasOperatorFactor(Term product) {
   return Is(product, Kind::Product) && std::ranges::any_of(Children(product), IsOperatorFactor);

@@ -15,6 +15,8 @@ bool IsBase(Term term);
 // The largest term that begins with this one as its base.
 Term OutOfBases(Term term);
 
+// Whether it multiplies what stands left of it.
+bool IsLaterFactor(Term term);
 // Whether the product holds a derivative or sum sign, which acts on the factors after it.
 bool HasOperatorFactor(Term product);
 // Whether it is the differential that ends an integrand.

@@ -231,8 +231,6 @@ SelectionEntry PlaceWithBlank(Edit& edit, Term term, Operator op, Side side) {
 
 // ---- Operators in the middle of a line
 
-bool IsLaterFactor(Term term) { return Is(Parent(term), Kind::Product) && IndexInParent(term) > 0; }
-
 bool IsWeakerThanProduct(Operator op) {
   return KindPrecedence(op.kind) < KindPrecedence(Kind::Product);
 }
@@ -335,8 +333,7 @@ Term FactorBeforeCaret(const SelectionEntry& caret, Operator op) {
   const bool followsDeletion = TypingRun::current().isUndoStepOpen;
   if (followsDeletion || !kUnseenEnds.contains(op.kind) || !IsCaretBefore(caret)) return nullptr;
   const Term factor = OutOfBases(caret.term);
-  const bool follows = Is(Parent(factor), Kind::Product) && IndexInParent(factor) > 0;
-  return follows ? PreviousSibling(factor) : nullptr;
+  return IsLaterFactor(factor) ? PreviousSibling(factor) : nullptr;
 }
 
 SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) {

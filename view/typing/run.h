@@ -50,6 +50,7 @@ class TypingRun {
   // Whether the last key belongs to what Undo would take back now.
   bool isLastKeyInUndoStep() const;
   const Snapshot& lastKey() const { return keys_.back(); }
+  const std::deque<Snapshot>& keys() const { return keys_; }
   // Both bring back what stood before the last key and answer its entries; the second forgets it.
   Entries restoreLastKey(Edit& edit);
   Entries takeBackLastKey(Edit& edit);

@@ -63,7 +63,6 @@ constexpr TemplateWord kTemplateWords[] = {
     {"sqrt", Command::SquareRoot},
 };
 
-bool IsSmallLetter(char key) { return key >= 'a' && key <= 'z'; }
 bool StandsAlone(char character) {
   return character == kDegreeSign || character == kInfinitySign || character == kPiSign;
 }

@@ -1,0 +1,9 @@
+// A graph can have a definition for its own: a working conclusion in it that follows a statement of
+// the page. Only its plots read that. The statements of the page go on meaning the page's names.
+#pragma once
+
+#include "engine/terms/term.h"
+
+// Where the lookup of a variable begins: in `gNameContextTheory` or, when a statement of the page
+// reads what that graph has for its own, around the graph.
+Term TheoryOfLookup(Term variable);
