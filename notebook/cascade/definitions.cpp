@@ -392,6 +392,14 @@ void RenameIn(Term term, Term old, Term name) {
     if (part) RenameIn(part, old, name);
 }
 
+void RenameInPlots(std::span<const Term> plots, Term old, Term name) {
+  for (Term plot : plots) {
+    const auto formulas = FormulasOf(plot);
+    for (Term formula : std::vector(formulas.begin(), formulas.end()))
+      if (formula) RenameIn(formula, old, name);
+  }
+}
+
 // When y = x^2 has become y_1 = x^2, a graph that has it for its own draws y_1. It may be y_? for a
 // moment, or the name of another curve, on the way to y_12. Then it stays y there.
 void NoteNameInGraph(Term conclusion, Term before) {
@@ -405,11 +413,7 @@ void NoteNameInGraph(Term conclusion, Term before) {
   const std::vector<Term> plots = PlotsOf(graph);
   if (std::ranges::any_of(plots, [&](Term plot) { return Shows(plot, defined); }))
     return ReplaceTermInParent(defined, CopyTerm(old));
-  for (Term plot : plots) {
-    const auto formulas = FormulasOf(plot);
-    for (Term formula : std::vector(formulas.begin(), formulas.end()))
-      if (formula) RenameIn(formula, old, defined);
-  }
+  RenameInPlots(plots, old, defined);
   gNotebookCalls.relayoutTerm(graph);
 }
 
@@ -480,6 +484,46 @@ void DefineInGraph(Term graph, Term statement) {
   MakeConclusion(definition, statement);
   SetWorkingBit(definition, true);
   InsertStatementIntoContainer(definition.release(), graph);
+}
+
+namespace {
+
+// y_1, or the next that nothing has; null where the plots can't do with another name.
+OwnedTerm FreeNameFor(Term definition) {
+  if (Is(SkipParentheses(DefinedPart(definition)), Kind::Application)) return {};
+  const Term name = BaseOf(DefinedName(definition));
+  for (int number = 1;; ++number) {
+    OwnedTerm indexed(MakeSubscript(CopyTerm(name), NewIntegerTerm(number)));
+    if (!Occurs(indexed, gCurrentNotebookRoot)) return indexed;
+  }
+}
+
+}  // namespace
+
+void AddDefinedPlots(Term graph, std::span<const Term> statements,
+                     const std::function<void()>& add) {
+  const std::vector<Term> before = PlotsOf(graph);
+  std::vector<std::pair<OwnedTerm, OwnedTerm>> renamed;
+  for (Term statement : statements) {
+    const auto body = BodyStatements(graph);
+    const auto own = std::ranges::find_if(
+        body, [&](Term plot) { return Is(plot, Kind::Conclusion) && HasSource(plot, statement); });
+    const Term name = DefinedName(statement);
+    OwnedTerm other;
+    if (own != body.end())
+      other.reset(CopyTerm(DefinedName(*own)));
+    else if (std::ranges::any_of(before, [&](Term plot) { return Shows(plot, name); }))
+      other = FreeNameFor(statement);
+    if (own == body.end()) {
+      DefineInGraph(graph, statement);
+      if (other) ReplaceTermInParent(DefinedName(LastChild(graph)), CopyTerm(other));
+    }
+    if (other && !TermsEqual(other, name)) renamed.emplace_back(CopyTerm(name), std::move(other));
+  }
+  add();
+  std::vector<Term> added = PlotsOf(graph);
+  std::erase_if(added, [&](Term plot) { return std::ranges::count(before, plot) > 0; });
+  for (const auto& [old, name] : renamed) RenameInPlots(added, old, name);
 }
 
 namespace {
