@@ -488,9 +488,8 @@ void DefineInGraph(Term graph, Term statement) {
 
 namespace {
 
-// y_1, or the next that nothing has; null where the plots can't do with another name.
+// y_1, or the next that nothing has.
 OwnedTerm FreeNameFor(Term definition) {
-  if (Is(SkipParentheses(DefinedPart(definition)), Kind::Application)) return {};
   const Term name = BaseOf(DefinedName(definition));
   for (int number = 1;; ++number) {
     OwnedTerm indexed(MakeSubscript(CopyTerm(name), NewIntegerTerm(number)));
