@@ -36,7 +36,7 @@ namespace {
 
 using NameSet = std::set<std::string, std::less<>>;
 
-Term gTypedDeclaration = nullptr;
+Term gHalfTyped = nullptr;
 
 NameSet NamesIn(Term term) {
   NameSet names;
@@ -270,7 +270,9 @@ namespace {
 
 // Of x + 1, or of y = x + 1, it tells what that is.
 bool IsAnswer(Term result) {
-  const Term asked = StatementBody(FirstOrigin(result)), told = StatementBody(result);
+  const Term origin = FirstOrigin(result);
+  if (!IsAssumptionOrConclusion(origin)) return false;
+  const Term asked = StatementBody(origin), told = StatementBody(result);
   if (!IsRelationTerm(asked)) return true;
   return Is(asked, Kind::Equal) && Is(told, Kind::Equal) && IsVariableTerm(Child(asked, 0)) &&
          TermsEqual(Child(asked, 0), Child(told, 0));
@@ -300,12 +302,21 @@ bool IsOnlyDrawn(Term definition) {
   });
 }
 
+bool IsBeingTyped(Term statement) {
+  const Term selected = FirstSelectedTerm();
+  return selected && EnclosingStatement(selected) == statement;
+}
+
 // Whether the other definition, which tells no value, gives way to a typed one.
 bool GivesWay(Term definition, Term typed) {
   if (!Is(typed, Kind::Assumption)) return false;
   const bool isLaw = IsSolvedEquation(definition) && VariablesOfReaders(definition).empty();
   const bool isCurve = !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition);
   if (!(isLaw || isCurve) || HasValue(definition)) return false;
+  if (isCurve && IsBeingTyped(typed)) {
+    gHalfTyped = typed;
+    return false;
+  }
   if (isCurve) KeepForOwnGraphs(definition);
   return true;
 }
@@ -449,14 +460,13 @@ bool DeclareAwaitedNames() {
   return !awaited.empty();
 }
 
-void NoteTypedDeclaration() {
-  const Term selected = FirstSelectedTerm();
-  if (!gTypedDeclaration || (selected && EnclosingStatement(selected) == gTypedDeclaration)) return;
-  NoteDefinition(std::exchange(gTypedDeclaration, nullptr));
+void NoteHalfTyped() {
+  if (!gHalfTyped || IsBeingTyped(gHalfTyped)) return;
+  NoteDefinition(std::exchange(gHalfTyped, nullptr));
 }
 
-void ForgetTypedDeclaration(Term declaration) {
-  if (gTypedDeclaration == declaration) gTypedDeclaration = nullptr;
+void ForgetHalfTyped(Term statement) {
+  if (gHalfTyped == statement) gHalfTyped = nullptr;
 }
 
 Term FindRival(Term container, Term statement) {
@@ -639,7 +649,7 @@ void NoteEditedDefinition(Term term) {
   if (IsWorkingStatement(statement) && HoldsOwnName(statement))
     MakeWorkingStatement(statement, false, false);
   if (Is(statement, Kind::Declaration) && term != statement) {
-    gTypedDeclaration = statement;
+    gHalfTyped = statement;
     return;
   }
   // Who has used it is a dependent already, unless it now defines something else.

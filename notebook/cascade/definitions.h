@@ -24,9 +24,10 @@ bool StaysGeneral(Term result, Term solution);
 // An edit may have made a result or a graph read a name that no command has asked about. Where the
 // page says what that is, it is declared as such, and its value counts. False when there is none.
 bool DeclareAwaitedNames();
-// A half-typed declaration would catch other names on its way, so it counts once it is left.
-void NoteTypedDeclaration();
-void ForgetTypedDeclaration(Term declaration);
+// A half-typed declaration would catch other names on its way, and y = 2 may become y = 2 x. What
+// they do to others, they do once they are left.
+void NoteHalfTyped();
+void ForgetHalfTyped(Term statement);
 
 // x of x = 3 and f of f(?a) = ?a + 1; else null.
 Term NameToDefine(Term statement);
