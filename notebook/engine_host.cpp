@@ -24,10 +24,8 @@ void MoveSelectionTo(Term old, Term replacement) {
 }
 
 void ForgetStatement(Term statement) {
-  if (Is(statement, Kind::Declaration)) {
-    ForgetUserDefinedNames();
-    ForgetTypedDeclaration(statement);
-  }
+  ForgetHalfTyped(statement);
+  if (Is(statement, Kind::Declaration)) ForgetUserDefinedNames();
   for (Notebook* notebook : OpenNotebooks()) {
     notebook->dequeue(statement);
     if (notebook->dependents.members.erase(statement)) notebook->dependents.valid = false;

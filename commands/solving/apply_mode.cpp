@@ -622,8 +622,8 @@ bool AreSidesOfResultSelected() {
 
 bool HasComeBack() { return !gOpenStep && (FindStepToGoOnWith() || AreSidesOfResultSelected()); }
 
-// An operator typed over a whole relation is meant for both sides, but "-2x = 4" is another
-// equation. On the lines that Undo has led to, each sign goes on with the operation.
+// An operator typed over a whole relation is meant for both sides. On the lines that Undo has led
+// to, it goes on with the operation.
 bool IsNewBeginning(int code) {
   constexpr std::string_view kOperators = " +-*/^";
   if (SelectedEntries().size() != 1 || code >= 128 ||
@@ -634,8 +634,7 @@ bool IsNewBeginning(int code) {
   if (!IsAssumptionOrConclusion(statement) || IsCaret(entry) ||
       (entry.term != statement && entry.term != StatementBody(statement)))
     return false;
-  const bool isOperator = code != '-' || gCurrentPrefs->hyphenSubtracts;
-  if (isOperator && IsIsolatableRelation(StatementBody(statement))) return true;
+  if (IsIsolatableRelation(StatementBody(statement))) return true;
   const Term source = gClosedSteps.empty() ? nullptr : gClosedSteps.back().source;
   return source && (statement == source || IsMadeFrom(statement, source));
 }

@@ -244,6 +244,8 @@ void RequireScalarUnknown(Term relation) {
 
 bool IsElement(Term name) {
   if (!Is(name, Kind::Subscript) || !FindVarRecord(Child(name, 0))) return false;
+  // Of F = F_1 + F_2, the force F_1 is none.
+  if (FindVarRecord(name) && DefinitionInSight(name)) return false;
   const Term list = DefinitionInSight(Child(name, 0));
   return Is(list, Kind::Table) ||
          (!IsNameByIndex(name) && TermClass(ValueInSight(Child(name, 0))) >= NameClass::Matrix);

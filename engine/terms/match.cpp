@@ -262,7 +262,10 @@ Term SubstituteSubterm(Term tree, Term old, Term replacement) {
 
 bool IsPartOfName(Term term, Term replacement) {
   Term subscripted = Parent(term);
-  return Is(subscripted, Kind::Subscript) && Child(subscripted, 0) == term &&
-         IsVariableTerm(subscripted) && TermClass(term) < NameClass::Matrix &&
-         TermClass(replacement) < NameClass::Matrix;
+  if (!Is(subscripted, Kind::Subscript) || Child(subscripted, 0) != term ||
+      !IsVariableTerm(subscripted))
+    return false;
+  // Beside the force F_1 = (3, 4), F_1 is no element of F.
+  return (TermClass(term) < NameClass::Matrix && TermClass(replacement) < NameClass::Matrix) ||
+         (FindVarRecord(subscripted) && DefinitionInSight(subscripted));
 }

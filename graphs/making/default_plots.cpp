@@ -97,8 +97,7 @@ class PlotBuilder {
   void fillNewGraph() {
     addBuildingBlocks();
     if (gCurrentPrefs->blankSlots) return setRanges([](int) { return Blank(); });
-    addOwnDefinitions();
-    addFirstPlot();
+    withOwnDefinitions([&] { addFirstPlot(); });
     if (type_.firstPlot != FirstPlot::None) {
       AddDefaultAxes(graph_, roles_);
       if (type_.hasGrid()) AddDefaultGridLines(graph_, roles_);
@@ -111,7 +110,18 @@ class PlotBuilder {
 
   void add(GraphMode mode) {
     if (type_.hasRadius()) DeclareGraphBound(graph_, Radius);
-    addOwnDefinitions();
+    withOwnDefinitions([&] { addPlots(mode); });
+  }
+
+  // When the graph has its bounds.
+  void shadeDensity() const {
+    if (!density_ || gCurrentPrefs->blankSlots) return;
+    ResolveNamesOfNewStatement(density_);
+    FitShadesToData(density_);
+  }
+
+ private:
+  void addPlots(GraphMode mode) {
     switch (mode) {
       case GraphMode::AddLine: return styleAsAdded(addCurve());
       case GraphMode::AddSurface: return styleAsAdded(addSurface());
@@ -125,14 +135,6 @@ class PlotBuilder {
     }
   }
 
-  // When the graph has its bounds.
-  void shadeDensity() const {
-    if (!density_ || gCurrentPrefs->blankSlots) return;
-    ResolveNamesOfNewStatement(density_);
-    FitShadesToData(density_);
-  }
-
- private:
   // ---- Terms
 
   OwnedTerm c(int index) const { return Copy(roles_.coordinate(index)); }
@@ -233,13 +235,10 @@ class PlotBuilder {
     resolveNames();
   }
 
-  // One may be there from an earlier plot.
-  void addOwnDefinitions() {
-    for (Term statement : selected_.onlyForGraph) {
-      const Term own = FindRival(graph_, statement);
-      if (!own || !HasSource(own, statement)) DefineInGraph(graph_, statement);
+  void withOwnDefinitions(const std::function<void()>& add) {
+    AddDefinedPlots(graph_, selected_.onlyForGraph, add);
+    for (Term statement : selected_.onlyForGraph)
       if (!IsWorkingStatement(statement)) ShowOtherValueCounts(statement);
-    }
   }
 
   void addFirstPlot() {

@@ -45,13 +45,13 @@ bool MakeAllWorking(std::span<const Term> statements, bool mustDefine) {
   return true;
 }
 
-// Whether a result, or another graph, uses what the statement says of its name.
-bool IsValueUsed(Term definition, Term graph) {
+// Whether a result, or a graph, uses what the statement says of its name.
+bool IsValueUsed(Term definition) {
   bool isUsed = std::ranges::any_of(DependentsOf(definition), [&](Term dependent) {
     return !IsGraphTerm(dependent) && Sources(dependent).front() != definition;
   });
   ForEachStatement(gCurrentNotebookRoot, [&](Term other) {
-    isUsed |= IsGraphTerm(other) && other != graph && IsReadByGraph(definition, other);
+    isUsed |= IsGraphTerm(other) && IsReadByGraph(definition, other);
   });
   return isUsed;
 }
@@ -70,7 +70,7 @@ class BorrowedNames {
           IsWorkingStatement(statement) ? nullptr : FindRival(Parent(statement), statement);
       const bool isHiddenInGraph = IsGraphTerm(theory) && FindRival(theory, statement);
       const bool isValueLeft = !rival && HasValueElsewhere(statement);
-      if (!isHiddenInGraph && !isValueLeft && !(rival && IsValueUsed(rival, theory))) continue;
+      if (!isHiddenInGraph && !isValueLeft && !(rival && IsValueUsed(rival))) continue;
       borrowers_.push_back(statement);
       if (rival || isValueLeft) rivals_.emplace_back(statement, rival);
     }
@@ -181,7 +181,6 @@ GraphType TypeOfAddition(Term graph, GraphMode mode, PlotSurvey& survey) {
 
 Term AddToGraph(Term graph, GraphMode mode) {
   if (!graph) oRaiseError(Message::NoGraphToAddTo);
-  // The new definition may take the place of one that the graph shows.
   const bool isFitted = HasFittedBounds(graph);
   PlotSurvey survey;
   const GraphType type = TypeOfAddition(graph, mode, survey);

@@ -36,7 +36,7 @@ namespace {
 
 using NameSet = std::set<std::string, std::less<>>;
 
-Term gTypedDeclaration = nullptr;
+Term gHalfTyped = nullptr;
 
 NameSet NamesIn(Term term) {
   NameSet names;
@@ -270,7 +270,9 @@ namespace {
 
 // Of x + 1, or of y = x + 1, it tells what that is.
 bool IsAnswer(Term result) {
-  const Term asked = StatementBody(FirstOrigin(result)), told = StatementBody(result);
+  const Term origin = FirstOrigin(result);
+  if (!IsAssumptionOrConclusion(origin)) return false;
+  const Term asked = StatementBody(origin), told = StatementBody(result);
   if (!IsRelationTerm(asked)) return true;
   return Is(asked, Kind::Equal) && Is(told, Kind::Equal) && IsVariableTerm(Child(asked, 0)) &&
          TermsEqual(Child(asked, 0), Child(told, 0));
@@ -300,12 +302,21 @@ bool IsOnlyDrawn(Term definition) {
   });
 }
 
+bool IsBeingTyped(Term statement) {
+  const Term selected = FirstSelectedTerm();
+  return selected && EnclosingStatement(selected) == statement;
+}
+
 // Whether the other definition, which tells no value, gives way to a typed one.
 bool GivesWay(Term definition, Term typed) {
   if (!Is(typed, Kind::Assumption)) return false;
   const bool isLaw = IsSolvedEquation(definition) && VariablesOfReaders(definition).empty();
   const bool isCurve = !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition);
   if (!(isLaw || isCurve) || HasValue(definition)) return false;
+  if (isCurve && IsBeingTyped(typed)) {
+    gHalfTyped = typed;
+    return false;
+  }
   if (isCurve) KeepForOwnGraphs(definition);
   return true;
 }
@@ -392,6 +403,14 @@ void RenameIn(Term term, Term old, Term name) {
     if (part) RenameIn(part, old, name);
 }
 
+void RenameInPlots(std::span<const Term> plots, Term old, Term name) {
+  for (Term plot : plots) {
+    const auto formulas = FormulasOf(plot);
+    for (Term formula : std::vector(formulas.begin(), formulas.end()))
+      if (formula) RenameIn(formula, old, name);
+  }
+}
+
 // When y = x^2 has become y_1 = x^2, a graph that has it for its own draws y_1. It may be y_? for a
 // moment, or the name of another curve, on the way to y_12. Then it stays y there.
 void NoteNameInGraph(Term conclusion, Term before) {
@@ -405,11 +424,7 @@ void NoteNameInGraph(Term conclusion, Term before) {
   const std::vector<Term> plots = PlotsOf(graph);
   if (std::ranges::any_of(plots, [&](Term plot) { return Shows(plot, defined); }))
     return ReplaceTermInParent(defined, CopyTerm(old));
-  for (Term plot : plots) {
-    const auto formulas = FormulasOf(plot);
-    for (Term formula : std::vector(formulas.begin(), formulas.end()))
-      if (formula) RenameIn(formula, old, defined);
-  }
+  RenameInPlots(plots, old, defined);
   gNotebookCalls.relayoutTerm(graph);
 }
 
@@ -445,14 +460,13 @@ bool DeclareAwaitedNames() {
   return !awaited.empty();
 }
 
-void NoteTypedDeclaration() {
-  const Term selected = FirstSelectedTerm();
-  if (!gTypedDeclaration || (selected && EnclosingStatement(selected) == gTypedDeclaration)) return;
-  NoteDefinition(std::exchange(gTypedDeclaration, nullptr));
+void NoteHalfTyped() {
+  if (!gHalfTyped || IsBeingTyped(gHalfTyped)) return;
+  NoteDefinition(std::exchange(gHalfTyped, nullptr));
 }
 
-void ForgetTypedDeclaration(Term declaration) {
-  if (gTypedDeclaration == declaration) gTypedDeclaration = nullptr;
+void ForgetHalfTyped(Term statement) {
+  if (gHalfTyped == statement) gHalfTyped = nullptr;
 }
 
 Term FindRival(Term container, Term statement) {
@@ -480,6 +494,45 @@ void DefineInGraph(Term graph, Term statement) {
   MakeConclusion(definition, statement);
   SetWorkingBit(definition, true);
   InsertStatementIntoContainer(definition.release(), graph);
+}
+
+namespace {
+
+// y_1, or the next that nothing has.
+OwnedTerm FreeNameFor(Term definition) {
+  const Term name = BaseOf(DefinedName(definition));
+  for (int number = 1;; ++number) {
+    OwnedTerm indexed(MakeSubscript(CopyTerm(name), NewIntegerTerm(number)));
+    if (!Occurs(indexed, gCurrentNotebookRoot)) return indexed;
+  }
+}
+
+}  // namespace
+
+void AddDefinedPlots(Term graph, std::span<const Term> statements,
+                     const std::function<void()>& add) {
+  const std::vector<Term> before = PlotsOf(graph);
+  std::vector<std::pair<OwnedTerm, OwnedTerm>> renamed;
+  for (Term statement : statements) {
+    const auto body = BodyStatements(graph);
+    const auto own = std::ranges::find_if(
+        body, [&](Term plot) { return Is(plot, Kind::Conclusion) && HasSource(plot, statement); });
+    const Term name = DefinedName(statement);
+    OwnedTerm other;
+    if (own != body.end())
+      other.reset(CopyTerm(DefinedName(*own)));
+    else if (std::ranges::any_of(before, [&](Term plot) { return Shows(plot, name); }))
+      other = FreeNameFor(statement);
+    if (own == body.end()) {
+      DefineInGraph(graph, statement);
+      if (other) ReplaceTermInParent(DefinedName(LastChild(graph)), CopyTerm(other));
+    }
+    if (other && !TermsEqual(other, name)) renamed.emplace_back(CopyTerm(name), std::move(other));
+  }
+  add();
+  std::vector<Term> added = PlotsOf(graph);
+  std::erase_if(added, [&](Term plot) { return std::ranges::count(before, plot) > 0; });
+  for (const auto& [old, name] : renamed) RenameInPlots(added, old, name);
 }
 
 namespace {
@@ -596,7 +649,7 @@ void NoteEditedDefinition(Term term) {
   if (IsWorkingStatement(statement) && HoldsOwnName(statement))
     MakeWorkingStatement(statement, false, false);
   if (Is(statement, Kind::Declaration) && term != statement) {
-    gTypedDeclaration = statement;
+    gHalfTyped = statement;
     return;
   }
   // Who has used it is a dependent already, unless it now defines something else.

@@ -325,7 +325,7 @@ void PassOn(Term conclusion) {
 bool StepRecompute(int milliseconds) {
   if (!gCurrentNotebook) return false;
   Notebook& notebook = *gCurrentNotebook;
-  NoteTypedDeclaration();
+  NoteHalfTyped();
   if (notebook.pendingRecompute.empty()) {
     if (StepJudging(milliseconds)) return true;
     notebook.recomputedInWave.clear();
