@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cctype>
 #include <memory>
+#include <set>
+#include <string>
 
 #include "commands/driver.h"
 #include "engine/algebra/expand.h"
@@ -385,6 +387,11 @@ void AddValuesIn(Term term, std::vector<OwnedTerm>& equations) {
   }
 }
 
+void CollectNames(Term term, std::set<std::string>& names) {
+  if (FindVarRecord(term)) return void(names.insert(TermText(term)));
+  for (Term part : Children(term)) CollectNames(part, names);
+}
+
 // Typing may go into one side only.
 void RequireBalance(Term statement, Term startBody, Typed how) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
@@ -395,6 +402,10 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   const OwnedTerm typed = Resolved(StatementBody(statement));
   if (!IsInequality(startBody))
     return StepProof(DerivationCode::Apply, startBody, {StatementBody(statement)}).require(typed);
+  // x > -3 can't be squared. But nothing tells the sign of an a that was typed behind both sides.
+  std::set<std::string> names;
+  CollectNames(typed, names);
+  if (how == Typed::Unknown && names.size() > 1) return;
   const StepProof proof(DerivationCode::MoveOver, startBody, {StatementBody(statement)});
   std::vector<Term> conditions;
   CollectBounds(typed, conditions);
@@ -405,6 +416,7 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   std::vector<OwnedTerm> values;
   AddValuesIn(typed, values);
   conditions.insert(conditions.end(), values.begin(), values.end());
+  if (how == Typed::Unknown) return proof.requireThroughout(typed, conditions);
   proof.requireInCase(typed, conditions);
 }
 
@@ -449,7 +461,7 @@ void CloseStep() {
                             sources.empty() ? nullptr : sources.front(),
                             ConclusionError(step->statement),
                             {derivation.begin(), derivation.end()}});
-    if (how != Typed::Unknown) MarkIfOffBalance(step->statement, step->startBody, how);
+    MarkIfOffBalance(step->statement, step->startBody, how);
   }
   RelayoutAndRedrawTerm(step->statement);
 }
@@ -856,7 +868,7 @@ void ReapplyApply(Term conclusion, StepWords words) {
   TypeKeys(conclusion, SelectStart(conclusion, words));
   ClearSelection();
   const Typed how = SettleDirection(conclusion, startBody, words);
-  if (how != Typed::Unknown && IsInequality(startBody)) RequireBalance(conclusion, startBody, how);
+  if (IsInequality(startBody)) RequireBalance(conclusion, startBody, how);
   // The paths of later steps were recorded without the typed parentheses.
   MarkDeclarationsChanged();
   ResolvePendingNames();

@@ -153,6 +153,14 @@ Term JoinRest(Term term, Term rest, bool before) {
   return term;
 }
 
+// The k of "f(?k) = ?k^2", where the letter means nothing: f(1/2) is a call, too.
+bool IsArgumentOfDefinition(Term wildcard) {
+  const Term arguments = Parent(wildcard);
+  const Term call = Is(arguments, Kind::Matrix) ? Parent(arguments) : arguments;
+  return Is(call, Kind::Application) && Is(Parent(call), Kind::Equal) && IndexInParent(call) == 0 &&
+         PredefinedNumberOfTerm(BaseName(Child(call, 0))) == Predefined::None;
+}
+
 void SubstituteBelow(Term tree, Term old, Term replacement) {
   if (!tree) return;
   for (int i = FirstBodyChild(tree); i < ChildCount(tree); ++i) {
@@ -193,7 +201,7 @@ bool Matcher::match(Term term, Term pattern) {
 
 bool Matcher::bindWildcard(Term term, Term wildcard) {
   if (Term binding = result->find(WildcardLetter(wildcard))) return TermsEqual(term, binding);
-  if (!WildcardAccepts(term, wildcard)) return false;
+  if (!IsArgumentOfDefinition(wildcard) && !WildcardAccepts(term, wildcard)) return false;
   if (mode == Mode::Pattern)
     result->bindings.push_back({WildcardLetter(wildcard), OwnedTerm(CopyTerm(term))});
   return true;

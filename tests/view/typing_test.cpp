@@ -360,6 +360,7 @@ TEST_F(TypingTest, WhatIsTypedMeansWhatItSays) {
       {"x<=5", "x <= 5"},
       {"x >= 5", "x >= 5"},
       {"x^1e3", "x^#1\\903"},
+      {"x^1E3", "x^#1\\903"},
       {"2*e3+2e-3", "2*e*3 + 2*e - 3"},
       {"sqrt(x+1)+2", "Sqrt[x + 1] + 2"},
       {"e^(i'p)+'pr", "e^Group[i*\\B9] + \\B9*r"},

@@ -64,9 +64,11 @@ bool Multiplies(int code) { return code == '*' || code == ' '; }
 
 bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
 
-// "1e3": the e has been a factor only until the digit came.
+// "1e3" and "1E3": the e has been a factor only until the digit came.
 bool CompletesExponent(const TypingRun& run, int code) {
-  if (code < '0' || code > '9' || run.keyCount() == 0 || run.lastKey().code != 'e') return false;
+  if (code < '0' || code > '9' || run.keyCount() == 0 ||
+      (run.lastKey().code != 'e' && run.lastKey().code != 'E'))
+    return false;
   return std::ranges::all_of(run.lastKey().entries, [](const SelectionEntry& entry) {
     return IsNumberTerm(entry.term) && entry == CaretAfter(entry.term) &&
            ShownText(entry.term).find(kExponentMark) == std::string::npos;
