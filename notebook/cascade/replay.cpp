@@ -11,8 +11,10 @@
 #include "engine/names/arbitrary_names.h"
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
+#include "engine/names/own_of_graph.h"
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/steps/comparison.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
@@ -94,6 +96,7 @@ bool HasBecomeRelation(Term conclusion) {
 }
 
 Term BodyFromSource(Term conclusion, DerivationCode code) {
+  if (const Term table = TableBehind(conclusion)) return CopyTerm(TableName(table));
   const Term source = SourceStatementAt(conclusion, 0);
   if (!IsAssumptionOrConclusion(source)) oRaiseError(Message::SelectionGone);
   const Term body = StatementBody(source);
