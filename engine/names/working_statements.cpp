@@ -396,10 +396,12 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
     return std::ranges::any_of(running, [&](Term other) { return TermsEqual(other, read); });
   };
   const auto body = BodyStatements(theory);
-  // But y = 0 asks for the zeros of y.
+  // A command that only looks for a formula to solve passes y = 0 over, which asks for the zeros of
+  // y.
   const bool hasNumber = std::ranges::any_of(body, [&](Term statement) {
     return statement != origin && IsEquationFor(name, statement) &&
-           NamesReadBy(statement).empty() && !IsZeroTerm(Child(StatementBody(statement), 1));
+           NamesReadBy(statement).empty() &&
+           (origin || !IsZeroTerm(Child(StatementBody(statement), 1)));
   });
 
   enum class Says { Formula, Most, Less, Least };

@@ -168,6 +168,9 @@ void NoteStatementEdited(Term term) {
 
 void BreakLink(Term dependent, Term source) {
   if (!HasSourceList(dependent)) return;
+  // A curve goes from its graph with the line that says it.
+  if (Is(dependent, Kind::Conclusion) && IsGraphTerm(Parent(dependent)) && !TableBehind(dependent))
+    return RecordUndoDelete(dependent);
   RecordUndoReplace(dependent);
   if (Is(dependent, Kind::Conclusion)) return StopFollowing(dependent);
   RemoveSource(dependent, source);

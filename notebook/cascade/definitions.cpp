@@ -507,10 +507,10 @@ void DefineInGraph(Term graph, Term statement) {
 
 namespace {
 
-// y_1, or the next that nothing has.
+// y_101, or the next that nothing has. Of y_1 the page may speak later.
 OwnedTerm FreeNameFor(Term definition) {
   const Term name = BaseOf(DefinedName(definition));
-  for (int number = 1;; ++number) {
+  for (int number = 101;; ++number) {
     OwnedTerm indexed(MakeSubscript(CopyTerm(name), NewIntegerTerm(number)));
     if (!Occurs(indexed, gCurrentNotebookRoot)) return indexed;
   }
@@ -657,6 +657,15 @@ bool IsPassedOver(Term statement) {
          (!CountsInGraph(statement) && std::ranges::any_of(OutlineGroup(statement), IsGraphTerm));
 }
 
+// e = 5, where e is Euler's number. But e_1 is free.
+bool DefinesPredefined(Term statement) {
+  const Term declaration =
+      Is(statement, Kind::Assumption) ? DeclarationOfDefined(statement) : nullptr;
+  return declaration && NumberOfDeclaration(declaration) != Predefined::None &&
+         DefinedName(statement) == NameToDefine(statement) && !HasPlaceholder(statement) &&
+         !Is(DefinedPart(statement), Kind::Application);
+}
+
 // x = 3 - 2 x, which is to be solved. A function may call itself.
 bool HoldsOwnName(Term statement) {
   return NameToDefine(statement) && !Is(statement, Kind::Table) &&
@@ -680,4 +689,6 @@ void NoteEditedDefinition(Term term) {
                           term != StatementBody(statement) && !Encloses(defined, term);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
   if (IsPassedOver(statement)) ShowOtherValueCounts(statement);
+  if (DefinesPredefined(statement))
+    ShowMessageOfName(DefinedName(statement), Message::ValueNotUsed);
 }

@@ -28,6 +28,7 @@
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
 #include "notebook/cascade/judging.h"
+#include "notebook/cascade/root_order.h"
 #include "notebook/cascade/unknowns.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
@@ -434,6 +435,7 @@ void ReapplyConclusionSteps(Term conclusion) {
   const ScopedSet shown(gFormulaBeforeReplay, formula);
   ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names());
   ReuseArbitraryNames(StatementBody(conclusion), before, counter);
+  KeepOrderOfRoots(conclusion, before);
   unknowns.note();
   if (IsRefutedByValues(conclusion, *gUsedSources)) oRaiseError(Message::RefutedByValues);
 }
