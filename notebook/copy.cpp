@@ -96,8 +96,8 @@ void RemapCopiedSourceLists(Term theory, const Copies& copies) {
                             [&](Term source) { return copies.contains(source); })) {
       for (Term& source : Sources(statement)) source = copies.at(source);
     } else {
+      StopFollowing(statement);
       ClearDependencies(statement);
-      ConclusionToAssumption(statement);
       // Its samples would outlive what they were made from.
       if (IsGraphTerm(statement)) gNotebookCalls.updateGraph(statement, false);
     }

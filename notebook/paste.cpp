@@ -318,8 +318,8 @@ bool HasNearerDefinition(Term graph, Term definition) {
 // A graph goes on drawing what came with it.
 void KeepForGraph(Term graph, const std::vector<Term>& yielding) {
   for (Term definition : yielding) {
-    if (!NameToDefine(definition) || Is(definition, Kind::Table) ||
-        !IsReadByGraph(definition, graph) || HasNearerDefinition(graph, definition))
+    if (!NameToDefine(definition) || !IsReadByGraph(definition, graph) ||
+        HasNearerDefinition(graph, definition))
       continue;
     DefineInGraph(graph, definition);
     // That may read another: y = a x, and then a.

@@ -18,7 +18,7 @@
 #include "engine/terms/options.h"
 #include "graphs/graph_node.h"
 #include "graphs/plots/sample_buffer.h"
-#include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
@@ -216,7 +216,7 @@ void DoIntegrateOdeCommand() {
   for (std::size_t i = 0; i < solution.tables.size(); ++i) {
     const Term table =
         inserter.insert(std::move(solution.tables[i]), system.equations[i].statement);
-    MakeWorkingStatement(table, true, true);
+    DefineByNewTable(table);
     AddToSelection(table);
   }
   ShowSelection();

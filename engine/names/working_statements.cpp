@@ -13,6 +13,7 @@
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/name_values.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
@@ -95,8 +96,7 @@ Definition DefinedValueOrBound(Term left, Term right) {
 
 // A table is labelled with a name, as f is, or with a name and its variable, as y(x) is.
 Definition DefinedByTable(Term table) {
-  Term label = TableLabel(table);
-  Term name = Is(label, Kind::Application) ? Child(label, 0) : label;
+  Term name = TableName(table);
   return IsVariableTerm(name) ? Definition(name) : kWrongShape;
 }
 
@@ -106,8 +106,7 @@ Kind RelationOfRole(Role role) {
 }
 
 Definition DefinedBy(Term statement, Role role) {
-  if (role == Role::Table)
-    return Is(statement, Kind::Table) ? DefinedByTable(statement) : kWrongShape;
+  if (role == Role::Table) return TableBehind(statement) ? DefinedByTable(statement) : kWrongShape;
   if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), RelationOfRole(role)))
     return kWrongShape;
   Term left = Child(StatementBody(statement), 0);
@@ -149,7 +148,7 @@ RoleBinding& BindingForStatement(Term statement, Term variable, Role role) {
 
 // Binds the statement in the first role that fits; else returns the most telling objection.
 Message BindAnyRole(Term statement) {
-  if (Is(statement, Kind::Table)) return BindStatementRole(statement, nullptr, Role::Table);
+  if (TableBehind(statement)) return BindStatementRole(statement, nullptr, Role::Table);
   Message objection = kWrongShape;
   for (Role role : kEquationRoles) {
     const Message result = BindStatementRole(statement, nullptr, role);
@@ -254,6 +253,14 @@ bool HasOtherFactor(Term statement) {
 
 }  // namespace
 
+Term TableBehind(Term statement) {
+  if (Is(statement, Kind::Table)) return statement;
+  const bool mayFollow = Is(statement, Kind::Conclusion) && IsGraphTerm(Parent(statement));
+  const Term source =
+      mayFollow && !Sources(statement).empty() ? Sources(statement).front() : nullptr;
+  return Is(source, Kind::Table) ? source : nullptr;
+}
+
 Term FormulaBehind(Term statement) {
   if (!Is(statement, Kind::Conclusion) || !Is(StatementBody(statement), Kind::Equal))
     return statement;
@@ -308,8 +315,8 @@ void AddNamesIn(Term term, std::vector<Term>& names) {
 
 // A table y(x) reads x.
 void AddNamesReadBy(Term definition, std::vector<Term>& names) {
-  if (Is(definition, Kind::Table) && Is(TableLabel(definition), Kind::Application))
-    AddNamesIn(Child(TableLabel(definition), 1), names);
+  if (const Term table = TableBehind(definition); table && Is(TableLabel(table), Kind::Application))
+    AddNamesIn(Child(TableLabel(table), 1), names);
   if (IsAssumptionOrConclusion(definition) && IsRelationTerm(StatementBody(definition)))
     AddNamesIn(Child(StatementBody(definition), 1), names);
 }
@@ -389,15 +396,17 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
     return std::ranges::any_of(running, [&](Term other) { return TermsEqual(other, read); });
   };
   const auto body = BodyStatements(theory);
-  // But y = 0 asks for the zeros of y.
+  // A command that only looks for a formula to solve passes y = 0 over, which asks for the zeros of
+  // y.
   const bool hasNumber = std::ranges::any_of(body, [&](Term statement) {
     return statement != origin && IsEquationFor(name, statement) &&
-           NamesReadBy(statement).empty() && !IsZeroTerm(Child(StatementBody(statement), 1));
+           NamesReadBy(statement).empty() &&
+           (origin || !IsZeroTerm(Child(StatementBody(statement), 1)));
   });
 
   enum class Says { Formula, Most, Less, Least };
   const auto strength = [&](Term statement) {
-    if (!IsEquationFor(name, statement)) return Says::Most;
+    if (!IsEquationFor(name, statement) && !Is(statement, Kind::Table)) return Says::Most;
     const bool isNumber = NamesReadBy(statement).empty();
     if (statement == origin) return isNumber ? Says::Most : Says::Least;
     if (Is(statement, Kind::Conclusion)) {
@@ -504,6 +513,7 @@ Term AnyFunction(Term name) {
 }  // namespace
 
 Term DefinitionAtPlace(Term statement) {
+  if (const Term table = TableBehind(statement)) return table;
   const Term formula = statement ? FormulaBehind(statement) : nullptr;
   if (formula == statement) return statement;
   std::vector<Term> read;

@@ -55,16 +55,17 @@ void RenameValueStatement(Term graph, Term name) {
 // Makes "name = a...b" of what was typed; false when it had that form.
 bool NormaliseAnimationRange(Term graph) {
   const Term slot = AnimationTerm(graph, Range);
+  const bool isName = IsName(BaseName(slot));
   const auto openRange = [](OwnedTerm low) { return Binary(Kind::Range, std::move(low), Blank()); };
   if (Is(slot, Kind::Equal)) {
-    if (!IsName(Child(slot, 0))) return true;
+    if (!IsName(BaseName(Child(slot, 0)))) return true;
     RenameValueStatement(graph, Child(slot, 0));
     if (IsRangeEquation(slot)) return false;
     WrapInPlace(Child(slot, 1), openRange);
     return true;
   }
-  if (IsName(slot)) RenameValueStatement(graph, slot);
-  const Term value = IsName(slot) ? nullptr : FindAnimationValueEquation(graph);
+  if (isName) RenameValueStatement(graph, slot);
+  const Term value = isName ? nullptr : FindAnimationValueEquation(graph);
   WrapInPlace(slot, [&](OwnedTerm typed) {
     return value ? Binary(Kind::Equal, Copy(Child(value, 0)), openRange(std::move(typed)))
                  : Binary(Kind::Equal, std::move(typed), openRange(Blank()));

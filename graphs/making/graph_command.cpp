@@ -63,8 +63,8 @@ class BorrowedNames {
   // The graph that is added to, or the theory of a new one.
   BorrowedNames(std::span<const Term> statements, Term theory) {
     for (Term statement : statements) {
-      if (!IsAssumptionOrConclusion(statement) || !NameToDefine(statement) ||
-          Parent(statement) == EnclosingGraph(theory))
+      const bool mayDefine = IsAssumptionOrConclusion(statement) || Is(statement, Kind::Table);
+      if (!mayDefine || !NameToDefine(statement) || Parent(statement) == EnclosingGraph(theory))
         continue;
       const Term rival =
           IsWorkingStatement(statement) ? nullptr : FindRival(Parent(statement), statement);

@@ -5,6 +5,9 @@
 
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/names/own_of_graph.h"
+#include "engine/numeric/tables/table.h"
+#include "engine/terms/build.h"
 #include "engine/terms/host.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
@@ -95,9 +98,10 @@ void MakeConclusion(Term statement, Term source, std::span<const Term> extraSour
   SetKind(statement, Kind::Conclusion);
   SetStatementBit(statement, StatementBit::Stale | StatementBit::GraphGenerated, false);
   if (source) AppendSource(statement, source);
-  const bool asIs = IsAssumptionOrConclusion(source) &&
-                    (IsRelationTerm(StatementBody(source)) ||
-                     TermText(StatementBody(source)) == TermText(StatementBody(statement)));
+  const bool asIs = Is(source, Kind::Table) ||
+                    (IsAssumptionOrConclusion(source) &&
+                     (IsRelationTerm(StatementBody(source)) ||
+                      TermText(StatementBody(source)) == TermText(StatementBody(statement))));
   AppendDerivationStep(statement, {asIs ? DerivationCode::CopyAsIs : DerivationCode::CopyAsEquation,
                                    gRepeatSimplify, gAutoCasing});
   for (Term extra : extraSources) RecordDependency(statement, extra);
@@ -119,6 +123,18 @@ void ConclusionToAssumption(Term conclusion) {
     gNotebookCalls.relayoutTerm(conclusion);
     gEngineHost.invalidateTermDisplay(conclusion);
   }
+}
+
+void StopFollowing(Term conclusion) {
+  const Term followed = TableBehind(conclusion);
+  if (!followed) return ConclusionToAssumption(conclusion);
+  const OwnedTerm table(CopyTerm(followed));
+  SetWorkingBit(table, IsWorkingStatement(conclusion));
+  DropDerivation(conclusion);
+  ReplaceTermInParent(TableName(table), DetachChild(conclusion, 0));
+  SwapTermBodies(conclusion, table);
+  MarkNamesDirty();
+  if (NotebookOfTerm(conclusion)) gNotebookCalls.relayoutTerm(conclusion);
 }
 
 bool NeedsFullResolution(Term statement) {
@@ -152,8 +168,11 @@ void NoteStatementEdited(Term term) {
 
 void BreakLink(Term dependent, Term source) {
   if (!HasSourceList(dependent)) return;
+  // A curve goes from its graph with the line that says it.
+  if (Is(dependent, Kind::Conclusion) && IsGraphTerm(Parent(dependent)) && !TableBehind(dependent))
+    return RecordUndoDelete(dependent);
   RecordUndoReplace(dependent);
-  if (Is(dependent, Kind::Conclusion)) return ConclusionToAssumption(dependent);
+  if (Is(dependent, Kind::Conclusion)) return StopFollowing(dependent);
   RemoveSource(dependent, source);
   gNotebookCalls.updateGraph(dependent, false);
 }

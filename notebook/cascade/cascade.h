@@ -21,6 +21,9 @@ extern int gCascadeSuspended;
 void MakeConclusion(Term statement, Term source, std::span<const Term> extraSources = {});
 void MarkRecipeAsEquationGraph(Term conclusion);
 void ConclusionToAssumption(Term conclusion);
+// The same for one whose source stays behind or goes. What a graph has followed as a table becomes
+// that table.
+void StopFollowing(Term conclusion);
 
 // The conclusions and graphs that were made from the statement, in notebook order.
 std::vector<Term> DependentsOf(Term statement);

@@ -13,7 +13,9 @@
 #include "engine/names/name_use.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
+#include "engine/names/own_of_graph.h"
 #include "engine/numeric/range.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -48,7 +50,7 @@ NameSet NamesIn(Term term) {
 
 // What stands where a definition has its name; null when the statement has no such place.
 Term DefinedPart(Term statement) {
-  if (Is(statement, Kind::Table)) return TableLabel(statement);
+  if (TableBehind(statement)) return StatementBody(statement);
   if (!IsAssumptionOrConclusion(statement) || !IsRelationTerm(StatementBody(statement)))
     return nullptr;
   return Child(StatementBody(statement), 0);
@@ -76,12 +78,12 @@ NameSet NamesGivenMeaning(Term statement) {
 bool GivesValue(Term statement) {
   constexpr KindSet kNames{Kind::Name, Kind::DeclaredName, Kind::Subscript, Kind::Application};
   return IsWorkingStatement(statement) && kNames.contains(KindOf(DefinedPart(statement))) &&
-         (Is(statement, Kind::Table) || Is(StatementBody(statement), Kind::Equal));
+         (TableBehind(statement) || Is(StatementBody(statement), Kind::Equal));
 }
 
 // x = 3 says nothing of x_0.
 bool IsOfOtherName(Term name, Term definition) {
-  return IsAssumptionOrConclusion(definition) && !Is(DefinedName(definition), Kind::Subscript) &&
+  return !TableBehind(definition) && !Is(DefinedName(definition), Kind::Subscript) &&
          IsPartOfName(name, Child(StatementBody(definition), 1));
 }
 
@@ -125,7 +127,7 @@ bool Reads(Term dependent, const NameSet& names, Term definition) {
 
 // An equation, a table, an upper or a lower bound.
 Kind PlaceOfDefinition(Term statement) {
-  if (Is(statement, Kind::Table)) return Kind::Equal;
+  if (TableBehind(statement)) return Kind::Equal;
   const Kind relation = KindOf(StatementBody(statement));
   return relation == Kind::LessOrEqual      ? Kind::Less
          : relation == Kind::GreaterOrEqual ? Kind::Greater
@@ -156,6 +158,8 @@ Term DefinitionInstead(Term statement) {
 }
 
 bool HasValue(Term definition) {
+  // A table y(t) has one where t has.
+  if (Is(definition, Kind::Table) && !Is(TableLabel(definition), Kind::Application)) return false;
   const ScopedSet context(gNameContextTheory, Parent(definition));
   const ScopedSet untraced(gComputingStatement, nullptr);
   const ScopedSet unchanged(gMayMakeWorking, false);
@@ -294,7 +298,6 @@ namespace {
 
 // Whether nobody but its own graphs uses what the statement says of its name.
 bool IsOnlyDrawn(Term definition) {
-  if (!IsAssumptionOrConclusion(definition)) return false;
   const std::vector<Term> group = OutlineGroup(definition);
   return std::ranges::all_of(DependentsOf(definition), [&](Term dependent) {
     return IsGraphTerm(dependent) ? std::ranges::count(group, dependent) > 0
@@ -380,11 +383,13 @@ void NoteDefinition(Term statement) {
 
 namespace {
 
-// What shows names in a graph, and not what it defines.
+// What shows names in a graph, and not what it defines. That of a table y(t) stands in a case.
 std::vector<Term> PlotsOf(Term graph) {
   std::vector<Term> plots;
-  std::ranges::copy_if(BodyStatements(graph), std::back_inserter(plots), [](Term statement) {
-    return !IsAssumptionOrConclusion(statement) && !Is(statement, Kind::Declaration);
+  ForEachStatement(graph, [&](Term statement) {
+    if (!IsAssumptionOrConclusion(statement) && !Is(statement, Kind::Declaration) &&
+        !IsTheoryTerm(statement))
+      plots.push_back(statement);
   });
   return plots;
 }
@@ -415,8 +420,10 @@ void RenameInPlots(std::span<const Term> plots, Term old, Term name) {
 // moment, or the name of another curve, on the way to y_12. Then it stays y there.
 void NoteNameInGraph(Term conclusion, Term before) {
   constexpr KindSet kNames{Kind::Name, Kind::DeclaredName, Kind::Subscript};
-  if (!Is(before, Kind::Equal) || !Is(StatementBody(conclusion), Kind::Equal)) return;
-  const Term old = WithoutArguments(Child(before, 0)), defined = DefinedName(conclusion);
+  const bool isTable = TableBehind(conclusion);
+  if (!isTable && !(Is(before, Kind::Equal) && Is(StatementBody(conclusion), Kind::Equal))) return;
+  const Term old = isTable ? before : WithoutArguments(Child(before, 0));
+  const Term defined = DefinedName(conclusion);
   if (!kNames.contains(KindOf(old)) || !kNames.contains(KindOf(defined)) ||
       TermsEqual(old, defined))
     return;
@@ -490,7 +497,9 @@ bool IsReadByGraph(Term definition, Term graph) {
 }
 
 void DefineInGraph(Term graph, Term statement) {
-  OwnedTerm definition(NewAssumption(CopyTerm(StatementBody(statement))));
+  const bool isTable = Is(statement, Kind::Table);
+  OwnedTerm definition(
+      NewAssumption(CopyTerm(isTable ? TableName(statement) : StatementBody(statement))));
   MakeConclusion(definition, statement);
   SetWorkingBit(definition, true);
   InsertStatementIntoContainer(definition.release(), graph);
@@ -498,10 +507,10 @@ void DefineInGraph(Term graph, Term statement) {
 
 namespace {
 
-// y_1, or the next that nothing has.
+// y_101, or the next that nothing has. Of y_1 the page may speak later.
 OwnedTerm FreeNameFor(Term definition) {
   const Term name = BaseOf(DefinedName(definition));
-  for (int number = 1;; ++number) {
+  for (int number = 101;; ++number) {
     OwnedTerm indexed(MakeSubscript(CopyTerm(name), NewIntegerTerm(number)));
     if (!Occurs(indexed, gCurrentNotebookRoot)) return indexed;
   }
@@ -549,25 +558,8 @@ std::vector<Term> WithReadersFor(Term graph, Term definition) {
   return found;
 }
 
-}  // namespace
-
-void KeepForOwnGraphs(Term definition) {
-  if (!IsAssumptionOrConclusion(definition)) return;
-  for (Term graph : OutlineGroup(definition)) {
-    if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
-      continue;
-    for (Term read : WithReadersFor(graph, definition)) {
-      DefineInGraph(graph, read);
-      RecordUndoInsert(LastChild(graph));
-    }
-  }
-}
-
-void KeepWhileRenamed(Term part) {
-  const Term definition = EnclosingStatement(part);
-  if (!IsWorkingStatement(definition) || !OwnName(definition) ||
-      !Encloses(DefinedPart(definition), part))
-    return;
+// In all graphs with plots of it, which go on drawing it.
+void KeepWhereShown(Term definition) {
   std::vector<Term> graphs;
   ForEachStatement(gCurrentNotebookRoot, [&](Term graph) {
     const auto isInGraph = [=](Term dependent) { return Parent(dependent) == graph; };
@@ -583,6 +575,36 @@ void KeepWhileRenamed(Term part) {
     DefineInGraph(graph, definition);
     RecordUndoInsert(LastChild(graph));
   }
+}
+
+}  // namespace
+
+void KeepForOwnGraphs(Term definition) {
+  // The graph of several stands under one of them.
+  if (Is(definition, Kind::Table)) return KeepWhereShown(definition);
+  for (Term graph : OutlineGroup(definition)) {
+    if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
+      continue;
+    for (Term read : WithReadersFor(graph, definition)) {
+      DefineInGraph(graph, read);
+      RecordUndoInsert(LastChild(graph));
+    }
+  }
+}
+
+void DefineByNewTable(Term table) {
+  const Term rival = FindRival(Parent(table), table);
+  const bool isFormulaUsed = IsAssumptionOrConclusion(rival) && !IsOnlyDrawn(rival);
+  if (isFormulaUsed || HasValueElsewhere(table)) return ShowOtherValueCounts(table);
+  if (rival) KeepForOwnGraphs(rival);
+  MakeWorkingStatement(table, true, true);
+}
+
+void KeepWhileRenamed(Term part) {
+  const Term definition = EnclosingStatement(part);
+  if (IsWorkingStatement(definition) && NameToDefine(definition) &&
+      Encloses(DefinedPart(definition), part))
+    KeepWhereShown(definition);
 }
 
 namespace {
@@ -635,6 +657,15 @@ bool IsPassedOver(Term statement) {
          (!CountsInGraph(statement) && std::ranges::any_of(OutlineGroup(statement), IsGraphTerm));
 }
 
+// e = 5, where e is Euler's number. But e_1 is free.
+bool DefinesPredefined(Term statement) {
+  const Term declaration =
+      Is(statement, Kind::Assumption) ? DeclarationOfDefined(statement) : nullptr;
+  return declaration && NumberOfDeclaration(declaration) != Predefined::None &&
+         DefinedName(statement) == NameToDefine(statement) && !HasPlaceholder(statement) &&
+         !Is(DefinedPart(statement), Kind::Application);
+}
+
 // x = 3 - 2 x, which is to be solved. A function may call itself.
 bool HoldsOwnName(Term statement) {
   return NameToDefine(statement) && !Is(statement, Kind::Table) &&
@@ -658,4 +689,6 @@ void NoteEditedDefinition(Term term) {
                           term != StatementBody(statement) && !Encloses(defined, term);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
   if (IsPassedOver(statement)) ShowOtherValueCounts(statement);
+  if (DefinesPredefined(statement))
+    ShowMessageOfName(DefinedName(statement), Message::ValueNotUsed);
 }

@@ -41,6 +41,8 @@ bool IsBound(Term name);
 Term FindRival(Term container, Term statement);
 // Whether a number that was typed for the name counts before what the statement says, as y = x^2.
 bool HasValueElsewhere(Term statement);
+// The table gives its name a value, unless the page uses another one, or has a number for it.
+void DefineByNewTable(Term table);
 bool IsReadByGraph(Term definition, Term graph);
 // Gives the graph a working conclusion that follows the statement. So it draws that, whatever the
 // name stands for on the page.

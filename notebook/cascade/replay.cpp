@@ -11,8 +11,10 @@
 #include "engine/names/arbitrary_names.h"
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
+#include "engine/names/own_of_graph.h"
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/tables/table.h"
 #include "engine/steps/comparison.h"
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
@@ -26,6 +28,7 @@
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
 #include "notebook/cascade/judging.h"
+#include "notebook/cascade/root_order.h"
 #include "notebook/cascade/unknowns.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
@@ -94,6 +97,7 @@ bool HasBecomeRelation(Term conclusion) {
 }
 
 Term BodyFromSource(Term conclusion, DerivationCode code) {
+  if (const Term table = TableBehind(conclusion)) return CopyTerm(TableName(table));
   const Term source = SourceStatementAt(conclusion, 0);
   if (!IsAssumptionOrConclusion(source)) oRaiseError(Message::SelectionGone);
   const Term body = StatementBody(source);
@@ -431,6 +435,7 @@ void ReapplyConclusionSteps(Term conclusion) {
   const ScopedSet shown(gFormulaBeforeReplay, formula);
   ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names());
   ReuseArbitraryNames(StatementBody(conclusion), before, counter);
+  KeepOrderOfRoots(conclusion, before);
   unknowns.note();
   if (IsRefutedByValues(conclusion, *gUsedSources)) oRaiseError(Message::RefutedByValues);
 }

@@ -238,6 +238,8 @@ TEST_F(Handling, TheSettingsOfAnAnimationAgree) {
   retype(Range, "t");
   EXPECT_EQ(settings(), "t = ? ... ? ; 2 ; 5.9");
   EXPECT_EQ(value(), "t = 0");
+  retype(Range, "x_0");
+  EXPECT_EQ(settings(), "x_0 = ? ... ? ; ? ; 5.9");
 }
 
 TEST_F(Handling, BadSettingsDoNotStart) {

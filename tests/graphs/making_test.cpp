@@ -204,7 +204,7 @@ TEST_F(Making, AnAddedPlotTakesAfterThoseThatAreThere) {
   using enum GraphMode;
   graphOf({"y=x"}, GraphType::SemilogX);
   write({"y=x^2"});
-  EXPECT_EQ(lastPlot(make(AddLine, {}, kNoDialog)), "L:[log(x),y_1];x=10^left...10^right");
+  EXPECT_EQ(lastPlot(make(AddLine, {}, kNoDialog)), "L:[log(x),y_101];x=10^left...10^right");
 
   startAgain();
   graphOf({"A=[t,t^2]"}, GraphType::Parametric, kFourVariables);

@@ -65,7 +65,7 @@ TEST_F(LayoutTest, BracketsAndGapsFollowTheNotation) {
       {"(-a)*b", 0, false},   {"-(a + b)", 0, true},        {"(a + b)/2", 0, false},
       {"sin^2(x)", 0, false}, {"Integral[x] + 1", 0, true}, {"1 + Integral[x]", 1, false},
       {"(a/b)^2", 0, true},   {"[1, 2]^2", 0, false},       {"Limit[x, 0, a + b]", 2, true},
-      {"Sqrt[b]^2", 0, true}};
+      {"Sqrt[b]^2", 0, true}, {"#2\\903^2", 0, true}};
   for (const auto& [text, index, needed] : brackets) {
     const OwnedTerm term = Parse(text);
     EXPECT_EQ(NeedsBrackets(term, index, Child(term, index)), needed) << text;

@@ -127,6 +127,11 @@ bool IsDifferentialName(Term term) {
   return Is(term, Kind::Name) && LeafText(term) == "d";
 }
 
+// 2x10^3
+bool ShowsPowerOfTen(Term term) {
+  return IsNumberTerm(term) && ShownText(term).find(kExponentMark) != std::string::npos;
+}
+
 bool IsRowMatrix(Term term) { return Is(term, Kind::Matrix) && GetMatrixDims(term).rows == 1; }
 
 bool NeedsBrackets(Term parent, int index, Term child) {
@@ -146,7 +151,8 @@ bool NeedsBrackets(Term parent, int index, Term child) {
     case Kind::Power:
     case Kind::Factorial:
     case Kind::Adjoint:
-      return index == 0 && (isNoStrongerThan(Kind::Power) || IsRadical(child)) &&
+      return index == 0 &&
+             (isNoStrongerThan(Kind::Power) || IsRadical(child) || ShowsPowerOfTen(child)) &&
              !IsOfOpenMeaning(child);
     case Kind::Subscript:
       return index == 0 && isWeakerThan(Kind::Subscript) && !IsOfOpenMeaning(child);

@@ -54,6 +54,11 @@ Term NewComplexTable(double start, double step, std::span<const Complex> values)
 TableStatement& TableOf(Term table);
 std::span<double> TableCells(Term table);
 
+// The y of y(x), or a label without an argument.
+inline Term TableName(Term table) {
+  const Term label = TableLabel(table);
+  return Is(label, Kind::Application) ? Child(label, 0) : label;
+}
 inline bool IsComplexTable(Term table) { return TableBits(table) & TableBit::Complex; }
 Complex TableEntry(Term table, int index);
 double TableCellValue(Term table, int cell);
