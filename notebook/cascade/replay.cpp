@@ -431,11 +431,12 @@ void ReapplyConclusionSteps(Term conclusion) {
   SetNameContext(Parent(conclusion));
   const Unknowns unknowns(conclusion, before, source,
                           std::span(theories).first(theories.size() - 1));
+  const RootOrder order(conclusion, before);
   const OwnedTerm formula = unknowns.formula();
   const ScopedSet shown(gFormulaBeforeReplay, formula);
   ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names());
   ReuseArbitraryNames(StatementBody(conclusion), before, counter);
-  KeepOrderOfRoots(conclusion, before);
   unknowns.note();
+  order.keep();
   if (IsRefutedByValues(conclusion, *gUsedSources)) oRaiseError(Message::RefutedByValues);
 }

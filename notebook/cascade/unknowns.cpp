@@ -8,6 +8,7 @@
 #include "engine/terms/derivation.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
+#include "notebook/cascade/root_order.h"
 
 namespace {
 
@@ -68,6 +69,7 @@ Unknowns::Unknowns(Term conclusion, Term formula, Term source, std::span<const T
     if (!unknown_.contains(text) && HasSource(conclusion, DeclarationOfVariable(name)))
       known_.insert(text);
   for (const std::string& text : NotedNames(conclusion)) {
+    if (RootOrder::isNote(text)) continue;
     if (const std::size_t mark = text.find(kBetweenSides); mark != text.npos) {
       sides_ = {text.substr(0, mark), text.substr(mark + 1)};
     } else if (unknown_.erase(text) > 0) {
