@@ -19,6 +19,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/graph_definitions.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
 #include "notebook/format/record_text.h"

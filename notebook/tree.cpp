@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/steps/macro_steps.h"
@@ -11,6 +12,7 @@
 #include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/unknowns.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
@@ -116,6 +118,15 @@ void UnbindNamesIf(Term tree, const std::function<bool(Term name)>& test) {
   });
 }
 
+// Whether the conclusion still speaks of the name, and so has not used what the definition says of
+// it.
+bool LeavesOpen(Term conclusion, Term definition) {
+  const Term source = Sources(conclusion).front();
+  if (source == definition || !Is(definition, Kind::Assumption) || !NameToDefine(definition))
+    return false;
+  return Occurs(DefinedName(definition), ToldIn(StatementBody(conclusion), source));
+}
+
 // The selected statements with their groups and the conclusions that follow from them.
 std::vector<Term> StatementsToEnclose(const std::vector<Term>& selected, Term container) {
   std::unordered_set<Term> collected;
@@ -126,7 +137,9 @@ std::vector<Term> StatementsToEnclose(const std::vector<Term>& selected, Term co
   for (Term head : selected) std::ranges::for_each(OutlineGroup(head), collect);
   for (std::size_t i = 0; i < statements.size(); ++i) {
     for (Term dependent : DependentsOf(statements[i]))
-      if (Is(dependent, Kind::Conclusion) && Parent(dependent) == container) collect(dependent);
+      if (Is(dependent, Kind::Conclusion) && Parent(dependent) == container &&
+          !LeavesOpen(dependent, statements[i]))
+        collect(dependent);
   }
   std::ranges::sort(statements, {}, IndexInParent);
   return statements;
@@ -418,6 +431,7 @@ void CutLinksTo(Term statement) {
     const bool declaresOnly = Is(source, Kind::Declaration) && SourceIndex(dependent, source) != 0;
     if (Is(dependent, Kind::Conclusion) && (declaresOnly || CanBeMadeWithout(dependent, source))) {
       RecordUndoReplace(dependent);
+      NoteDeletedValue(dependent, source);
       ForgetSource(dependent, source);
       if (!declaresOnly) GoStale(dependent);
     } else {

@@ -121,7 +121,7 @@ void FreeDerivationSteps(Term conclusion) noexcept;
 bool IsMadeElsewhere(Term conclusion);
 void SetMadeElsewhere(Term conclusion, bool on);
 // The names, by their texts, that its formula shows or hides only since a value has come or gone;
-// also "x=" or "=x" for an x that was a side of it.
+// also "x=" or "=x" for an x that was a side of it, and ">ba" for the order of its factors.
 std::set<std::string> NotedNames(Term conclusion);
 void NoteNames(Term conclusion, const std::set<std::string>& names);
 // Such as "Expand Simplify".

@@ -18,6 +18,7 @@
 #include "graphs/making/plot_styles.h"
 #include "graphs/making/plot_terms.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/graph_definitions.h"
 #include "notebook/comments.h"
 #include "notebook/notebook.h"
 #include "notebook/tree.h"

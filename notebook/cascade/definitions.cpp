@@ -1,4 +1,5 @@
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/graph_definitions.h"
 
 #include <algorithm>
 #include <map>
@@ -47,23 +48,6 @@ NameSet NamesIn(Term term) {
   });
   return names;
 }
-
-// What stands where a definition has its name; null when the statement has no such place.
-Term DefinedPart(Term statement) {
-  if (TableBehind(statement)) return StatementBody(statement);
-  if (!IsAssumptionOrConclusion(statement) || !IsRelationTerm(StatementBody(statement)))
-    return nullptr;
-  return Child(StatementBody(statement), 0);
-}
-
-// f of f(?a)
-Term WithoutArguments(Term defined) {
-  const Term part = SkipParentheses(defined);
-  return Is(part, Kind::Application) ? SkipParentheses(Child(part, 0)) : part;
-}
-
-// The name with its subscripts, or the whole of d x and x^3.
-Term DefinedName(Term statement) { return WithoutArguments(DefinedPart(statement)); }
 
 // The names whose meaning depends on the statement, which need not have been resolved.
 NameSet NamesGivenMeaning(Term statement) {
@@ -230,6 +214,20 @@ void NoteReadersOfFormulas(Term changed, Term declaration) {
 
 }  // namespace
 
+Term DefinedPart(Term statement) {
+  if (TableBehind(statement)) return StatementBody(statement);
+  if (!IsAssumptionOrConclusion(statement) || !IsRelationTerm(StatementBody(statement)))
+    return nullptr;
+  return Child(StatementBody(statement), 0);
+}
+
+Term WithoutArguments(Term defined) {
+  const Term part = SkipParentheses(defined);
+  return Is(part, Kind::Application) ? SkipParentheses(Child(part, 0)) : part;
+}
+
+Term DefinedName(Term statement) { return WithoutArguments(DefinedPart(statement)); }
+
 bool IsBound(Term name) {
   while (Is(Parent(name), Kind::Subscript) && IndexInParent(name) == 0) name = Parent(name);
   return std::ranges::any_of(OperatorsOver(name), [&](Term op) {
@@ -381,62 +379,6 @@ void NoteDefinition(Term statement) {
   std::ranges::for_each(readers, NoteFollower);
 }
 
-namespace {
-
-// What shows names in a graph, and not what it defines. That of a table y(t) stands in a case.
-std::vector<Term> PlotsOf(Term graph) {
-  std::vector<Term> plots;
-  ForEachStatement(graph, [&](Term statement) {
-    if (!IsAssumptionOrConclusion(statement) && !Is(statement, Kind::Declaration) &&
-        !IsTheoryTerm(statement))
-      plots.push_back(statement);
-  });
-  return plots;
-}
-
-bool Shows(Term plot, Term name) {
-  return std::ranges::any_of(FormulasOf(plot),
-                             [&](Term formula) { return formula && Occurs(name, formula); });
-}
-
-void RenameIn(Term term, Term old, Term name) {
-  // The text of a label, and the y of y_1.
-  if (IsStatementTerm(term) || IsPartOfName(term, name)) return;
-  if (TermsEqual(term, old)) return ReplaceTermInParent(term, CopyTerm(name));
-  const auto parts = Children(term);
-  for (Term part : std::vector(parts.begin(), parts.end()))
-    if (part) RenameIn(part, old, name);
-}
-
-void RenameInPlots(std::span<const Term> plots, Term old, Term name) {
-  for (Term plot : plots) {
-    const auto formulas = FormulasOf(plot);
-    for (Term formula : std::vector(formulas.begin(), formulas.end()))
-      if (formula) RenameIn(formula, old, name);
-  }
-}
-
-// When y = x^2 has become y_1 = x^2, a graph that has it for its own draws y_1. It may be y_? for a
-// moment, or the name of another curve, on the way to y_12. Then it stays y there.
-void NoteNameInGraph(Term conclusion, Term before) {
-  constexpr KindSet kNames{Kind::Name, Kind::DeclaredName, Kind::Subscript};
-  const bool isTable = TableBehind(conclusion);
-  if (!isTable && !(Is(before, Kind::Equal) && Is(StatementBody(conclusion), Kind::Equal))) return;
-  const Term old = isTable ? before : WithoutArguments(Child(before, 0));
-  const Term defined = DefinedName(conclusion);
-  if (!kNames.contains(KindOf(old)) || !kNames.contains(KindOf(defined)) ||
-      TermsEqual(old, defined))
-    return;
-  const Term graph = Parent(conclusion);
-  const std::vector<Term> plots = PlotsOf(graph);
-  if (std::ranges::any_of(plots, [&](Term plot) { return Shows(plot, defined); }))
-    return ReplaceTermInParent(defined, CopyTerm(old));
-  RenameInPlots(plots, old, defined);
-  gNotebookCalls.relayoutTerm(graph);
-}
-
-}  // namespace
-
 void NoteRemadeDefinition(Term conclusion, Term before) {
   if (IsGraphTerm(Parent(conclusion))) NoteNameInGraph(conclusion, before);
   if (!NameToDefine(conclusion)) return;
@@ -490,121 +432,12 @@ bool HasValueElsewhere(Term statement) {
   });
 }
 
-bool IsReadByGraph(Term definition, Term graph) {
-  // One that waits to be drawn has no sources yet.
-  return Sources(graph).empty() ? Occurs(DefinedName(definition), graph)
-                                : HasSource(graph, definition);
-}
-
-void DefineInGraph(Term graph, Term statement) {
-  const bool isTable = Is(statement, Kind::Table);
-  OwnedTerm definition(
-      NewAssumption(CopyTerm(isTable ? TableName(statement) : StatementBody(statement))));
-  MakeConclusion(definition, statement);
-  SetWorkingBit(definition, true);
-  InsertStatementIntoContainer(definition.release(), graph);
-}
-
-namespace {
-
-// y_101, or the next that nothing has. Of y_1 the page may speak later.
-OwnedTerm FreeNameFor(Term definition) {
-  const Term name = BaseOf(DefinedName(definition));
-  for (int number = 101;; ++number) {
-    OwnedTerm indexed(MakeSubscript(CopyTerm(name), NewIntegerTerm(number)));
-    if (!Occurs(indexed, gCurrentNotebookRoot)) return indexed;
-  }
-}
-
-}  // namespace
-
-void AddDefinedPlots(Term graph, std::span<const Term> statements,
-                     const std::function<void()>& add) {
-  const std::vector<Term> before = PlotsOf(graph);
-  std::vector<std::pair<OwnedTerm, OwnedTerm>> renamed;
-  for (Term statement : statements) {
-    const auto body = BodyStatements(graph);
-    const auto own = std::ranges::find_if(
-        body, [&](Term plot) { return Is(plot, Kind::Conclusion) && HasSource(plot, statement); });
-    const Term name = DefinedName(statement);
-    OwnedTerm other;
-    if (own != body.end())
-      other.reset(CopyTerm(DefinedName(*own)));
-    else if (std::ranges::any_of(before, [&](Term plot) { return Shows(plot, name); }))
-      other = FreeNameFor(statement);
-    if (own == body.end()) {
-      DefineInGraph(graph, statement);
-      if (other) ReplaceTermInParent(DefinedName(LastChild(graph)), CopyTerm(other));
-    }
-    if (other && !TermsEqual(other, name)) renamed.emplace_back(CopyTerm(name), std::move(other));
-  }
-  add();
-  std::vector<Term> added = PlotsOf(graph);
-  std::erase_if(added, [&](Term plot) { return std::ranges::count(before, plot) > 0; });
-  for (const auto& [old, name] : renamed) RenameInPlots(added, old, name);
-}
-
-namespace {
-
-// The definition, and those through which the graph reads it: of z = y + 1 and y = x^2, both.
-std::vector<Term> WithReadersFor(Term graph, Term definition) {
-  std::vector<Term> found{definition};
-  for (std::size_t i = 0; i < found.size(); ++i)
-    for (Term other : BodyStatements(Parent(definition)))
-      if (IsWorkingStatement(other) && OwnName(other) && !std::ranges::count(found, other) &&
-          Occurs(DefinedName(found[i]), Child(StatementBody(other), 1)) &&
-          IsReadByGraph(other, graph))
-        found.push_back(other);
-  return found;
-}
-
-// In all graphs with plots of it, which go on drawing it.
-void KeepWhereShown(Term definition) {
-  std::vector<Term> graphs;
-  ForEachStatement(gCurrentNotebookRoot, [&](Term graph) {
-    const auto isInGraph = [=](Term dependent) { return Parent(dependent) == graph; };
-    if (IsGraphTerm(graph) && IsReadByGraph(definition, graph) && !FindRival(graph, definition) &&
-        std::ranges::none_of(DependentsOf(definition), isInGraph))
-      graphs.push_back(graph);
-  });
-  for (Term graph : graphs) {
-    std::vector<Term> plots = PlotsOf(graph);
-    std::erase_if(plots, [&](Term plot) { return !Shows(plot, DefinedName(definition)); });
-    if (plots.empty()) continue;
-    for (Term plot : plots) RecordUndoReplace(plot);
-    DefineInGraph(graph, definition);
-    RecordUndoInsert(LastChild(graph));
-  }
-}
-
-}  // namespace
-
-void KeepForOwnGraphs(Term definition) {
-  // The graph of several stands under one of them.
-  if (Is(definition, Kind::Table)) return KeepWhereShown(definition);
-  for (Term graph : OutlineGroup(definition)) {
-    if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
-      continue;
-    for (Term read : WithReadersFor(graph, definition)) {
-      DefineInGraph(graph, read);
-      RecordUndoInsert(LastChild(graph));
-    }
-  }
-}
-
 void DefineByNewTable(Term table) {
   const Term rival = FindRival(Parent(table), table);
   const bool isFormulaUsed = IsAssumptionOrConclusion(rival) && !IsOnlyDrawn(rival);
   if (isFormulaUsed || HasValueElsewhere(table)) return ShowOtherValueCounts(table);
   if (rival) KeepForOwnGraphs(rival);
   MakeWorkingStatement(table, true, true);
-}
-
-void KeepWhileRenamed(Term part) {
-  const Term definition = EnclosingStatement(part);
-  if (IsWorkingStatement(definition) && NameToDefine(definition) &&
-      Encloses(DefinedPart(definition), part))
-    KeepWhereShown(definition);
 }
 
 namespace {

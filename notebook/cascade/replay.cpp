@@ -378,7 +378,7 @@ std::vector<Term> NamesToKeep(Term conclusion, std::span<const Term> names) {
 
 // The names are the conclusion's unknowns, in the theories of its steps.
 void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> theories,
-                            std::span<const Term> names) {
+                            std::span<const Term> names, std::span<const Term> bereft) {
   const std::span<DerivationStep> recorded = DerivationSteps(conclusion);
   const std::vector<DerivationStep> steps(recorded.begin(), recorded.end());
   std::forward_list<UnknownsOfTheory> unknowns;  // the last is given back first
@@ -388,6 +388,7 @@ void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> 
   // An integral without limits is a function of its variable, whatever that is elsewhere.
   if (Term x = VariableOfOpenIntegral(source); FindVarRecord(x)) withhold({&x, 1});
   withhold(NamesToKeep(conclusion, names));
+  withhold(bereft);
   // While x = 3.5 is made again, it tells nothing of x.
   const Term formula = gFormulaBeforeReplay,
              own = Is(formula, Kind::Equal) ? Child(formula, 0) : nullptr;
@@ -431,11 +432,12 @@ void ReapplyConclusionSteps(Term conclusion) {
   SetNameContext(Parent(conclusion));
   const Unknowns unknowns(conclusion, before, source,
                           std::span(theories).first(theories.size() - 1));
+  const RootOrder order(conclusion, before);
   const OwnedTerm formula = unknowns.formula();
   const ScopedSet shown(gFormulaBeforeReplay, formula);
-  ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names());
+  ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names(), unknowns.bereft());
   ReuseArbitraryNames(StatementBody(conclusion), before, counter);
-  KeepOrderOfRoots(conclusion, before);
   unknowns.note();
+  order.keep();
   if (IsRefutedByValues(conclusion, *gUsedSources)) oRaiseError(Message::RefutedByValues);
 }

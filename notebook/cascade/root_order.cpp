@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "engine/algebra/formula.h"
@@ -16,6 +16,8 @@
 using namespace formula;
 
 namespace {
+
+constexpr char kMark = '>';
 
 Term FirstNameIn(Term term) {
   if (FindVarRecord(term)) return term;
@@ -56,12 +58,13 @@ std::vector<LinearFactor> LinearFactorsOf(Term equation) {
   return found;
 }
 
-// Which of them has the least root, the next one, and so on.
-std::vector<int> ByRoots(const std::vector<LinearFactor>& factors) {
-  std::vector<int> places(factors.size());
-  std::iota(places.begin(), places.end(), 0);
-  std::ranges::stable_sort(places, {}, [&](int place) { return factors[place].root; });
-  return places;
+std::string RanksOf(const std::vector<LinearFactor>& factors) {
+  std::string ranks;
+  for (const LinearFactor& factor : factors)
+    ranks += static_cast<char>('a' + std::ranges::count_if(factors, [&](const LinearFactor& other) {
+                                 return other.root < factor.root;
+                               }));
+  return ranks;
 }
 
 // Whether something else than the next step reads a solution.
@@ -74,17 +77,30 @@ bool IsSolutionUsed(Term conclusion) {
 
 }  // namespace
 
-void KeepOrderOfRoots(Term conclusion, Term before) {
-  const Term formula = StatementBody(conclusion);
-  if (!Is(formula, Kind::Equal) || !Is(Child(formula, 0), Kind::Product) ||
-      !std::ranges::any_of(DependentsOf(conclusion), PicksFactor) || !IsSolutionUsed(conclusion))
+RootOrder::RootOrder(Term conclusion, Term formula)
+    : conclusion_(conclusion), ranks_(RanksOf(LinearFactorsOf(formula))) {
+  if (!ranks_.empty()) return;
+  for (const std::string& text : NotedNames(conclusion))
+    if (isNote(text)) ranks_ = text.substr(1);
+}
+
+bool RootOrder::isNote(const std::string& text) { return text.starts_with(kMark); }
+
+void RootOrder::keep() const {
+  if (ranks_.empty() || !std::ranges::any_of(DependentsOf(conclusion_), PicksFactor) ||
+      !IsSolutionUsed(conclusion_))
     return;
-  const auto old = LinearFactorsOf(before), now = LinearFactorsOf(formula);
-  if (old.size() != now.size()) return;
-  const std::vector<int> oldPlaces = ByRoots(old), places = ByRoots(now);
-  std::vector<OwnedTerm> factors(now.size());
-  for (std::size_t rank = 0; rank < now.size(); ++rank)
-    factors[oldPlaces[rank]] = Copy(Child(Child(formula, 0), now[places[rank]].index));
-  for (std::size_t i = 0; i < now.size(); ++i)
-    Put(Child(formula, 0), now[i].index, std::move(factors[i]));
+  const Term formula = StatementBody(conclusion_);
+  const std::vector<LinearFactor> factors = LinearFactorsOf(formula);
+  const std::string ranks = RanksOf(factors);
+  if (!std::ranges::is_permutation(ranks, ranks_)) {
+    std::set<std::string> notes = NotedNames(conclusion_);
+    notes.insert(kMark + ranks_);
+    return NoteNames(conclusion_, notes);
+  }
+  std::vector<OwnedTerm> ordered;
+  for (const char rank : ranks_)
+    ordered.push_back(Copy(Child(Child(formula, 0), factors[ranks.find(rank)].index)));
+  for (std::size_t i = 0; i < factors.size(); ++i)
+    Put(Child(formula, 0), factors[i].index, std::move(ordered[i]));
 }

@@ -8,13 +8,16 @@
 #include "engine/terms/derivation.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
+#include "notebook/cascade/definitions.h"
+#include "notebook/cascade/root_order.h"
+#include "portable/runtime/scoped.h"
 
 namespace {
 
 using Names = std::map<std::string, Term>;
 
-// "x=" notes that x has been the left side.
-constexpr char kBetweenSides = '=';
+// "x=" notes that x has been the left side, and "!x" that its typed value was deleted.
+constexpr char kBetweenSides = '=', kDeleted = '!';
 
 // x_0 is one name, without an x.
 void AddNames(Term term, Names& names) {
@@ -23,13 +26,6 @@ void AddNames(Term term, Names& names) {
   } else {
     for (Term part : Children(term)) AddNames(part, names);
   }
-}
-
-// What was calculated of x + 1 stands behind it.
-Term ToldIn(Term formula, Term source) {
-  const bool isAnswer = IsAssumptionOrConclusion(source) && Is(formula, Kind::Equal) &&
-                        !IsRelationTerm(StatementBody(FirstOrigin(source)));
-  return isAnswer ? Child(formula, 1) : formula;
 }
 
 Names NamesOfClaim(Term formula, Term source, std::span<const Term> cases) {
@@ -57,6 +53,12 @@ Term NameOnSide(Term formula, int side) {
 
 }  // namespace
 
+Term ToldIn(Term formula, Term source) {
+  const bool isAnswer = IsAssumptionOrConclusion(source) && Is(formula, Kind::Equal) &&
+                        !IsRelationTerm(StatementBody(FirstOrigin(source)));
+  return isAnswer ? Child(formula, 1) : formula;
+}
+
 Unknowns::Unknowns(Term conclusion, Term formula, Term source, std::span<const Term> cases)
     : conclusion_(conclusion),
       formula_(formula),
@@ -68,7 +70,10 @@ Unknowns::Unknowns(Term conclusion, Term formula, Term source, std::span<const T
     if (!unknown_.contains(text) && HasSource(conclusion, DeclarationOfVariable(name)))
       known_.insert(text);
   for (const std::string& text : NotedNames(conclusion)) {
-    if (const std::size_t mark = text.find(kBetweenSides); mark != text.npos) {
+    if (RootOrder::isNote(text)) continue;
+    if (text.starts_with(kDeleted))
+      deleted_.insert(text.substr(1));
+    else if (const std::size_t mark = text.find(kBetweenSides); mark != text.npos) {
       sides_ = {text.substr(0, mark), text.substr(mark + 1)};
     } else if (unknown_.erase(text) > 0) {
       known_.insert(text);
@@ -97,6 +102,15 @@ std::vector<Term> Unknowns::names() const {
   return names;
 }
 
+std::vector<Term> Unknowns::bereft() const {
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  std::vector<Term> names;
+  for (const auto& [text, name] : given_)
+    if (deleted_.contains(text) && Is(DefinitionInSight(name), Kind::Conclusion))
+      names.push_back(name);
+  return names;
+}
+
 void Unknowns::note() const {
   const Names shown =
       NamesOfClaim(StatementBody(conclusion_), Sources(conclusion_).front(), cases_);
@@ -110,5 +124,16 @@ void Unknowns::note() const {
   for (int side : {0, 1})
     if (NameOnSide(StatementBody(conclusion_), side)) lost[side].clear();
   if (!lost[0].empty() || !lost[1].empty()) noted.insert(lost[0] + kBetweenSides + lost[1]);
+  for (const std::string& text : deleted_)
+    if (shown.contains(text)) noted.insert(kDeleted + text);
   NoteNames(conclusion_, noted);
+}
+
+void NoteDeletedValue(Term conclusion, Term definition) {
+  if (!Is(definition, Kind::Assumption) || !NameToDefine(definition) ||
+      DerivationSteps(conclusion).empty())
+    return;
+  std::set<std::string> notes = NotedNames(conclusion);
+  notes.insert(kDeleted + TermText(DefinedName(definition)));
+  NoteNames(conclusion, notes);
 }

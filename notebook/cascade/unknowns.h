@@ -22,6 +22,9 @@ class Unknowns {
   Unknowns(Term conclusion, Term formula, Term source, std::span<const Term> cases);
 
   std::vector<Term> names() const;
+  // Those that had a typed value, which was deleted. What another exercise was solved for is no
+  // substitute.
+  std::vector<Term> bereft() const;
   // The formula with such sides, as far as their names are in the source.
   OwnedTerm formula() const;
   // After it was made.
@@ -34,5 +37,11 @@ class Unknowns {
   std::map<std::string, Term> unknown_;  // null for a name that is nowhere now
   std::set<std::string> known_;
   std::map<std::string, Term> given_;  // the names in the source
+  std::set<std::string> deleted_;      // of names whose typed value was deleted
   std::array<std::string, 2> sides_;   // the names that are sides of the formula, or have been
 };
+
+// What a result of the source says: of x + 1 = 4, only the 4 when x + 1 was asked for.
+Term ToldIn(Term formula, Term source);
+// Before the result forgets the definition, which goes.
+void NoteDeletedValue(Term conclusion, Term definition);
