@@ -18,6 +18,7 @@
 #include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/unknowns.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/plot_settings.h"
@@ -207,8 +208,11 @@ void PutBack(Term statement, const StatementPlace& place) {
 void ReleaseFollowersOf(Term inserted) {
   ForEachStatement(inserted, [&](Term source) {
     NotifyDependents(gCurrentNotebookRoot, source);
-    for (const Term follower : DependentsOf(source))
-      if (!Encloses(inserted, follower)) ForgetSource(follower, source);
+    for (const Term follower : DependentsOf(source)) {
+      if (Encloses(inserted, follower)) continue;
+      if (Is(follower, Kind::Conclusion)) NoteDeletedValue(follower, source);
+      ForgetSource(follower, source);
+    }
   });
 }
 

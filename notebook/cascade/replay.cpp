@@ -435,7 +435,9 @@ void ReapplyConclusionSteps(Term conclusion) {
   const RootOrder order(conclusion, before);
   const OwnedTerm formula = unknowns.formula();
   const ScopedSet shown(gFormulaBeforeReplay, formula);
-  ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names(), unknowns.bereft());
+  const std::vector<Term> bereft = unknowns.bereft();
+  ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names(), bereft);
+  for (Term name : bereft) RecordDependency(conclusion, DeclarationOfVariable(name));
   ReuseArbitraryNames(StatementBody(conclusion), before, counter);
   unknowns.note();
   order.keep();

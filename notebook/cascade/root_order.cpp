@@ -9,9 +9,11 @@
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/names.h"
+#include "engine/names/onlooking.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
+#include "portable/runtime/scoped.h"
 
 using namespace formula;
 
@@ -46,6 +48,8 @@ struct LinearFactor {
 
 // Of (x - 3)(x + 2) = 0. None when a factor has another form.
 std::vector<LinearFactor> LinearFactorsOf(Term equation) {
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  const ScopedSet unchanged(gMayMakeWorking, false);
   std::vector<LinearFactor> found;
   const Term product = Is(equation, Kind::Equal) ? Child(equation, 0) : nullptr;
   if (!Is(product, Kind::Product)) return found;
@@ -67,6 +71,10 @@ std::string RanksOf(const std::vector<LinearFactor>& factors) {
   return ranks;
 }
 
+bool IsSolvedByFactors(Term conclusion) {
+  return std::ranges::any_of(DependentsOf(conclusion), PicksFactor);
+}
+
 // Whether something else than the next step reads a solution.
 bool IsSolutionUsed(Term conclusion) {
   return std::ranges::any_of(DependentsOf(conclusion), [&](Term dependent) {
@@ -77,8 +85,9 @@ bool IsSolutionUsed(Term conclusion) {
 
 }  // namespace
 
-RootOrder::RootOrder(Term conclusion, Term formula)
-    : conclusion_(conclusion), ranks_(RanksOf(LinearFactorsOf(formula))) {
+RootOrder::RootOrder(Term conclusion, Term formula) : conclusion_(conclusion) {
+  if (!IsSolvedByFactors(conclusion)) return;
+  ranks_ = RanksOf(LinearFactorsOf(formula));
   if (!ranks_.empty()) return;
   for (const std::string& text : NotedNames(conclusion))
     if (isNote(text)) ranks_ = text.substr(1);
@@ -87,9 +96,7 @@ RootOrder::RootOrder(Term conclusion, Term formula)
 bool RootOrder::isNote(const std::string& text) { return text.starts_with(kMark); }
 
 void RootOrder::keep() const {
-  if (ranks_.empty() || !std::ranges::any_of(DependentsOf(conclusion_), PicksFactor) ||
-      !IsSolutionUsed(conclusion_))
-    return;
+  if (ranks_.empty() || !IsSolutionUsed(conclusion_)) return;
   const Term formula = StatementBody(conclusion_);
   const std::vector<LinearFactor> factors = LinearFactorsOf(formula);
   const std::string ranks = RanksOf(factors);

@@ -8,8 +8,10 @@
 #include "engine/terms/derivation.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
 #include "notebook/cascade/root_order.h"
+#include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 
 namespace {
@@ -136,4 +138,14 @@ void NoteDeletedValue(Term conclusion, Term definition) {
   std::set<std::string> notes = NotedNames(conclusion);
   notes.insert(kDeleted + TermText(DefinedName(definition)));
   NoteNames(conclusion, notes);
+}
+
+void NoteValueBeforeEdit(Term part) {
+  const Term definition = EnclosingStatement(part), name = DefinedPart(definition);
+  if (!name || !(Encloses(name, part) || Encloses(part, name))) return;
+  for (Term dependent : DependentsOf(definition)) {
+    if (!Is(dependent, Kind::Conclusion) || Sources(dependent).front() == definition) continue;
+    RecordUndoReplace(dependent);
+    NoteDeletedValue(dependent, definition);
+  }
 }

@@ -10,6 +10,7 @@
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
 #include "notebook/cascade/graph_definitions.h"
+#include "notebook/cascade/unknowns.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
@@ -49,7 +50,10 @@ void Edit::willChange(Term term) {
   const Term top = WholeFormula(term);
   const Formula formula{Parent(top), IndexInParent(top)};
   if (std::ranges::find(changed_, formula) == changed_.end()) begin(formula);
-  if (!IsApplying()) KeepWhileRenamed(term);
+  if (!IsApplying()) {
+    KeepWhileRenamed(term);
+    NoteValueBeforeEdit(term);
+  }
   for (; term != formula.statement; term = Parent(term))
     SetFlag(term, TermFlag::LayoutValid | TermFlag::Collapsed, false);
 }
