@@ -11,8 +11,8 @@ bool IsReadByGraph(Term definition, Term graph);
 // Gives the graph a working conclusion that follows the statement. So it draws that, whatever the
 // name stands for on the page.
 void DefineInGraph(Term graph, Term statement);
-// Where the graph shows another y already, y = x + 1 is added to it as a y_1, which `add` need not
-// know: its plots of y are then of that.
+// Where the graph shows another y already, y = x + 1 is added to it as a y_101, which `add` need
+// not know: its plots of y are then of that.
 void AddDefinedPlots(Term graph, std::span<const Term> statements,
                      const std::function<void()>& add);
 // The graphs of a curve go on drawing it when its name is about to stand for something else.

@@ -105,9 +105,13 @@ std::vector<Term> Unknowns::names() const {
 }
 
 std::vector<Term> Unknowns::bereft() const {
+  if (deleted_.empty()) return {};
   const ScopedSet untraced(gComputingStatement, nullptr);
+  Names read = given_;  // and those by which they are defined
+  for (Term source : Sources(conclusion_))
+    if (IsAssumptionOrConclusion(source)) AddNames(StatementBody(source), read);
   std::vector<Term> names;
-  for (const auto& [text, name] : given_)
+  for (const auto& [text, name] : read)
     if (deleted_.contains(text) && Is(DefinitionInSight(name), Kind::Conclusion))
       names.push_back(name);
   return names;
