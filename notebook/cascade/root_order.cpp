@@ -75,12 +75,18 @@ bool IsSolvedByFactors(Term conclusion) {
   return std::ranges::any_of(DependentsOf(conclusion), PicksFactor);
 }
 
-// Whether something else than the next step reads a solution.
+// Whether something else than the next step reads a solution. In a damaged file the steps may form
+// a circle.
 bool IsSolutionUsed(Term conclusion) {
-  return std::ranges::any_of(DependentsOf(conclusion), [&](Term dependent) {
-    if (!Is(dependent, Kind::Conclusion) || Sources(dependent).front() != conclusion) return true;
-    return IsWorkingStatement(dependent) || IsSolutionUsed(dependent);
-  });
+  std::vector<Term> steps{conclusion};
+  for (std::size_t i = 0; i < steps.size(); ++i)
+    for (Term dependent : DependentsOf(steps[i])) {
+      if (!Is(dependent, Kind::Conclusion) || Sources(dependent).front() != steps[i] ||
+          IsWorkingStatement(dependent))
+        return true;
+      if (!std::ranges::count(steps, dependent)) steps.push_back(dependent);
+    }
+  return false;
 }
 
 }  // namespace
