@@ -563,7 +563,7 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
   for (const SelectionEntry& target : targets) {
     const Term statement = StatementOfSelection(target);
     RecordUndoReplace(statement);
-    KeepWhileRenamed(target.term);
+    NoteBeforeEdit(target.term);
     results.push_back(ReplaceSelectedPartInPlace(PlaceInRow(target, formula), CopyTerm(formula)));
     gNotebookCalls.relayoutTerm(results.back().term);
     ConclusionToAssumption(statement);

@@ -12,6 +12,7 @@
 #include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/graph_definitions.h"
 #include "notebook/cascade/unknowns.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
@@ -425,6 +426,7 @@ void CutLinksTo(Term statement) {
     for (Term dependent : DependentsOf(inner))
       if (!Encloses(statement, dependent)) links.emplace_back(dependent, inner);
   });
+  std::vector<Term> curves;
   for (const auto& [dependent, source] : links) {
     // Without a declaration a name is still there, and can get another. But a conclusion may have
     // been diverted to one.
@@ -434,10 +436,14 @@ void CutLinksTo(Term statement) {
       NoteDeletedValue(dependent, source);
       ForgetSource(dependent, source);
       if (!declaresOnly) GoStale(dependent);
+    } else if (IsOwnCurve(dependent) && Sources(dependent).front() == source) {
+      curves.push_back(dependent);
     } else {
       BreakLink(dependent, source);
     }
   }
+  // A curve goes from its graph with the line that says it.
+  std::ranges::for_each(curves, DeleteStatement);
 
   if (declares) {
     const auto declaredInside = [&](Term name) { return Encloses(statement, DeclarationOf(name)); };

@@ -168,12 +168,6 @@ void NoteStatementEdited(Term term) {
 
 void BreakLink(Term dependent, Term source) {
   if (!HasSourceList(dependent)) return;
-  // A curve goes from its graph with the line that says it.
-  const Term graph = Parent(dependent);
-  if (Is(dependent, Kind::Conclusion) && IsGraphTerm(graph) && !TableBehind(dependent)) {
-    RecordUndoDelete(dependent);
-    return gNotebookCalls.updateGraph(graph, false);
-  }
   RecordUndoReplace(dependent);
   if (Is(dependent, Kind::Conclusion)) return StopFollowing(dependent);
   RemoveSource(dependent, source);

@@ -1,5 +1,4 @@
 #include "notebook/cascade/definitions.h"
-#include "notebook/cascade/graph_definitions.h"
 
 #include <algorithm>
 #include <map>
@@ -24,6 +23,8 @@
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/graph_definitions.h"
+#include "notebook/cascade/unknowns.h"
 #include "notebook/declaring.h"
 #include "notebook/format/unicode_math.h"
 #include "notebook/notebook.h"
@@ -507,6 +508,17 @@ bool HoldsOwnName(Term statement) {
 }
 
 }  // namespace
+
+void NoteBeforeEdit(Term part) {
+  KeepWhileRenamed(part);
+  const Term definition = EnclosingStatement(part), name = DefinedPart(definition);
+  if (!name || !(Encloses(name, part) || Encloses(part, name))) return;
+  for (Term dependent : DependentsOf(definition)) {
+    if (!Is(dependent, Kind::Conclusion) || Sources(dependent).front() == definition) continue;
+    RecordUndoReplace(dependent);
+    NoteDeletedValue(dependent, definition);
+  }
+}
 
 void NoteEditedDefinition(Term term) {
   const Term statement = EnclosingStatement(term);

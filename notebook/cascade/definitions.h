@@ -9,6 +9,8 @@
 
 // After the statement has come into its place, has begun to define a name, or defines another one.
 void NoteDefinition(Term statement);
+// Before a part of a statement is edited, which may change or lose its name by that.
+void NoteBeforeEdit(Term part);
 // After an edit of the term, whose statement may have come to define something.
 void NoteEditedDefinition(Term term);
 // After a conclusion was made again: what has asked about the name that it now defines follows it.

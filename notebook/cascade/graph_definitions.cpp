@@ -80,6 +80,12 @@ bool IsReadByGraph(Term definition, Term graph) {
                                 : HasSource(graph, definition);
 }
 
+bool IsOwnCurve(Term conclusion) {
+  const Term graph = Parent(conclusion);
+  return Is(conclusion, Kind::Conclusion) && IsGraphTerm(graph) && !TableBehind(conclusion) &&
+         !Encloses(graph, Sources(conclusion).front());
+}
+
 void DefineInGraph(Term graph, Term statement) {
   const bool isTable = Is(statement, Kind::Table);
   OwnedTerm definition(

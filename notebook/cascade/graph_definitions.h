@@ -8,6 +8,8 @@
 #include "engine/terms/term.h"
 
 bool IsReadByGraph(Term definition, Term graph);
+// Whether a graph has the conclusion for its own, and it follows no table.
+bool IsOwnCurve(Term conclusion);
 // Gives the graph a working conclusion that follows the statement. So it draws that, whatever the
 // name stands for on the page.
 void DefineInGraph(Term graph, Term statement);
@@ -17,8 +19,8 @@ void AddDefinedPlots(Term graph, std::span<const Term> statements,
                      const std::function<void()>& add);
 // The graphs of a curve go on drawing it when its name is about to stand for something else.
 void KeepForOwnGraphs(Term definition);
-// Before a part of a statement is edited. When that is the name of a curve, its graphs have it for
-// their own from now on, and so follow it also by way of half-typed names.
+// When the part is the name of a curve, its graphs have that for their own from now on, and so
+// follow it also by way of half-typed names.
 void KeepWhileRenamed(Term part);
 // After such a conclusion was made again. When y = x^2 has become y_1 = x^2, the graph draws y_1.
 // It may be y_? for a moment, or the name of another curve, on the way to y_12. Then it stays y

@@ -8,10 +8,8 @@
 #include "engine/terms/derivation.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
-#include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
 #include "notebook/cascade/root_order.h"
-#include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
 
 namespace {
@@ -73,9 +71,9 @@ Unknowns::Unknowns(Term conclusion, Term formula, Term source, std::span<const T
       known_.insert(text);
   for (const std::string& text : NotedNames(conclusion)) {
     if (RootOrder::isNote(text)) continue;
-    if (text.starts_with(kDeleted))
+    if (text.starts_with(kDeleted)) {
       deleted_.insert(text.substr(1));
-    else if (const std::size_t mark = text.find(kBetweenSides); mark != text.npos) {
+    } else if (const std::size_t mark = text.find(kBetweenSides); mark != text.npos) {
       sides_ = {text.substr(0, mark), text.substr(mark + 1)};
     } else if (unknown_.erase(text) > 0) {
       known_.insert(text);
@@ -142,14 +140,4 @@ void NoteDeletedValue(Term conclusion, Term definition) {
   std::set<std::string> notes = NotedNames(conclusion);
   notes.insert(kDeleted + TermText(DefinedName(definition)));
   NoteNames(conclusion, notes);
-}
-
-void NoteValueBeforeEdit(Term part) {
-  const Term definition = EnclosingStatement(part), name = DefinedPart(definition);
-  if (!name || !(Encloses(name, part) || Encloses(part, name))) return;
-  for (Term dependent : DependentsOf(definition)) {
-    if (!Is(dependent, Kind::Conclusion) || Sources(dependent).front() == definition) continue;
-    RecordUndoReplace(dependent);
-    NoteDeletedValue(dependent, definition);
-  }
 }

@@ -45,5 +45,3 @@ class Unknowns {
 Term ToldIn(Term formula, Term source);
 // Before the result forgets the definition, which goes.
 void NoteDeletedValue(Term conclusion, Term definition);
-// Before a part of a statement is edited: x = 2 may become t = 2, or nothing.
-void NoteValueBeforeEdit(Term part);

@@ -9,8 +9,6 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
-#include "notebook/cascade/graph_definitions.h"
-#include "notebook/cascade/unknowns.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
@@ -50,10 +48,7 @@ void Edit::willChange(Term term) {
   const Term top = WholeFormula(term);
   const Formula formula{Parent(top), IndexInParent(top)};
   if (std::ranges::find(changed_, formula) == changed_.end()) begin(formula);
-  if (!IsApplying()) {
-    KeepWhileRenamed(term);
-    NoteValueBeforeEdit(term);
-  }
+  if (!IsApplying()) NoteBeforeEdit(term);
   for (; term != formula.statement; term = Parent(term))
     SetFlag(term, TermFlag::LayoutValid | TermFlag::Collapsed, false);
 }
