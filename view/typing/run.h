@@ -51,8 +51,9 @@ class TypingRun {
   bool isLastKeyInUndoStep() const;
   const Snapshot& lastKey() const { return keys_.back(); }
   const std::deque<Snapshot>& keys() const { return keys_; }
-  // Both bring back what stood before the last key and answer its entries; the second forgets it.
-  Entries restoreLastKey(Edit& edit);
+  // All bring back what stood before a key and answer its entries; the last one forgets the key.
+  Entries restore(Edit& edit, const Snapshot& before);
+  Entries restoreLastKey(Edit& edit) { return restore(edit, lastKey()); }
   Entries takeBackLastKey(Edit& edit);
 
   // Bars and roots that were opened by a key or a word and are not yet closed. Like brackets they
