@@ -126,13 +126,6 @@ Term BaseOf(Term name) {
   return name;
 }
 
-// Whether both say the same kind of thing of one name, which need not have been resolved.
-bool AreRivals(Term a, Term b) {
-  return a != b && DefinedName(a) && DefinedName(b) &&
-         PlaceOfDefinition(a) == PlaceOfDefinition(b) &&
-         TermText(DefinedName(a)) == TermText(DefinedName(b));
-}
-
 // What counts as the value that the statement would give. In a case theory, nothing outside does.
 Term DefinitionInstead(Term statement) {
   for (Term theory = Parent(statement); theory; theory = Parent(theory)) {
@@ -419,6 +412,12 @@ void ForgetHalfTyped(Term statement) {
   if (gHalfTyped == statement) gHalfTyped = nullptr;
 }
 
+bool AreRivals(Term a, Term b) {
+  return a != b && DefinedName(a) && DefinedName(b) &&
+         PlaceOfDefinition(a) == PlaceOfDefinition(b) &&
+         TermText(DefinedName(a)) == TermText(DefinedName(b));
+}
+
 Term FindRival(Term container, Term statement) {
   for (Term other : BodyStatements(container))
     if (IsWorkingStatement(other) && AreRivals(other, statement)) return other;
@@ -507,23 +506,28 @@ bool HoldsOwnName(Term statement) {
          Occurs(DefinedPart(statement), Child(StatementBody(statement), 1));
 }
 
+void NoteValueGoes(Term definition) {
+  for (Term dependent : DependentsOf(definition)) {
+    if (!HasSourceList(dependent) || Sources(dependent).front() == definition) continue;
+    if (Is(dependent, Kind::Conclusion)) RecordUndoReplace(dependent);
+    NoteDeletedValue(dependent, definition);
+  }
+}
+
 }  // namespace
 
 void NoteBeforeEdit(Term part) {
   KeepWhileRenamed(part);
   const Term definition = EnclosingStatement(part), name = DefinedPart(definition);
-  if (!name || !(Encloses(name, part) || Encloses(part, name))) return;
-  for (Term dependent : DependentsOf(definition)) {
-    if (!Is(dependent, Kind::Conclusion) || Sources(dependent).front() == definition) continue;
-    RecordUndoReplace(dependent);
-    NoteDeletedValue(dependent, definition);
-  }
+  if (name && (Encloses(name, part) || Encloses(part, name))) NoteValueGoes(definition);
 }
 
 void NoteEditedDefinition(Term term) {
   const Term statement = EnclosingStatement(term);
-  if (IsWorkingStatement(statement) && HoldsOwnName(statement))
+  if (IsWorkingStatement(statement) && HoldsOwnName(statement)) {
+    NoteValueGoes(statement);
     MakeWorkingStatement(statement, false, false);
+  }
   if (Is(statement, Kind::Declaration) && term != statement) {
     gHalfTyped = statement;
     return;

@@ -457,6 +457,11 @@ bool CanBeTakenBack(const Entries& entries, int code) {
 }
 
 Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int code) {
+  run.endsAtResult &= code == Command::DeleteBack;
+  if (run.endsAtResult) {
+    Refuse(Refusal::ResultAbove);
+    return {entries};
+  }
   if (code == Command::DeleteBack && run.keyCount() > 0) return {run.takeBackLastKey(edit)};
   if (!CanBeTakenBack(entries, code)) {
     run.forgetKeys();
