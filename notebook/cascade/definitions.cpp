@@ -387,6 +387,7 @@ void NoteRemadeDefinition(Term conclusion, Term before) {
 
 bool DeclareAwaitedNames() {
   if (!gEngineOptions->guessWorkingStatements) return false;
+  if (DeclareAwaitedFunction()) return true;
   const OpenNames open = UndeclaredNamesWithValue();
   if (open.empty()) return false;
   OpenNames awaited;
