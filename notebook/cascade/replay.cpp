@@ -463,6 +463,7 @@ void ReapplyConclusionSteps(Term conclusion) {
   const std::vector<Term> bereft = unknowns.bereft();
   ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names(), bereft);
   for (Term name : bereft) RecordDependency(conclusion, DeclarationOfVariable(name));
+  unknowns.awaitSilent();
   ReuseArbitraryNames(StatementBody(conclusion), before, counter);
   unknowns.note();
   order.keep();
