@@ -137,15 +137,15 @@ bool IsOpenName(Term part) {
   return IsAnyName(part) && PredefinedNumberOfTerm(part) == Predefined::None;
 }
 
-// x = 3, f(?x) = ?x^2 or, as it was typed, y = x^2
-bool TellsMeaning(Term statement) {
+// x = 3, f(?x) = ?x^2 or, as it was typed or if it was used, y = x^2
+bool TellsMeaning(Term statement, bool isUsed) {
   if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
     return false;
   const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
   if (formula::Contains(right, IsPlaceholderTerm)) return false;
   if (Is(left, Kind::Application)) return HoldsOnly(Child(left, 1), IsWildcard);
   return IsAnyName(BaseName(left)) && !Occurs(left, right) &&
-         (Is(statement, Kind::Assumption) || !formula::Contains(right, IsOpenName));
+         (isUsed || Is(statement, Kind::Assumption) || !formula::Contains(right, IsOpenName));
 }
 
 // f(?x) = ?x^2 and f(?t) = ?t^2 both become f(?a) = ?a^2.
@@ -165,12 +165,12 @@ OwnedTerm WithFirstLetters(Term equation) {
 // the nearest definition above the result, if another one was used; else null.
 Term NamePassedOverBy(Term result) {
   for (Term used : Sources(result)) {
-    if (!TellsMeaning(used) || !IsWorkingStatement(used) || Parent(used) != Parent(result))
+    if (!TellsMeaning(used, true) || !IsWorkingStatement(used) || Parent(used) != Parent(result))
       continue;
     const OwnedTerm definition = WithFirstLetters(StatementBody(used));
     for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
       const Term nearest = Child(Parent(result), i);
-      if (!TellsMeaning(nearest) || IsMadeFrom(nearest, used)) continue;
+      if (!TellsMeaning(nearest, false) || IsMadeFrom(nearest, used)) continue;
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
       if (TermText(Child(other, 0)) != TermText(Child(definition, 0))) continue;
       if (IsMadeFrom(result, nearest) ||

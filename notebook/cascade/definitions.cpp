@@ -42,6 +42,12 @@ using NameSet = std::set<std::string, std::less<>>;
 
 Term gHalfTyped = nullptr;
 
+// a = 7, which has counted and is "a" for a moment, on its way to a = 9.
+struct {
+  Term definition = nullptr;
+  std::string name;
+} gRetyped;
+
 NameSet NamesIn(Term term) {
   NameSet names;
   WalkTermTree(term, [&](Term part) {
@@ -411,6 +417,7 @@ void NoteHalfTyped() {
 
 void ForgetHalfTyped(Term statement) {
   if (gHalfTyped == statement) gHalfTyped = nullptr;
+  if (gRetyped.definition == statement) gRetyped = {};
 }
 
 bool AreRivals(Term a, Term b) {
@@ -507,7 +514,14 @@ bool HoldsOwnName(Term statement) {
          Occurs(DefinedPart(statement), Child(StatementBody(statement), 1));
 }
 
+bool IsRetypedAgain(Term statement) {
+  return statement == gRetyped.definition && !IsWorkingStatement(statement) &&
+         NameToDefine(statement) && !HoldsOwnName(statement) &&
+         TermText(DefinedName(statement)) == gRetyped.name;
+}
+
 void NoteValueGoes(Term definition) {
+  if (IsWorkingStatement(definition)) gRetyped = {definition, TermText(DefinedName(definition))};
   for (Term dependent : DependentsOf(definition)) {
     if (!HasSourceList(dependent) || Sources(dependent).front() == definition) continue;
     if (Is(dependent, Kind::Conclusion)) RecordUndoReplace(dependent);
@@ -525,6 +539,12 @@ void NoteBeforeEdit(Term part) {
 
 void NoteEditedDefinition(Term term) {
   const Term statement = EnclosingStatement(term);
+  if (statement != gRetyped.definition) gRetyped = {};
+  if (IsRetypedAgain(statement)) {
+    if (const Term rival = FindRival(Parent(statement), statement))
+      MakeWorkingStatement(rival, false, false);
+    MakeWorkingStatement(statement, true, false);
+  }
   if (IsWorkingStatement(statement) && HoldsOwnName(statement)) {
     NoteValueGoes(statement);
     MakeWorkingStatement(statement, false, false);
