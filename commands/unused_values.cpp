@@ -8,9 +8,11 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/name_use.h"
 #include "engine/names/names.h"
+#include "engine/terms/derivation.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/owned.h"
@@ -24,6 +26,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
+#include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "view/layout/notation.h"
 #include "view/typing/entries.h"
@@ -184,6 +187,25 @@ Term NamePassedOverBy(Term result) {
   return nullptr;
 }
 
+// The v of s = v t, where Calculate has found no number but v = 2 m/s; else null.
+Term NameLeftByCalculate(Term result) {
+  if (!Is(result, Kind::Conclusion) || DerivationSteps(result).empty() ||
+      DerivationSteps(result).back().code != DerivationCode::Calculate ||
+      !Is(StatementBody(result), Kind::Equal))
+    return nullptr;
+  const ScopedSet context(gNameContextTheory, Parent(result));
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  Term found = nullptr;
+  WalkTermTree(Child(StatementBody(result), 1), [&](Term name) {
+    if (found || !FindVarRecord(name) || IsBoundInPlace(name)) return;
+    const Term definition = DefinitionInSight(name);
+    if (Is(definition, Kind::Assumption) && TellsMeaning(definition, true) &&
+        formula::Contains(Child(StatementBody(definition), 1), IsOpenName))
+      found = name;
+  });
+  return found;
+}
+
 // The only formula in a case theory; null when there are more, or none.
 Term OnlyFormulaIn(Term theory) {
   Term only = nullptr;
@@ -232,6 +254,8 @@ void RunAndMention(const std::function<void()>& run) {
       return name != nullptr;
     });
     if (name) return ShowMessageOfName(name, Message::OtherValueCounts);
+    if (const Term open = NameLeftByCalculate(result))
+      return ShowMessageOfName(open, Message::ValueIsFormula);
   }
 }
 

@@ -203,6 +203,7 @@ enum class Message : int {
   ClipboardSilent = 918,
   ValueNotUsed = 925,
   OtherValueCounts = 951,
+  ValueIsFormula = 952,
 
   // In a test run; these have no text.
   UnknownGraph = 1234,
