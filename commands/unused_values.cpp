@@ -84,16 +84,21 @@ class UseSearch {
       Term name = left;
       while (Is(name, Kind::Subscript)) name = Child(name, 0);
       if (!IsAnyName(name)) return;
-      if (isFunction || CanHaveValue(name))
+      if (const Term argument = ArgumentWithoutMark(statement))
+        unmarked_.try_emplace(TermText(left), argument);
+      else if (isFunction || CanHaveValue(name))
         addDefinition(statement, TermText(left));
       else if (Is(statement, Kind::Assumption))
         unused_.insert(TermText(left));
     });
+    std::erase_if(unmarked_, [&](const auto& f) { return definitions_.contains(f.first); });
   }
 
   // Copies of the names, each once; of those that are not declared yet, all.
   std::vector<OwnedTerm> found;
   std::vector<OwnedTerm> undeclared;
+  // The x of f(?x) = x^2, which defines no f.
+  std::vector<OwnedTerm> unmarked;
 
   void search(Term formula) {
     WalkTermTree(formula, [&](Term term) {
@@ -108,6 +113,8 @@ class UseSearch {
           undeclared.emplace_back(CopyTerm(name));
         search(definition.mapped());
         if (!isFunction) return;
+      } else if (const auto argument = unmarked_.extract(text)) {
+        unmarked.emplace_back(CopyTerm(argument.mapped()));
       }
       const bool isDefined = Is(Parent(name), Kind::Equal) && IndexInParent(name) == 0 &&
                              Is(Parent(Parent(name)), Kind::Assumption);
@@ -128,6 +135,7 @@ class UseSearch {
 
   std::set<std::string> unused_;
   std::map<std::string, Term> definitions_;
+  std::map<std::string, Term> unmarked_;
 };
 
 void Mention(Term name) {
@@ -246,6 +254,7 @@ void RunAndMention(const std::function<void()>& run) {
   for (const Term name : uses.found) Mention(name);
   for (const Term name : uses.undeclared)
     if (!CanHaveValue(BaseName(name))) Mention(name);
+  for (const Term name : uses.unmarked) ShowMessageOfName(name, Message::ArgumentWithoutMark);
   for (Term result : SelectedStatements()) {
     Term name = nullptr;
     FindOrigin(result, [&](Term step) {

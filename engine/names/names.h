@@ -166,6 +166,9 @@ void BindWorkingStatements(Term theory);
 // Makes the statement play the role for the name (null: whichever name it defines), or says why
 // not.
 Message BindStatementRole(Term statement, Term name, Role role);
+// The x of f(?x) = x^2, which was to be ?x; null when the statement defines no function so. In
+// f(?x) = x ?x it is meant.
+Term ArgumentWithoutMark(Term statement);
 // Whether a command has solved it for a name: u = r j, or r = u/j that was made of it. Such a
 // formula gives way to a number.
 bool IsSolvedEquation(Term statement);

@@ -22,6 +22,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
+#include "engine/terms/term_text.h"
 #include "portable/runtime/scoped.h"
 
 namespace {
@@ -65,6 +66,22 @@ Message ObjectionToArguments(Term argument) {
   return Message::None;
 }
 
+// Whether it stands for a value from elsewhere, as the x of x_0 and of an integral over x don't.
+bool IsFreeLetter(Term part, char letter) {
+  return (Is(part, Kind::Name) || Is(part, Kind::DeclaredName)) &&
+         TermText(part) == std::string_view(&letter, 1) &&
+         PredefinedNumberOfTerm(part) == Predefined::None &&
+         !(Is(Parent(part), Kind::Subscript) && IndexInParent(part) == 0) && !IsLabel(part) &&
+         !IsBoundInPlace(part);
+}
+
+Term FindFreeLetter(Term term, char letter) {
+  if (IsFreeLetter(term, letter)) return term;
+  for (Term child : Children(term))
+    if (Term found = FindFreeLetter(child, letter)) return found;
+  return nullptr;
+}
+
 // f(?a, ?b) = ...
 Definition DefinedFunction(Term left) {
   if (!Is(left, Kind::Application)) return kWrongShape;
@@ -72,6 +89,7 @@ Definition DefinedFunction(Term left) {
   if (objection != Message::None) return objection;
   Term function = Child(left, 0);
   if (!IsVariableTerm(function) || !NamesFunction(function)) return Message::BadFunctionName;
+  if (ArgumentWithoutMark(EnclosingStatement(left))) return Message::ArgumentWithoutMark;
   return function;
 }
 
@@ -252,6 +270,18 @@ bool HasOtherFactor(Term statement) {
 }
 
 }  // namespace
+
+Term ArgumentWithoutMark(Term statement) {
+  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
+    return nullptr;
+  const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
+  const Term argument = Is(left, Kind::Application) ? SkipParentheses(Child(left, 1)) : nullptr;
+  if (!argument || ObjectionToArguments(argument) != Message::None) return nullptr;
+  for (Term wildcard : Is(argument, Kind::Wildcard) ? std::span(&argument, 1) : Children(argument))
+    if (!Occurs(wildcard, right))
+      if (Term plain = FindFreeLetter(right, WildcardLetter(wildcard))) return plain;
+  return nullptr;
+}
 
 Term TableBehind(Term statement) {
   if (Is(statement, Kind::Table)) return statement;

@@ -17,6 +17,7 @@
 #include "engine/numeric/rounding.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
@@ -211,6 +212,17 @@ void BindArgumentsAnew(const Call* call, int calls, std::vector<std::vector<Stac
   gEvalLocals = locals;
 }
 
+// f(?x) = x^2 was meant to define f.
+Message WhyUndefined(Term function) {
+  const auto wasMeant = [&](Term statement) {
+    return ArgumentWithoutMark(statement) &&
+           TermsEqual(Child(Child(StatementBody(statement), 0), 0), function);
+  };
+  for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
+    if (std::ranges::any_of(BodyStatements(theory), wasMeant)) return Message::ArgumentWithoutMark;
+  return Message::UndefinedFunction;
+}
+
 void EvalUserFunctionCall(Term function, Term application) {
   const NameValue found = LookupNameValue(function);
   if (found.isTable()) {
@@ -218,7 +230,7 @@ void EvalUserFunctionCall(Term function, Term application) {
   } else if (found.value) {
     ApplyUserFunction(function, application, found);
   } else {
-    RaiseErrorAtTerm(Message::UndefinedFunction, application);
+    RaiseErrorAtTerm(WhyUndefined(function), application);
   }
   oPollUserBreak();
   RecordDeclaration(function);

@@ -191,6 +191,7 @@ enum class Message : int {
   IntegralNotReached = 882,
   StepDisproved = 883,
   RefutedByValues = 884,
+  ArgumentWithoutMark = 885,
   SaveFailed = 900,
   ConfirmRevert = 901,
   WrongPassword = 903,
