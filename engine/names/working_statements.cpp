@@ -678,6 +678,7 @@ bool CallsItself(VarRecord& record, Term function, Term definition) {
     const ScopedSet noDependent(gComputingStatement, nullptr);
     record.callsItself = LeadsTo(definition, function, AnyFunction);
     record.takesLong = false;
+    record.neededStarts.clear();
   }
   return record.callsItself;
 }
@@ -692,7 +693,8 @@ bool IsStartOfFunction(Term statement) {
   return Is(left, Kind::Application) && !formula::Contains(Child(left, 1), isOpen);
 }
 
-Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)>& isWanted) {
+Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)>& isWanted,
+                         Term end) {
   const auto hasValue = [](Term name) {
     return LookupVarRecord(name).temporary || DefinitionInSight(name);
   };
@@ -705,9 +707,11 @@ Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)
     AddNamesReadBy(statement, read);
     return std::ranges::all_of(read, hasValue) && !LeadsTo(statement, function, BoundDefinition);
   };
-  for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
-    for (Term statement : BodyStatements(theory))
+  for (Term theory = end ? Parent(end) : gNameContextTheory; theory; theory = Parent(theory))
+    for (Term statement : BodyStatements(theory)) {
+      if (statement == end) break;
       if (starts(statement)) return statement;
+    }
   return nullptr;
 }
 
