@@ -8,9 +8,11 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/name_use.h"
 #include "engine/names/names.h"
+#include "engine/terms/derivation.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/owned.h"
@@ -24,6 +26,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
+#include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "view/layout/notation.h"
 #include "view/typing/entries.h"
@@ -81,16 +84,21 @@ class UseSearch {
       Term name = left;
       while (Is(name, Kind::Subscript)) name = Child(name, 0);
       if (!IsAnyName(name)) return;
-      if (isFunction || CanHaveValue(name))
+      if (const Term argument = ArgumentWithoutMark(statement))
+        unmarked_.try_emplace(TermText(left), argument);
+      else if (isFunction || CanHaveValue(name))
         addDefinition(statement, TermText(left));
       else if (Is(statement, Kind::Assumption))
         unused_.insert(TermText(left));
     });
+    std::erase_if(unmarked_, [&](const auto& f) { return definitions_.contains(f.first); });
   }
 
   // Copies of the names, each once; of those that are not declared yet, all.
   std::vector<OwnedTerm> found;
   std::vector<OwnedTerm> undeclared;
+  // The x of f(?x) = x^2, which defines no f.
+  std::vector<OwnedTerm> unmarked;
 
   void search(Term formula) {
     WalkTermTree(formula, [&](Term term) {
@@ -105,6 +113,8 @@ class UseSearch {
           undeclared.emplace_back(CopyTerm(name));
         search(definition.mapped());
         if (!isFunction) return;
+      } else if (const auto argument = unmarked_.extract(text)) {
+        unmarked.emplace_back(CopyTerm(argument.mapped()));
       }
       const bool isDefined = Is(Parent(name), Kind::Equal) && IndexInParent(name) == 0 &&
                              Is(Parent(Parent(name)), Kind::Assumption);
@@ -125,6 +135,7 @@ class UseSearch {
 
   std::set<std::string> unused_;
   std::map<std::string, Term> definitions_;
+  std::map<std::string, Term> unmarked_;
 };
 
 void Mention(Term name) {
@@ -137,15 +148,15 @@ bool IsOpenName(Term part) {
   return IsAnyName(part) && PredefinedNumberOfTerm(part) == Predefined::None;
 }
 
-// x = 3, f(?x) = ?x^2 or, as it was typed, y = x^2
-bool TellsMeaning(Term statement) {
+// x = 3, f(?x) = ?x^2 or, as it was typed or if it was used, y = x^2
+bool TellsMeaning(Term statement, bool isUsed) {
   if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
     return false;
   const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
   if (formula::Contains(right, IsPlaceholderTerm)) return false;
   if (Is(left, Kind::Application)) return HoldsOnly(Child(left, 1), IsWildcard);
   return IsAnyName(BaseName(left)) && !Occurs(left, right) &&
-         (Is(statement, Kind::Assumption) || !formula::Contains(right, IsOpenName));
+         (isUsed || Is(statement, Kind::Assumption) || !formula::Contains(right, IsOpenName));
 }
 
 // f(?x) = ?x^2 and f(?t) = ?t^2 both become f(?a) = ?a^2.
@@ -165,12 +176,12 @@ OwnedTerm WithFirstLetters(Term equation) {
 // the nearest definition above the result, if another one was used; else null.
 Term NamePassedOverBy(Term result) {
   for (Term used : Sources(result)) {
-    if (!TellsMeaning(used) || !IsWorkingStatement(used) || Parent(used) != Parent(result))
+    if (!TellsMeaning(used, true) || !IsWorkingStatement(used) || Parent(used) != Parent(result))
       continue;
     const OwnedTerm definition = WithFirstLetters(StatementBody(used));
     for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
       const Term nearest = Child(Parent(result), i);
-      if (!TellsMeaning(nearest) || IsMadeFrom(nearest, used)) continue;
+      if (!TellsMeaning(nearest, false) || IsMadeFrom(nearest, used)) continue;
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
       if (TermText(Child(other, 0)) != TermText(Child(definition, 0))) continue;
       if (IsMadeFrom(result, nearest) ||
@@ -182,6 +193,25 @@ Term NamePassedOverBy(Term result) {
     }
   }
   return nullptr;
+}
+
+// The v of s = v t, where Calculate has found no number but v = 2 m/s; else null.
+Term NameLeftByCalculate(Term result) {
+  if (!Is(result, Kind::Conclusion) || DerivationSteps(result).empty() ||
+      DerivationSteps(result).back().code != DerivationCode::Calculate ||
+      !Is(StatementBody(result), Kind::Equal))
+    return nullptr;
+  const ScopedSet context(gNameContextTheory, Parent(result));
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  Term found = nullptr;
+  WalkTermTree(Child(StatementBody(result), 1), [&](Term name) {
+    if (found || !FindVarRecord(name) || IsBoundInPlace(name)) return;
+    const Term definition = DefinitionInSight(name);
+    if (Is(definition, Kind::Assumption) && TellsMeaning(definition, true) &&
+        formula::Contains(Child(StatementBody(definition), 1), IsOpenName))
+      found = name;
+  });
+  return found;
 }
 
 // The only formula in a case theory; null when there are more, or none.
@@ -224,6 +254,7 @@ void RunAndMention(const std::function<void()>& run) {
   for (const Term name : uses.found) Mention(name);
   for (const Term name : uses.undeclared)
     if (!CanHaveValue(BaseName(name))) Mention(name);
+  for (const Term name : uses.unmarked) ShowMessageOfName(name, Message::ArgumentWithoutMark);
   for (Term result : SelectedStatements()) {
     Term name = nullptr;
     FindOrigin(result, [&](Term step) {
@@ -232,6 +263,8 @@ void RunAndMention(const std::function<void()>& run) {
       return name != nullptr;
     });
     if (name) return ShowMessageOfName(name, Message::OtherValueCounts);
+    if (const Term open = NameLeftByCalculate(result))
+      return ShowMessageOfName(open, Message::ValueIsFormula);
   }
 }
 

@@ -171,13 +171,13 @@ Use MisreadUseOf(Term name) {
 }
 
 // Whether the name stands elsewhere than before an argument: 2 v, v = 5. But v_0 is another one,
-// and m_v has only a label.
+// and m_v has only a label. A result is made of the rest.
 bool HasOtherUse(Term name) {
   bool found = false;
   WalkTermTree(gCurrentNotebookRoot, [&](Term term) {
-    if (found || !IsLetter(term) || NameText(term) != NameText(name) ||
-        Is(EnclosingStatement(term), Kind::Declaration))
-      return;
+    if (found || !IsLetter(term) || NameText(term) != NameText(name)) return;
+    const Term statement = EnclosingStatement(term);
+    if (Is(statement, Kind::Declaration) || Is(statement, Kind::Conclusion)) return;
     const Term whole = WithSubscripts(term);
     if (whole != term && !TermsEqual(whole, WithSubscripts(name))) return;
     const Term parent = Parent(whole);
@@ -205,6 +205,22 @@ void Declare(Term name, const DeclareAnswer& answer) {
   }
 }
 
+// Whether something was made of another assumption that holds the name.
+bool HasResultsWith(Term name, Term definition) {
+  bool found = false;
+  ForEachStatement(gCurrentNotebookRoot, [&](Term other) {
+    found |= other != definition && Is(other, Kind::Assumption) && !DependentsOf(other).empty() &&
+             HoldsName(StatementBody(other), NameText(name));
+  });
+  return found;
+}
+
+void MakeFunction(Term declaration) {
+  NumberOfDeclaration(declaration) = Predefined::None;
+  ClassOfDeclaration(declaration) = NameClass::Function;
+  NoteStatementEdited(declaration);
+}
+
 void OfferFunction(Term name, bool show) {
   const Use use = MisreadUseOf(name);
   if (use == Use::Plain) return;
@@ -218,9 +234,7 @@ void OfferFunction(Term name, bool show) {
     return;
   const Term declaration = DeclarationOf(name);
   StartUndoForReplace(declaration);
-  NumberOfDeclaration(declaration) = Predefined::None;
-  ClassOfDeclaration(declaration) = NameClass::Function;
-  NoteStatementEdited(declaration);
+  MakeFunction(declaration);
   if (show) gNotebookCalls.relayoutTerm(declaration);
 }
 
@@ -266,6 +280,22 @@ std::vector<Term> AssumptionsInQuestion() {
         }))
       found.push_back(assumption);
   return found;
+}
+
+bool DeclareAwaitedFunction() {
+  Term found = nullptr;
+  ForEachStatement(gCurrentNotebookRoot, [&](Term definition) {
+    const Term call = Is(definition, Kind::Assumption) ? DefinedPart(definition) : nullptr;
+    const Term name = call && !IsLetter(call) ? BaseName(ChildOrNull(call, 0)) : nullptr;
+    if (IsLetter(name) && MisreadUseOf(name) == Use::FunctionOfWildcard && !HasOtherUse(name) &&
+        HasResultsWith(name, definition))
+      found = DeclarationSeenBy(name);
+  });
+  if (!found) return false;
+  RecordUndoReplace(found);
+  MakeFunction(found);
+  gNotebookCalls.relayoutTerm(found);
+  return true;
 }
 
 Kind AutoDeclareName(Term name, bool ask, bool show) {

@@ -17,6 +17,10 @@ Kind AutoDeclareName(Term name, bool ask, bool show);
 // Declares the name as the question would propose it. Nobody is asked.
 void DeclareAsProposed(Term name);
 
+// Makes a function of a name that an edit has put before the (?x) of a definition and of what has
+// results, when the notebook has no other use for it. False when there is none.
+bool DeclareAwaitedFunction();
+
 // Whether brackets after the name may make it a function: that of an open class, or a variable v
 // for which the page has v(?t) = ..., as the user will be asked. Until then, what is typed as
 // v(2)^2 stays together.

@@ -210,7 +210,7 @@ void ReleaseFollowersOf(Term inserted) {
     NotifyDependents(gCurrentNotebookRoot, source);
     for (const Term follower : DependentsOf(source)) {
       if (Encloses(inserted, follower)) continue;
-      if (Is(follower, Kind::Conclusion)) NoteDeletedValue(follower, source);
+      NoteDeletedValue(follower, source);
       ForgetSource(follower, source);
     }
   });

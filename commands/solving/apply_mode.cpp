@@ -48,6 +48,8 @@ struct OpenStep {
   OwnedTerm startBody;
   PathWords start;
   std::vector<PathWords> keys;
+  // The line over which a minus was typed, and which may yet become -x^2 = 4.
+  Term typedOver = nullptr;
   // Of "ln(" or "e^", as it was typed, and the key that puts it around the sides.
   struct {
     PathWords typed, key;
@@ -478,7 +480,8 @@ bool IsRelationSign(int code) { return code == '=' || code == '<' || code == '>'
 // "ln(", but x + 1 - 5 = 3 - 5 is one.
 bool MayBecomeRelation(const OpenStep& step) {
   const Term typed = StatementBody(step.statement);
-  return (!step.keys.empty() && step.keys.front() == step.function.key) ||
+  return (step.typedOver && step.keys.size() > 1) ||
+         (!step.keys.empty() && step.keys.front() == step.function.key) ||
          !AreOnBothSides(step.statement) || TermsEqual(Child(typed, 0), Child(typed, 1));
 }
 
@@ -678,8 +681,20 @@ void GoOnAfterUndo(int code) {
     ConclusionError(statement) = closed->earlierMark;
     TypeAgain(*gOpenStep);
   } else if (IsNewBeginning(code)) {
+    const Term typedOver = EnclosingStatement(FirstSelectedTerm());
     DoApplyCommand();
+    if (gOpenStep && code == '-') gOpenStep->typedOver = typedOver;
   }
+}
+
+// "-x^2" has been taken from both sides until the "=" came.
+void TypeInsteadOf(Term statement, PathWords typed) {
+  EndApplyMode();
+  UndoLastChange();
+  ClearSelection();
+  AddToSelection(StatementBody(statement));
+  typed.front() = '-';
+  TypeKeys(statement, typed);
 }
 
 // What is typed next is another operation, on a line of its own.
@@ -824,6 +839,10 @@ bool ApplyModeKeyHook(int code) {
     for (const PathWords& key : std::exchange(step->keys, {})) {
       const PathWords& asTyped = key == step->function.key ? step->function.typed : key;
       typed.insert(typed.end(), asTyped.begin(), asTyped.end());
+    }
+    if (step->typedOver && !typed.empty()) {
+      TypeInsteadOf(step->typedOver, std::move(typed));
+      return false;
     }
     if (!typed.empty()) TypeAgain(*step);
     EndApplyMode();

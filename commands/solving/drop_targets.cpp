@@ -55,7 +55,6 @@ DropTarget SubstituteAt(Term target, DropFeedback feedback, bool backward,
     Substitution equations = CollectSubstituteSelection().equations;
     if (onlyEquation.value_or(0) >= std::ssize(equations)) return;
     if (onlyEquation) equations = {{equations[*onlyEquation].equation, backward}};
-    ClearSelection();
     SubstituteInTargets(equations, {{resolved}}, Dragged(DerivationCode::Substitute));
   };
   return {std::move(feedback), [=] { RunWithTarget(target, substitute); }};

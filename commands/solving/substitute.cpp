@@ -75,7 +75,10 @@ void AddOperatorsWithin(Term term, Term pattern, std::vector<Term>& found) {
 class Replacer {
  public:
   Replacer(const Substitution& equations, Term place)
-      : equations_(equations), theory_(EnclosingTheory(place)), around_(OperatorsOver(place)) {}
+      : equations_(equations),
+        place_(place),
+        theory_(EnclosingTheory(place)),
+        around_(OperatorsOver(place)) {}
   Replacer(const Replacer&) = delete;
   ~Replacer() { ClearPatternBindings(); }  // they are copies, and may be huge
 
@@ -120,10 +123,21 @@ class Replacer {
     std::vector<Term> operators = OperatorsOver(term, around_);
     AddOperatorsWithin(term, PatternOf(equation), operators);
     return !IsPartOfName(term, ReplacementOf(equation)) && !IsLabel(term) &&
-           std::ranges::none_of(operators, [&](Term op) { return Forbids(op, equation); });
+           std::ranges::none_of(operators, [&](Term op) {
+             return Forbids(op, equation) || isDerivedBy(op, term, equation);
+           });
+  }
+
+  // Whoever points at the name itself means it.
+  bool isDerivedBy(Term op, Term term, const SubstituteEquation& equation) const {
+    if (term == place_ || !Parent(term)) return false;
+    const ScopedSet context(gNameContextTheory, theory_);
+    return IsMomentaryUnder(op, PatternOf(equation), ReplacementOf(equation),
+                            EnclosingStatement(place_));
   }
 
   const Substitution& equations_;
+  Term place_;
   Term theory_;
   std::vector<Term> around_;
 };
@@ -168,6 +182,11 @@ void SubstituteInSelection(const Substitution& equations, const SelectionEntry& 
   const ScopedSet context(gNameContextTheory, EnclosingTheory(target.term));
   const OwnUnknowns unknowns(target.term);
   const Term result = ReplacerFor(equations, target).replaced(CopyOfTarget(target)).release();
+  // The h that is left in dh/dt moves, whatever it is now.
+  BoundNames left;
+  for (const SubstituteEquation& e : equations)
+    if (const Term name = PatternOf(e); FindVarRecord(name) && Occurs(name, result))
+      left.withhold(name);
   SimplifyAfterSubstitute(ReplaceSelectedPartInPlace(target, result).term);
 }
 
@@ -218,15 +237,15 @@ void DoSubstituteCommand() {
     if (IsAssumptionOrConclusion(target.term)) target = {StatementBody(target.term)};
   std::erase_if(targets, [](const SelectionEntry& target) { return IsStatementTerm(target.term); });
   if (equations.empty() || targets.empty()) oRaiseError(Message::BadSubstitute);
+  SubstituteInTargets(equations, std::move(targets), DerivationCode::Substitute);
+}
+
+void SubstituteInTargets(const Substitution& equations, std::vector<SelectionEntry> targets,
+                         DerivationCode code) {
   std::erase_if(targets,
                 [&](const SelectionEntry& target) { return !HoldsMatch(equations, target); });
   if (targets.empty()) return;
   ClearSelection();
-  SubstituteInTargets(equations, targets, DerivationCode::Substitute);
-}
-
-void SubstituteInTargets(const Substitution& equations, const std::vector<SelectionEntry>& targets,
-                         DerivationCode code) {
   CopyOptions options;
   for (const SubstituteEquation& e : equations) options.extraSources.push_back(e.equation);
   Message error = Message::None;

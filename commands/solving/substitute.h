@@ -25,8 +25,8 @@ std::optional<int> MatchSubstituteEquation(const Substitution& equations, Term t
 std::vector<Term> FindMatchingSubterms(const Substitution& equations, Term term);
 
 void DoSubstituteCommand();
-// Inside a CommandScope, with nothing selected. Selects the statements of the results.
-void SubstituteInTargets(const Substitution& equations, const std::vector<SelectionEntry>& targets,
+// Inside a CommandScope. Selects the statements of the results; does nothing where none match.
+void SubstituteInTargets(const Substitution& equations, std::vector<SelectionEntry> targets,
                          DerivationCode code);
 void ReapplySubstitute(Term conclusion, StepWords words);
 

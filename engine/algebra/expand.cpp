@@ -322,8 +322,8 @@ OwnedTerm RepeatConstantBody(Term body, std::span<const Term> bounds, Kind opera
 
 bool LeavesIteratorStanding(Message error) {
   using enum Message;
-  constexpr Message kUnusable[] = {NoValue,     UndefinedFunction, NotAScalar,
-                                   TooAbstract, NotReal,           NumberOutOfRange};
+  constexpr Message kUnusable[] = {ArgumentWithoutMark, NoValue, UndefinedFunction, NotAScalar,
+                                   TooAbstract,         NotReal, NumberOutOfRange};
   return std::ranges::find(kUnusable, error) != std::end(kUnusable);
 }
 

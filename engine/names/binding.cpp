@@ -205,9 +205,9 @@ bool AsksForPlace(Term relation) {
   });
 }
 
-// The formula that the computing statement goes back to.
-Term FirstFormula() {
-  const Term origin = FirstOrigin(gComputingStatement);
+// The formula that the statement goes back to.
+Term FirstFormula(Term statement = gComputingStatement) {
+  const Term origin = FirstOrigin(statement);
   return IsAssumptionOrConclusion(origin) ? StatementBody(origin) : nullptr;
 }
 
@@ -221,6 +221,25 @@ bool IsCoordinate(Term name) {
 bool IsInEquationOfNames(Term term) {
   const Term first = FirstFormula(), formula = IsRelationTerm(term) ? term : first;
   return formula && TiesNames(formula) && !AsksForPlace(first ? first : formula);
+}
+
+bool IsMomentaryUnder(Term op, Term name, Term value, Term statement) {
+  const auto mayMove = [](Term part) {
+    const bool isVariable = FindVarRecord(part) && TermClass(part) == NameClass::Variable;
+    return (isVariable || IsUndeclaredName(part)) && !IsBoundInPlace(part);
+  };
+  if (!IsDerivative(op) || !FindVarRecord(name) || !IsAssumptionOrConclusion(statement) ||
+      formula::Contains(value, mayMove))
+    return false;
+  const Term x = BoundVariableOf(op);
+  const Term formula = StatementBody(statement), first = FirstFormula(statement);
+  std::vector<Term> moving;
+  if (IsRelationTerm(first) && (TiesNames(first) || TiesNames(formula)))
+    moving = MovingNames(formula, first, x);
+  else
+    CollectDerivedNames(formula, x, moving);
+  return std::ranges::any_of(moving, [&](Term other) { return TermsEqual(other, name); }) ||
+         IsDefinedThrough(name, x);
 }
 
 bool IsFreeIn(Term term, Term name) {

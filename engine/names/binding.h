@@ -55,6 +55,10 @@ Term DerivedName(Term derivative);
 // d/dx (x^2 + k x) = 0, k is a parameter.
 bool IsInEquationOfNames(Term term);
 
+// Whether the value is a number that the name has only at one moment of the statement's formula,
+// and the operator a derivative by what it moves with: with h = 3, dh/dt is not 0.
+bool IsMomentaryUnder(Term op, Term name, Term value, Term statement);
+
 // Whether the computation is in the reach of an integral, a sum or a product over the name.
 bool RunsByItself(Term name);
 

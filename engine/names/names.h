@@ -64,6 +64,8 @@ struct VarRecord {
   Term traced = nullptr;  // likewise
   bool callsItself = false;
   bool takesLong = false;  // a call of that function has taken long
+  // Whether f(0) = 1 gives that function a value which it has not by itself.
+  std::map<Term, bool> neededStarts;
   std::map<SubscriptKey, VarRecord> subscripts;
 };
 
@@ -166,6 +168,9 @@ void BindWorkingStatements(Term theory);
 // Makes the statement play the role for the name (null: whichever name it defines), or says why
 // not.
 Message BindStatementRole(Term statement, Term name, Role role);
+// The x of f(?x) = x^2, which was to be ?x; null when the statement defines no function so. In
+// f(?x) = x ?x it is meant.
+Term ArgumentWithoutMark(Term statement);
 // Whether a command has solved it for a name: u = r j, or r = u/j that was made of it. Such a
 // formula gives way to a number.
 bool IsSolvedEquation(Term statement);
@@ -183,8 +188,10 @@ bool FindDefiningStatement(Term theory, Term outside, Term name, std::initialize
 bool CallsItself(VarRecord& record, Term function, Term definition);
 // f(0) = 1, with which f(?n) = ?n f(?n - 1) begins.
 bool IsStartOfFunction(Term statement);
-// The nearest such statement that has a value for wanted arguments; null without one.
-Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)>& isWanted);
+// The nearest such statement that has a value for wanted arguments; null without one. With an end,
+// only those before it are looked at, and those of the theories around it.
+Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)>& isWanted,
+                         Term end = nullptr);
 
 // ---- Resolution
 

@@ -22,6 +22,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
+#include "engine/terms/term_text.h"
 #include "portable/runtime/scoped.h"
 
 namespace {
@@ -65,6 +66,22 @@ Message ObjectionToArguments(Term argument) {
   return Message::None;
 }
 
+// Whether it stands for a value from elsewhere, as the x of x_0 and of an integral over x don't.
+bool IsFreeLetter(Term part, char letter) {
+  return (Is(part, Kind::Name) || Is(part, Kind::DeclaredName)) &&
+         TermText(part) == std::string_view(&letter, 1) &&
+         PredefinedNumberOfTerm(part) == Predefined::None &&
+         !(Is(Parent(part), Kind::Subscript) && IndexInParent(part) == 0) && !IsLabel(part) &&
+         !IsBoundInPlace(part);
+}
+
+Term FindFreeLetter(Term term, char letter) {
+  if (IsFreeLetter(term, letter)) return term;
+  for (Term child : Children(term))
+    if (Term found = FindFreeLetter(child, letter)) return found;
+  return nullptr;
+}
+
 // f(?a, ?b) = ...
 Definition DefinedFunction(Term left) {
   if (!Is(left, Kind::Application)) return kWrongShape;
@@ -72,6 +89,7 @@ Definition DefinedFunction(Term left) {
   if (objection != Message::None) return objection;
   Term function = Child(left, 0);
   if (!IsVariableTerm(function) || !NamesFunction(function)) return Message::BadFunctionName;
+  if (ArgumentWithoutMark(EnclosingStatement(left))) return Message::ArgumentWithoutMark;
   return function;
 }
 
@@ -252,6 +270,18 @@ bool HasOtherFactor(Term statement) {
 }
 
 }  // namespace
+
+Term ArgumentWithoutMark(Term statement) {
+  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
+    return nullptr;
+  const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
+  const Term argument = Is(left, Kind::Application) ? SkipParentheses(Child(left, 1)) : nullptr;
+  if (!argument || ObjectionToArguments(argument) != Message::None) return nullptr;
+  for (Term wildcard : Is(argument, Kind::Wildcard) ? std::span(&argument, 1) : Children(argument))
+    if (!Occurs(wildcard, right))
+      if (Term plain = FindFreeLetter(right, WildcardLetter(wildcard))) return plain;
+  return nullptr;
+}
 
 Term TableBehind(Term statement) {
   if (Is(statement, Kind::Table)) return statement;
@@ -648,6 +678,7 @@ bool CallsItself(VarRecord& record, Term function, Term definition) {
     const ScopedSet noDependent(gComputingStatement, nullptr);
     record.callsItself = LeadsTo(definition, function, AnyFunction);
     record.takesLong = false;
+    record.neededStarts.clear();
   }
   return record.callsItself;
 }
@@ -662,7 +693,8 @@ bool IsStartOfFunction(Term statement) {
   return Is(left, Kind::Application) && !formula::Contains(Child(left, 1), isOpen);
 }
 
-Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)>& isWanted) {
+Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)>& isWanted,
+                         Term end) {
   const auto hasValue = [](Term name) {
     return LookupVarRecord(name).temporary || DefinitionInSight(name);
   };
@@ -675,9 +707,11 @@ Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)
     AddNamesReadBy(statement, read);
     return std::ranges::all_of(read, hasValue) && !LeadsTo(statement, function, BoundDefinition);
   };
-  for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
-    for (Term statement : BodyStatements(theory))
+  for (Term theory = end ? Parent(end) : gNameContextTheory; theory; theory = Parent(theory))
+    for (Term statement : BodyStatements(theory)) {
+      if (statement == end) break;
       if (starts(statement)) return statement;
+    }
   return nullptr;
 }
 

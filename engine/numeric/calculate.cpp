@@ -31,10 +31,10 @@
 namespace {
 
 // These say that the whole has no value; its parts may have.
-constexpr Message kRetryErrors[] = {Message::PredefinedMisused, Message::UndefinedFunction,
-                                    Message::NotAScalar,        Message::NotA2Vector,
-                                    Message::NotA3Vector,       Message::TooAbstract,
-                                    Message::NotReal,           Message::NoValue};
+constexpr Message kRetryErrors[] = {
+    Message::ArgumentWithoutMark, Message::PredefinedMisused, Message::UndefinedFunction,
+    Message::NotAScalar,          Message::NotA2Vector,       Message::NotA3Vector,
+    Message::TooAbstract,         Message::NotReal,           Message::NoValue};
 
 // The parts that hold a name at which an evaluation has failed. Trying each of them again would
 // cost the square of the depth.

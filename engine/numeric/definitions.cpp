@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
+#include <limits>
 #include <optional>
 #include <span>
 #include <utility>
@@ -17,6 +19,7 @@
 #include "engine/numeric/rounding.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
@@ -40,9 +43,12 @@ struct Call {
   Term argument;
   const EvalLocals& callersLocals;
   const Call* outer;
+  int depth = outer ? outer->depth + 1 : 1;
 };
 // The innermost one.
 const Call*& gCall = Transient<const Call*>(nullptr);
+// Where a mere trial gives up; 0 once it has.
+int& gDeepestCall = Transient(std::numeric_limits<int>::max());
 
 bool IsParameter(Term term) {
   return Is(term, Kind::Wildcard) && WildcardLetter(term) >= 'a' && WildcardLetter(term) <= 'z';
@@ -87,36 +93,65 @@ std::span<const Term> ListedArguments(const Term& arguments) {
   return Is(arguments, Kind::Matrix) ? Children(arguments) : std::span(&arguments, 1);
 }
 
-bool HaveValues(std::span<const Term> parameters, Term arguments) {
+// Whether the test holds for each argument of the call and the one in its place there.
+bool CompareArguments(std::span<const Term> parameters, Term arguments,
+                      const std::function<bool(Complex given, Complex other)>& test) {
   arguments = SkipParentheses(arguments);
-  const auto wanted = ListedArguments(arguments);
-  if (wanted.size() != parameters.size()) return false;
-  for (size_t i = 0; i < wanted.size(); ++i) {
-    EvaluateTerm(wanted[i]);
-    const Complex x = PopComplex();
+  const auto others = ListedArguments(arguments);
+  if (others.size() != parameters.size()) return false;
+  for (size_t i = 0; i < others.size(); ++i) {
+    EvaluateTerm(others[i]);
+    const Complex other = PopComplex();
     const StackValue given = gEvalLocals[WildcardLetter(parameters[i]) - 'a'];
-    if (!given.shape().isScalar() || !RealsNearlyEqual(given.element(0).re, x.re) ||
-        !RealsNearlyEqual(given.element(0).im, x.im))
-      return false;
+    if (!given.shape().isScalar() || !test(given.element(0), other)) return false;
   }
   return true;
 }
 
-Term FindStart(Term function, std::span<const Term> parameters) {
-  const Term start = FindStartOfFunction(
-      function, [&](Term arguments) { return HaveValues(parameters, arguments); });
-  return start && RecordDependency(nullptr, start) ? start : nullptr;
+bool NearlyEqual(Complex a, Complex b) {
+  return RealsNearlyEqual(a.re, b.re) && RealsNearlyEqual(a.im, b.im);
 }
 
-// f(0) = 1 comes before f(?n) = ?n f(?n - 1), but f(5) = 121 is no reason for itself.
-Term StartOrBody(Term function, std::span<const Term> parameters, Term body) {
-  const Term start = FindStart(function, parameters);
-  const auto isKnownWithoutIt = [&] {
-    return TryEvaluation(EvalMode::Names, [&] { EvaluateTerm(body); }) !=
-           Message::CircularDefinition;
+Term FindStart(Term function, std::span<const Term> parameters) {
+  return FindStartOfFunction(
+      function,
+      [&](Term arguments) { return CompareArguments(parameters, arguments, NearlyEqual); },
+      gTriedStart);
+}
+
+Term ValueOfStart(Term start) { return Child(StatementBody(start), 1); }
+
+// How many calls may lie between a start and those before it, with steps of 1/10 or more.
+int LongestWayBack(Term start, Term function, std::span<const Term> parameters) {
+  constexpr double kFarthest = 100, kCallsInOne = 10;
+  double distance = 1;
+  const auto measure = [&](Complex given, Complex other) {
+    distance = std::max(distance, std::abs(given.re - other.re));
+    return true;
   };
-  if (!start || (start == FirstOrigin(gComputingStatement) && isKnownWithoutIt())) return body;
-  return Child(StatementBody(start), 1);
+  const auto goOn = [&](Term arguments) {
+    CompareArguments(parameters, arguments, measure);
+    return false;
+  };
+  FindStartOfFunction(function, goOn, start);
+  return static_cast<int>(kCallsInOne * std::min(distance, kFarthest));
+}
+
+// f(?n) = ?n f(?n - 1) has to begin with f(0) = 1. But f(3) = 7 further down only claims something,
+// since f(3) has a value by the starts before it.
+bool IsNeeded(Term start, Term function, std::span<const Term> parameters, Term body) {
+  const auto& known = LookupVarRecord(function).neededStarts;
+  if (const auto at = known.find(start); at != known.end()) return at->second;
+  const ScopedSet tried(gTriedStart, start);
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  const ScopedSet unwatched(gGrounds, nullptr);
+  // The answer must not hang on what a name is lent for a while.
+  const ScopedSet unnamed(gShapeProbe, true);
+  const auto anew = SetKnownValuesAside();
+  const ScopedSet last(gDeepestCall, gCall->depth + LongestWayBack(start, function, parameters));
+  const Message error = TryEvaluation(EvalMode::Names, [&] { EvaluateTerm(body); });
+  const bool isNeeded = gDeepestCall == 0 || error != Message::None;
+  return LookupVarRecord(function).neededStarts[start] = isNeeded;
 }
 
 // f(0) = 1 fills the gap of f(?x) = sin(?x)/?x. Where there is none, it may ask for an a in f.
@@ -124,14 +159,18 @@ void EvaluateWithGaps(Term function, std::span<const Term> parameters, Term body
   EvaluateTerm(body);
   if (!IsTopScalar() || std::isfinite(ComplexMagnitude(TopEntry().element(0)))) [[likely]]
     return;
-  if (const Term start = FindStart(function, parameters)) {
-    PopRawValue();
-    EvaluateTerm(Child(StatementBody(start), 1));
-  }
+  const Term start = gDeepestCall ? FindStart(function, parameters) : nullptr;
+  if (!start || !RecordDependency(nullptr, start)) return;
+  PopRawValue();
+  EvaluateTerm(ValueOfStart(start));
 }
 
 // The arguments are evaluated with the caller's bindings, and the value takes their place.
 void ApplyUserFunction(Term function, Term application, const NameValue& found) {
+  if (gCall && gCall->depth > gDeepestCall) [[unlikely]] {
+    gDeepestCall = 0;
+    return PushReal(gQuietNaN);
+  }
   Term definition = Parent(found.value);
   Term head = SkipParentheses(Child(definition, 0));
   if (!Is(head, Kind::Application)) RaiseErrorAtTerm(Message::UndefinedFunction, definition);
@@ -164,7 +203,9 @@ void ApplyUserFunction(Term function, Term application, const NameValue& found) 
   VarRecord& record = LookupVarRecord(function);
   const bool callsItself = CallsItself(record, function, found.statement);
   const auto evaluate = [&] {
-    if (callsItself) return EvaluateTerm(StartOrBody(function, parameters, body));
+    const Term start = callsItself ? FindStart(function, parameters) : nullptr;
+    if (start && IsNeeded(start, function, parameters, body) && RecordDependency(nullptr, start))
+      return EvaluateTerm(ValueOfStart(start));
     const std::uint64_t changesBefore = gChangesOfGrounds;
     EvaluateWithGaps(function, parameters, body);
     if (gChangesOfGrounds - changesBefore > kChangesInLongCall)
@@ -211,6 +252,17 @@ void BindArgumentsAnew(const Call* call, int calls, std::vector<std::vector<Stac
   gEvalLocals = locals;
 }
 
+// f(?x) = x^2 was meant to define f.
+Message WhyUndefined(Term function) {
+  const auto wasMeant = [&](Term statement) {
+    return ArgumentWithoutMark(statement) &&
+           TermsEqual(Child(Child(StatementBody(statement), 0), 0), function);
+  };
+  for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
+    if (std::ranges::any_of(BodyStatements(theory), wasMeant)) return Message::ArgumentWithoutMark;
+  return Message::UndefinedFunction;
+}
+
 void EvalUserFunctionCall(Term function, Term application) {
   const NameValue found = LookupNameValue(function);
   if (found.isTable()) {
@@ -218,7 +270,7 @@ void EvalUserFunctionCall(Term function, Term application) {
   } else if (found.value) {
     ApplyUserFunction(function, application, found);
   } else {
-    RaiseErrorAtTerm(Message::UndefinedFunction, application);
+    RaiseErrorAtTerm(WhyUndefined(function), application);
   }
   oPollUserBreak();
   RecordDeclaration(function);

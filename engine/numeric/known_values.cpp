@@ -75,13 +75,14 @@ PerComputation<KnownValues> gKnownValues;
 constexpr std::size_t kMostCalls = 1 << 16;
 PerComputation<std::unordered_map<std::string, KnownValue>> gKnownCalls;
 
-// Of the function, the shake and the arguments, which are shaken, too.
+// Of the function, the starts that count, the shake and the arguments, which are shaken, too.
 std::string KeyOfCall(const VarRecord& function, int arguments) {
   std::string key;
   const auto add = [&](const auto& part) {
     key.append(reinterpret_cast<const char*>(&part), sizeof part);
   };
   add(&function);
+  add(gTriedStart);
   add(gRoundingProbe);
   for (int i = 0; i < arguments; ++i) {
     const StackValue argument = ValueAtDepth(i);

@@ -44,6 +44,9 @@ inline void NoteUnsteady(std::uint32_t read) {
   if (gGrounds) gGrounds->unsteady |= read;
 }
 
+// f(3) = 7, while it is found out whether f(3) has a value by what stands before that.
+inline Term& gTriedStart = Transient<Term>(nullptr);
+
 // Pushes the value of a name, which has that definition. Raises when this leads back to the name
 // with nothing changed.
 void PushValueOnce(const VarRecord& name, Term definition);

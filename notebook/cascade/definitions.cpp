@@ -42,6 +42,12 @@ using NameSet = std::set<std::string, std::less<>>;
 
 Term gHalfTyped = nullptr;
 
+// a = 7, which has counted and is "a" for a moment, on its way to a = 9.
+struct {
+  Term definition = nullptr;
+  std::string name;
+} gRetyped;
+
 NameSet NamesIn(Term term) {
   NameSet names;
   WalkTermTree(term, [&](Term part) {
@@ -124,13 +130,6 @@ Kind PlaceOfDefinition(Term statement) {
 Term BaseOf(Term name) {
   while (Is(name, Kind::Subscript)) name = Child(name, 0);
   return name;
-}
-
-// Whether both say the same kind of thing of one name, which need not have been resolved.
-bool AreRivals(Term a, Term b) {
-  return a != b && DefinedName(a) && DefinedName(b) &&
-         PlaceOfDefinition(a) == PlaceOfDefinition(b) &&
-         TermText(DefinedName(a)) == TermText(DefinedName(b));
 }
 
 // What counts as the value that the statement would give. In a case theory, nothing outside does.
@@ -394,6 +393,7 @@ void NoteRemadeDefinition(Term conclusion, Term before) {
 
 bool DeclareAwaitedNames() {
   if (!gEngineOptions->guessWorkingStatements) return false;
+  if (DeclareAwaitedFunction()) return true;
   const OpenNames open = UndeclaredNamesWithValue();
   if (open.empty()) return false;
   OpenNames awaited;
@@ -417,6 +417,13 @@ void NoteHalfTyped() {
 
 void ForgetHalfTyped(Term statement) {
   if (gHalfTyped == statement) gHalfTyped = nullptr;
+  if (gRetyped.definition == statement) gRetyped = {};
+}
+
+bool AreRivals(Term a, Term b) {
+  return a != b && DefinedName(a) && DefinedName(b) &&
+         PlaceOfDefinition(a) == PlaceOfDefinition(b) &&
+         TermText(DefinedName(a)) == TermText(DefinedName(b));
 }
 
 Term FindRival(Term container, Term statement) {
@@ -507,23 +514,41 @@ bool HoldsOwnName(Term statement) {
          Occurs(DefinedPart(statement), Child(StatementBody(statement), 1));
 }
 
+bool IsRetypedAgain(Term statement) {
+  return statement == gRetyped.definition && !IsWorkingStatement(statement) &&
+         NameToDefine(statement) && !HoldsOwnName(statement) &&
+         TermText(DefinedName(statement)) == gRetyped.name;
+}
+
+void NoteValueGoes(Term definition) {
+  if (IsWorkingStatement(definition)) gRetyped = {definition, TermText(DefinedName(definition))};
+  for (Term dependent : DependentsOf(definition)) {
+    if (!HasSourceList(dependent) || Sources(dependent).front() == definition) continue;
+    if (Is(dependent, Kind::Conclusion)) RecordUndoReplace(dependent);
+    NoteDeletedValue(dependent, definition);
+  }
+}
+
 }  // namespace
 
 void NoteBeforeEdit(Term part) {
   KeepWhileRenamed(part);
   const Term definition = EnclosingStatement(part), name = DefinedPart(definition);
-  if (!name || !(Encloses(name, part) || Encloses(part, name))) return;
-  for (Term dependent : DependentsOf(definition)) {
-    if (!Is(dependent, Kind::Conclusion) || Sources(dependent).front() == definition) continue;
-    RecordUndoReplace(dependent);
-    NoteDeletedValue(dependent, definition);
-  }
+  if (name && (Encloses(name, part) || Encloses(part, name))) NoteValueGoes(definition);
 }
 
 void NoteEditedDefinition(Term term) {
   const Term statement = EnclosingStatement(term);
-  if (IsWorkingStatement(statement) && HoldsOwnName(statement))
+  if (statement != gRetyped.definition) gRetyped = {};
+  if (IsRetypedAgain(statement)) {
+    if (const Term rival = FindRival(Parent(statement), statement))
+      MakeWorkingStatement(rival, false, false);
+    MakeWorkingStatement(statement, true, false);
+  }
+  if (IsWorkingStatement(statement) && HoldsOwnName(statement)) {
+    NoteValueGoes(statement);
     MakeWorkingStatement(statement, false, false);
+  }
   if (Is(statement, Kind::Declaration) && term != statement) {
     gHalfTyped = statement;
     return;

@@ -43,6 +43,8 @@ std::vector<Term> VariablesOfReaders(Term statement);
 // Whether an operator around the name has it for its variable, so that no value is looked up. But a
 // derivative may be asked for at the place where x is.
 bool IsBound(Term name);
+// Whether both say the same kind of thing of one name, which need not have been resolved.
+bool AreRivals(Term a, Term b);
 // The working statement of the container that defines the same as the other one; null for none.
 Term FindRival(Term container, Term statement);
 // Whether a number that was typed for the name counts before what the statement says, as y = x^2.

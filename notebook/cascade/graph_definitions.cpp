@@ -76,8 +76,9 @@ void NoteNameInGraph(Term conclusion, Term before) {
 
 bool IsReadByGraph(Term definition, Term graph) {
   // One that waits to be drawn has no sources yet.
-  return Sources(graph).empty() ? Occurs(DefinedName(definition), graph)
-                                : HasSource(graph, definition);
+  if (Sources(graph).empty()) return Occurs(DefinedName(definition), graph);
+  // What was made of y = 3(x - 1) is read by way of that.
+  return HasSource(graph, definition) || HasSource(graph, FormulaBehind(definition));
 }
 
 bool IsOwnCurve(Term conclusion) {
@@ -185,7 +186,7 @@ void KeepForOwnGraphs(Term definition) {
 
 void KeepWhileRenamed(Term part) {
   const Term definition = EnclosingStatement(part);
-  if (IsWorkingStatement(definition) && NameToDefine(definition) &&
-      Encloses(DefinedPart(definition), part))
-    KeepWhereShown(definition);
+  if (!IsWorkingStatement(definition) || !NameToDefine(definition)) return;
+  const Term name = DefinedPart(definition);
+  if (Encloses(name, part) || Encloses(part, name)) KeepWhereShown(definition);
 }

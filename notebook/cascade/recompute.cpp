@@ -16,6 +16,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/graph_definitions.h"
 #include "notebook/cascade/judging.h"
 #include "notebook/comments.h"
 #include "notebook/declaring.h"
@@ -206,6 +207,9 @@ class RecomputeSession {
       error = oCatchError([&] {
         ResolvePendingNames();
         ReapplyConclusionSteps(conclusion);
+        // The graph of a formula that is typed anew waits for its name.
+        if (IsOwnCurve(conclusion) && !NameToDefine(conclusion))
+          oRaiseError(Message::NoLongerAnEquation);
         // Such a name has no value, and makes p = ? of p = 5.
         if (HasPlaceholder(conclusion) && std::ranges::any_of(used, HasUndeclaredName))
           oRaiseError(Message::UndeclaredName);

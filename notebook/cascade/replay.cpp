@@ -191,6 +191,36 @@ bool IsRoundedTo(Term value, Term decimal, Term typed) {
          std::abs(exact->re - rounded->re) < 0.501 * LastPlaceOf(rounded->re);
 }
 
+// Where a million has one more than the other, that is no rounding.
+bool AreOtherWholeNumbers(Term left, Term right) {
+  constexpr double kLargestExact = 1e12;  // which no computation has rounded
+  const auto a = formula::FiniteValueOf(left), b = formula::FiniteValueOf(right);
+  const auto isWhole = [](const std::optional<Complex>& x) {
+    return x && x->im == 0 && std::abs(x->re) <= kLargestExact && x->re == std::round(x->re);
+  };
+  return isWhole(a) && isWhole(b) && a->re != b->re;
+}
+
+bool DifferAsTyped(Term left, Term right, Term typed) {
+  const auto isInfinite = [](Term side) {
+    return IsInfinityTerm(Is(side, Kind::Negation) ? Child(side, 0) : side);
+  };
+  if (isInfinite(left) || isInfinite(right))
+    return formula::FiniteValueOf(isInfinite(left) ? right : left).has_value();
+  // Both ways, since what has no value differs only from what has one.
+  const bool differs = (CompareValues(left, right) == Verdict::Differ &&
+                        CompareValues(right, left) == Verdict::Differ) ||
+                       AreOtherWholeNumbers(left, right);
+  return differs && !IsRoundedTo(left, right, typed) && !IsRoundedTo(right, left, typed);
+}
+
+// Three of 2*6 = 12 = 3*4.
+void AddSides(Term claim, std::vector<Term>& sides) {
+  for (Term side : Children(claim))
+    Is(SkipParentheses(side), Kind::Equal) ? AddSides(SkipParentheses(side), sides)
+                                           : sides.push_back(side);
+}
+
 void ReapplySteps(Term conclusion, std::span<const DerivationStep> steps) {
   SetChild(conclusion, 0, BodyFromSource(conclusion, steps.front().code));
   for (const DerivationStep& step : steps) {
@@ -264,17 +294,12 @@ bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
   const Term typed = StatementBody(FirstOrigin(conclusion));
   // 0 = 5 tells of x = x + 5 that it has no solution, but 3 + 4 = 5 + 6 is a check.
   if (!HoldDefinitions(sources) && HasUserName(typed)) return false;
-  const Term left = Child(claim, 0), right = Child(claim, 1);
-  if (IsRelationTerm(left) || IsRelationTerm(right)) return false;  // 2*6 = 12 = 3*4
-  const auto isInfinite = [](Term side) {
-    return IsInfinityTerm(Is(side, Kind::Negation) ? Child(side, 0) : side);
-  };
-  if (isInfinite(left) || isInfinite(right))
-    return formula::FiniteValueOf(isInfinite(left) ? right : left).has_value();
-  // Both ways, since what has no value differs only from what has one.
-  return CompareValues(left, right) == Verdict::Differ &&
-         CompareValues(right, left) == Verdict::Differ && !IsRoundedTo(left, right, typed) &&
-         !IsRoundedTo(right, left, typed);
+  std::vector<Term> sides;
+  AddSides(claim, sides);
+  if (std::ranges::any_of(sides, IsRelationTerm)) return false;
+  return std::ranges::adjacent_find(sides, [&](Term left, Term right) {
+           return DifferAsTyped(left, right, typed);
+         }) != sides.end();
 }
 
 bool IsReplayableApplyCode(int command) {
@@ -438,6 +463,7 @@ void ReapplyConclusionSteps(Term conclusion) {
   const std::vector<Term> bereft = unknowns.bereft();
   ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names(), bereft);
   for (Term name : bereft) RecordDependency(conclusion, DeclarationOfVariable(name));
+  unknowns.awaitSilent();
   ReuseArbitraryNames(StatementBody(conclusion), before, counter);
   unknowns.note();
   order.keep();

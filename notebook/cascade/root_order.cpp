@@ -41,6 +41,13 @@ std::optional<double> RootOf(Term factor) {
   return -start->re / slope;
 }
 
+// Of -(x - 3)(x + 2) = 0; null when there is none.
+Term ProductIn(Term equation) {
+  Term left = Is(equation, Kind::Equal) ? Child(equation, 0) : nullptr;
+  if (Is(left, Kind::Negation)) left = Child(left, 0);
+  return Is(left, Kind::Product) ? left : nullptr;
+}
+
 struct LinearFactor {
   int index;
   double root;
@@ -51,8 +58,8 @@ std::vector<LinearFactor> LinearFactorsOf(Term equation) {
   const ScopedSet untraced(gComputingStatement, nullptr);
   const ScopedSet unchanged(gMayMakeWorking, false);
   std::vector<LinearFactor> found;
-  const Term product = Is(equation, Kind::Equal) ? Child(equation, 0) : nullptr;
-  if (!Is(product, Kind::Product)) return found;
+  const Term product = ProductIn(equation);
+  if (!product) return found;
   for (int i = 0; i < ChildCount(product); ++i) {
     if (!FirstNameIn(Child(product, i))) continue;
     const auto root = RootOf(Child(product, i));
@@ -111,9 +118,10 @@ void RootOrder::keep() const {
     notes.insert(kMark + ranks_);
     return NoteNames(conclusion_, notes);
   }
+  const Term product = ProductIn(formula);
   std::vector<OwnedTerm> ordered;
   for (const char rank : ranks_)
-    ordered.push_back(Copy(Child(Child(formula, 0), factors[ranks.find(rank)].index)));
+    ordered.push_back(Copy(Child(product, factors[ranks.find(rank)].index)));
   for (std::size_t i = 0; i < factors.size(); ++i)
-    Put(Child(formula, 0), factors[i].index, std::move(ordered[i]));
+    Put(product, factors[i].index, std::move(ordered[i]));
 }

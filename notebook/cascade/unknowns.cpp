@@ -82,8 +82,24 @@ Unknowns::Unknowns(Term conclusion, Term formula, Term source, std::span<const T
       unknown_[text] = given_.contains(text) ? given_[text] : nullptr;
     }
   }
+  for (Term used : Sources(conclusion)) {
+    if (!Is(used, Kind::Conclusion)) continue;
+    // Of t = n/2, which has lost its n, 10 t gets none either.
+    for (const std::string& text : NotedNames(used))
+      if (text.starts_with(kDeleted)) deleted_.insert(text.substr(1));
+    if (used != source && !isReadFrom(used)) silent_.push_back(used);
+  }
   for (int side : {0, 1})
     if (Term name = NameOnSide(formula, side)) sides_[side] = TermText(name);
+}
+
+bool Unknowns::isReadFrom(Term definition) const {
+  const Term name = NameToDefine(definition);
+  return name && std::ranges::any_of(Sources(conclusion_), [&](Term reader) {
+           if (!IsAssumptionOrConclusion(reader)) return !Is(reader, Kind::Declaration);
+           return Occurs(name, reader == definition ? Child(StatementBody(reader), 1)
+                                                    : StatementBody(reader));
+         });
 }
 
 OwnedTerm Unknowns::formula() const {
@@ -103,16 +119,23 @@ std::vector<Term> Unknowns::names() const {
 }
 
 std::vector<Term> Unknowns::bereft() const {
-  if (deleted_.empty()) return {};
+  if (deleted_.empty() && silent_.empty()) return {};
   const ScopedSet untraced(gComputingStatement, nullptr);
   Names read = given_;  // and those by which they are defined
   for (Term source : Sources(conclusion_))
     if (IsAssumptionOrConclusion(source)) AddNames(StatementBody(source), read);
   std::vector<Term> names;
-  for (const auto& [text, name] : read)
-    if (deleted_.contains(text) && Is(DefinitionInSight(name), Kind::Conclusion))
+  for (const auto& [text, name] : read) {
+    const Term solution = DefinitionInSight(name);
+    if (Is(solution, Kind::Conclusion) &&
+        (deleted_.contains(text) || (!silent_.empty() && !HasSource(conclusion_, solution))))
       names.push_back(name);
+  }
   return names;
+}
+
+void Unknowns::awaitSilent() const {
+  for (Term solution : silent_) RecordDependency(conclusion_, solution);
 }
 
 void Unknowns::note() const {
@@ -133,11 +156,16 @@ void Unknowns::note() const {
   NoteNames(conclusion_, noted);
 }
 
-void NoteDeletedValue(Term conclusion, Term definition) {
-  if (!Is(definition, Kind::Assumption) || !NameToDefine(definition) ||
-      DerivationSteps(conclusion).empty())
-    return;
-  std::set<std::string> notes = NotedNames(conclusion);
-  notes.insert(kDeleted + TermText(DefinedName(definition)));
-  NoteNames(conclusion, notes);
+void NoteDeletedValue(Term dependent, Term definition) {
+  if (!Is(definition, Kind::Assumption) || !NameToDefine(definition)) return;
+  if (IsGraphTerm(dependent)) {
+    // It has no steps to note that with.
+    for (Term other : BodyStatements(Parent(definition)))
+      if (Is(other, Kind::Conclusion) && !IsWorkingStatement(other) && AreRivals(other, definition))
+        SetStoppedBit(other);
+  } else if (Is(dependent, Kind::Conclusion) && !DerivationSteps(dependent).empty()) {
+    std::set<std::string> notes = NotedNames(dependent);
+    notes.insert(kDeleted + TermText(DefinedName(definition)));
+    NoteNames(dependent, notes);
+  }
 }

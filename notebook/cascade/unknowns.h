@@ -22,15 +22,19 @@ class Unknowns {
   Unknowns(Term conclusion, Term formula, Term source, std::span<const Term> cases);
 
   std::vector<Term> names() const;
-  // Those that had a typed value, which was deleted. What another exercise was solved for is no
-  // substitute.
+  // Those that had a typed value, which was deleted, or one that is not solved for now. What
+  // another exercise was solved for is no substitute.
   std::vector<Term> bereft() const;
+  // What has said x = 4 stays a source while it says nothing of x, since it may again.
+  void awaitSilent() const;
   // The formula with such sides, as far as their names are in the source.
   OwnedTerm formula() const;
   // After it was made.
   void note() const;
 
  private:
+  bool isReadFrom(Term definition) const;
+
   Term conclusion_;
   Term formula_;
   std::span<const Term> cases_;
@@ -38,10 +42,11 @@ class Unknowns {
   std::set<std::string> known_;
   std::map<std::string, Term> given_;  // the names in the source
   std::set<std::string> deleted_;      // of names whose typed value was deleted
+  std::vector<Term> silent_;           // solutions that have given a value, and don't now
   std::array<std::string, 2> sides_;   // the names that are sides of the formula, or have been
 };
 
 // What a result of the source says: of x + 1 = 4, only the 4 when x + 1 was asked for.
 Term ToldIn(Term formula, Term source);
-// Before the result forgets the definition, which goes.
-void NoteDeletedValue(Term conclusion, Term definition);
+// Before the result or the graph forgets the definition, which goes.
+void NoteDeletedValue(Term dependent, Term definition);

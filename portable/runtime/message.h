@@ -191,6 +191,7 @@ enum class Message : int {
   IntegralNotReached = 882,
   StepDisproved = 883,
   RefutedByValues = 884,
+  ArgumentWithoutMark = 885,
   SaveFailed = 900,
   ConfirmRevert = 901,
   WrongPassword = 903,
@@ -203,6 +204,7 @@ enum class Message : int {
   ClipboardSilent = 918,
   ValueNotUsed = 925,
   OtherValueCounts = 951,
+  ValueIsFormula = 952,
 
   // In a test run; these have no text.
   UnknownGraph = 1234,

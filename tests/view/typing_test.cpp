@@ -362,6 +362,8 @@ TEST_F(TypingTest, WhatIsTypedMeansWhatItSays) {
       {"x^1e3", "x^#1\\903"},
       {"x^1E3", "x^#1\\903"},
       {"2*e3+2e-3", "2*e*3 + 2*e - 3"},
+      {"4.7e-6x+1E-3", "4.7e-06*x + #1\\90\\2D3"},
+      {"1.5e-12«Back»«Back»3", "#1\\2E5\\90\\2D3"},
       {"sqrt(x+1)+2", "Sqrt[x + 1] + 2"},
       {"e^(i'p)+'pr", "e^Group[i*\\B9] + \\B9*r"},
   });

@@ -78,6 +78,7 @@ SelectionEntry RemovePlaceholder(Edit& edit, Term placeholder) {
       return {placeholder};
     }
     edit.deleteStatement(parent);
+    TypingRun::current().endsAtResult = Is(EnclosingStatement(next.term), Kind::Conclusion);
     return next;
   }
   if (IsSubtracted(parent)) return RemovePlaceholder(edit, Blank(edit, parent).term);

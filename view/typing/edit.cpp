@@ -1,4 +1,6 @@
 #include "view/typing/edit.h"
+#include "portable/runtime/resources.h"
+#include "portable/ui/application.h"
 
 #include <algorithm>
 
@@ -39,8 +41,11 @@ void Edit::begin(const Formula& formula) {
   startUndo();
   if (!gReplayingDerivation) RecordUndoReplace(formula.statement);
   // An edited conclusion no longer follows from its steps: a recompute would discard the edit.
-  if (Is(formula.statement, Kind::Conclusion) && !IsApplying())
+  if (Is(formula.statement, Kind::Conclusion) && !IsApplying()) {
     ConclusionToAssumption(formula.statement);
+    constexpr int kNoLongerFollows = 365;
+    SetStatusText(oLoadResString(kNoLongerFollows));
+  }
   changed_.push_back(formula);
 }
 

@@ -64,15 +64,21 @@ bool Multiplies(int code) { return code == '*' || code == ' '; }
 
 bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
 
-// "1e3" and "1E3": the e has been a factor only until the digit came.
-bool CompletesExponent(const TypingRun& run, int code) {
-  if (code < '0' || code > '9' || run.keyCount() == 0 ||
-      (run.lastKey().code != 'e' && run.lastKey().code != 'E'))
-    return false;
-  return std::ranges::all_of(run.lastKey().entries, [](const SelectionEntry& entry) {
-    return IsNumberTerm(entry.term) && entry == CaretAfter(entry.term) &&
-           ShownText(entry.term).find(kExponentMark) == std::string::npos;
-  });
+// The e of "1e3" and "1E3", which has been a factor only until this digit came; else null. So it is
+// in "4.7e-6" and "1E-3", but 2e - 3 may be meant as it is shown.
+const TypingRun::Snapshot* ExponentLetter(const TypingRun& run, int code) {
+  if (code < '0' || code > '9' || run.keyCount() == 0) return nullptr;
+  const bool hasSign = run.lastKey().code == '-' || run.lastKey().code == '+';
+  if (run.keyCount() < (hasSign ? 2 : 1)) return nullptr;
+  const TypingRun::Snapshot& letter = run.keys()[run.keyCount() - (hasSign ? 2 : 1)];
+  const auto standsBehindNumber = [=](const SelectionEntry& entry) {
+    if (!IsNumberTerm(entry.term) || entry != CaretAfter(entry.term)) return false;
+    const std::string number = ShownText(entry.term);
+    return number.find(kExponentMark) == std::string::npos &&
+           (!hasSign || number == "1" || number.find('.') != std::string::npos);
+  };
+  const bool isLetter = letter.code == 'e' || letter.code == 'E';
+  return isLetter && std::ranges::all_of(letter.entries, standsBehindNumber) ? &letter : nullptr;
 }
 
 bool BeginsOperand(int code) {
@@ -397,13 +403,16 @@ struct Outcome {
 };
 
 Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
-  const bool isExponent = CompletesExponent(run, code);
+  const TypingRun::Snapshot* const exponentLetter = ExponentLetter(run, code);
+  const bool isNegativeExponent = exponentLetter && run.lastKey().code == '-';
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
   const bool goesBetween = GoesBetweenFactors(run, entries, code);
   const bool becomesFactor = goesBetween || MeetsFactor(run, entries, code);
   const bool bringsLetter = BringsOwnLetter(run, entries, code);
-  if (isExponent || goesBetween || bringsLetter || ReturnsToSelection(run, code))
+  if (exponentLetter)
+    entries = run.restore(edit, *exponentLetter);
+  else if (goesBetween || bringsLetter || ReturnsToSelection(run, code))
     entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();
@@ -411,7 +420,8 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
     if (isRefused) oRaiseError(Message::NotANumber);
     for (; next != entries.end(); ++next) {
       if (!Edit::isInNotebook(next->term)) continue;
-      if (isExponent) *next = TypeCode(edit, *next, Command::ExponentMark);
+      if (exponentLetter) *next = TypeCode(edit, *next, Command::ExponentMark);
+      if (isNegativeExponent) *next = TypeCode(edit, *next, '-');
       if (becomesFactor) *next = {OperandPlace(edit, Simplified(*next))};
       if (bringsLetter) *next = {OperandPlace(edit, Simplified(*next)), kTypedPlaceholder};
       if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
@@ -447,6 +457,11 @@ bool CanBeTakenBack(const Entries& entries, int code) {
 }
 
 Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int code) {
+  run.endsAtResult &= code == Command::DeleteBack;
+  if (run.endsAtResult) {
+    Refuse(Refusal::ResultAbove);
+    return {entries};
+  }
   if (code == Command::DeleteBack && run.keyCount() > 0) return {run.takeBackLastKey(edit)};
   if (!CanBeTakenBack(entries, code)) {
     run.forgetKeys();

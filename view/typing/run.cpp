@@ -107,12 +107,12 @@ TypingRun::Entries TypingRun::resumeFrom(const Snapshot& before) {
   return entries;
 }
 
-TypingRun::Entries TypingRun::restoreLastKey(Edit& edit) {
-  if (lastKey().keyChangedFormula) {
-    for (const Formula& formula : lastKey().formulas)
+TypingRun::Entries TypingRun::restore(Edit& edit, const Snapshot& before) {
+  if (before.keyChangedFormula) {
+    for (const Formula& formula : before.formulas)
       edit.replace(LiveFormula(formula), CopyTerm(formula.copy));
   }
-  return resumeFrom(lastKey());
+  return resumeFrom(before);
 }
 
 TypingRun::Entries TypingRun::takeBackLastKey(Edit& edit) {

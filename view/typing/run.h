@@ -51,8 +51,9 @@ class TypingRun {
   bool isLastKeyInUndoStep() const;
   const Snapshot& lastKey() const { return keys_.back(); }
   const std::deque<Snapshot>& keys() const { return keys_; }
-  // Both bring back what stood before the last key and answer its entries; the second forgets it.
-  Entries restoreLastKey(Edit& edit);
+  // All bring back what stood before a key and answer its entries; the last one forgets the key.
+  Entries restore(Edit& edit, const Snapshot& before);
+  Entries restoreLastKey(Edit& edit) { return restore(edit, lastKey()); }
   Entries takeBackLastKey(Edit& edit);
 
   // Bars and roots that were opened by a key or a word and are not yet closed. Like brackets they
@@ -70,6 +71,8 @@ class TypingRun {
   bool refusesDigits = false;
   // What is typed at a caret becomes part of the line there; over a term, it stays one operand.
   bool beganAtCaret = false;
+  // Whether Backspace has removed a line and come to the end of a result, which it leaves alone.
+  bool endsAtResult = false;
   // Whether the selected parts have only just been pasted.
   bool followsPaste = false;
   bool isUndoStepOpen = false;
