@@ -453,10 +453,18 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   return statements;
 }
 
+// What was calculated with a t = 8 that was typed outside keeps that when its case is solved for t.
+bool YieldsToTyped(Term solution, Term name) {
+  if (!Is(solution, Kind::Conclusion) || !gComputingStatement) return false;
+  const Term used = LookupVarRecord(name).value.statement;
+  return Is(used, Kind::Assumption) && Parent(used) != Parent(solution) &&
+         HasSource(gComputingStatement, used);
+}
+
 bool MayDefine(Term statement, Term name) {
-  return !IsStopped(statement) && !HasFailed(statement) && !FollowsComputation(statement) &&
-         !OnlyTellsValue(statement) && !IsRewrittenByComputation(statement, name) &&
-         !IsOneOfSeveralSolutions(statement, name);
+  return !IsStopped(statement) && !YieldsToTyped(statement, name) && !HasFailed(statement) &&
+         !FollowsComputation(statement) && !OnlyTellsValue(statement) &&
+         !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
 }
 
 // Binds the statement, unless it has an error, is one solution of several, or makes the name's
