@@ -180,7 +180,9 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
     // Graphs stay outside, and may have lost a value.
     NotifyDependents(container, statement);
   }
-  AddToSelection(theory);
+  // What has only been begun is typed there.
+  const Term only = statements.size() == 1 ? FormulaOfStatement(statements.front()) : nullptr;
+  AddToSelection(IsPlaceholderTerm(only) ? only : theory);
 }
 
 }  // namespace

@@ -271,17 +271,19 @@ bool HasOtherFactor(Term statement) {
 
 }  // namespace
 
-Term ArgumentWithoutMark(Term statement) {
+Term LetterOfArgument(Term statement, bool alsoBesideMarked) {
   if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
     return nullptr;
   const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
   const Term argument = Is(left, Kind::Application) ? SkipParentheses(Child(left, 1)) : nullptr;
   if (!argument || ObjectionToArguments(argument) != Message::None) return nullptr;
   for (Term wildcard : Is(argument, Kind::Wildcard) ? std::span(&argument, 1) : Children(argument))
-    if (!Occurs(wildcard, right))
+    if (alsoBesideMarked || !Occurs(wildcard, right))
       if (Term plain = FindFreeLetter(right, WildcardLetter(wildcard))) return plain;
   return nullptr;
 }
+
+Term ArgumentWithoutMark(Term statement) { return LetterOfArgument(statement, false); }
 
 Term TableBehind(Term statement) {
   if (Is(statement, Kind::Table)) return statement;

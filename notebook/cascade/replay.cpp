@@ -193,12 +193,12 @@ bool IsRoundedTo(Term value, Term decimal, Term typed) {
 
 // Where a million has one more than the other, that is no rounding.
 bool AreOtherWholeNumbers(Term left, Term right) {
-  constexpr double kLargestExact = 1e12;  // which no computation has rounded
+  constexpr double kLargestExact = 9007199254740992, kRounding = 2e-15;
   const auto a = formula::FiniteValueOf(left), b = formula::FiniteValueOf(right);
   const auto isWhole = [](const std::optional<Complex>& x) {
     return x && x->im == 0 && std::abs(x->re) <= kLargestExact && x->re == std::round(x->re);
   };
-  return isWhole(a) && isWhole(b) && a->re != b->re;
+  return isWhole(a) && isWhole(b) && std::abs(a->re - b->re) > kRounding * std::abs(a->re);
 }
 
 bool DifferAsTyped(Term left, Term right, Term typed) {
