@@ -190,8 +190,7 @@ Term NamePassedOverBy(Term result) {
           TermsEqualNumerically(Child(other, 1), Child(definition, 1)))
         break;
       const Term left = Child(StatementBody(nearest), 0);
-      if (!IsOneOfSeveralSolutions(nearest, left))
-        return Is(left, Kind::Application) ? Child(left, 0) : left;
+      return Is(left, Kind::Application) ? Child(left, 0) : left;
     }
   }
   return nullptr;
