@@ -27,6 +27,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/graph_definitions.h"
 #include "notebook/cascade/judging.h"
 #include "notebook/cascade/root_order.h"
 #include "notebook/cascade/unknowns.h"
@@ -102,11 +103,14 @@ Term BodyFromSource(Term conclusion, DerivationCode code) {
   if (!IsAssumptionOrConclusion(source)) oRaiseError(Message::SelectionGone);
   const Term body = StatementBody(source);
   RequireRoomToNest(nullptr, body);
+  const Term old = StatementBody(conclusion);
+  // The curve of an emptied line waits under its name. The graph goes on showing the others.
+  if (IsPlaceholderTerm(body) && IsOwnCurve(conclusion) && Is(old, Kind::Equal))
+    return MakeEquation(CopyTerm(Child(old, 0)), CopyTerm(body));
   if (code == DerivationCode::CopyAsIs || HasBecomeRelation(conclusion)) return CopyTerm(body);
   if (code == DerivationCode::CopyAsEquation) return MakeEquation(CopyTerm(body), CopyTerm(body));
 
   // u = v -> z = u - v, with the z that the conclusion has
-  const Term old = StatementBody(conclusion);
   if (!Is(body, Kind::Equal) || !Is(old, Kind::Equal)) oRaiseError(Message::NoLongerAnEquation);
   return MakeEquation(CopyTerm(Child(old, 0)),
                       MakeDifference(CopyTerm(Child(body, 0)), CopyTerm(Child(body, 1))));
