@@ -156,6 +156,12 @@ void SelectWholeNames(std::vector<SelectionEntry>& entries) {
   });
 }
 
+void MarkIfRefuted(Term statement) {
+  if (Is(statement, Kind::Conclusion) && !DerivationSteps(statement).empty() &&
+      IsRefutedByValues(statement, Sources(statement)))
+    ConclusionError(statement) = Message::RefutedByValues;
+}
+
 // Leaves the result selected in the entry.
 void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& entry,
                          DerivationCode code) {
@@ -174,8 +180,7 @@ void ComputeSelectedItem(const std::function<Term(Term)>& step, SelectionEntry& 
   OwnedTerm result = ProvenResult(code, std::move(part), {entry.term, entry.code}, step);
   entry = ReplaceByResult(entry, std::move(result));
   AttachDerivationStep(code, statement);
-  if (Is(statement, Kind::Conclusion) && IsRefutedByValues(statement, Sources(statement)))
-    ConclusionError(statement) = Message::RefutedByValues;
+  MarkIfRefuted(statement);
   TermChanged(statement);
 }
 
@@ -274,6 +279,7 @@ void ComputeOnCopies(const std::vector<SelectionEntry>& entries, const CopyOptio
   const Message error = oCatchError([&] {
     copies = PrepareSelectedStatements(copied, options.extraSources, options.keepAsIs);
     compute(copied);
+    std::ranges::for_each(SelectedStatements(), MarkIfRefuted);
   });
   if (error == Message::None) return ShowSelection();
 

@@ -97,7 +97,7 @@ class UseSearch {
   // Copies of the names, each once; of those that are not declared yet, all.
   std::vector<OwnedTerm> found;
   std::vector<OwnedTerm> undeclared;
-  // The x of f(?x) = x^2, which defines no f.
+  // The x of f(?x) = x^2, which defines no f, or of f(?x) = ?x^2 + x.
   std::vector<OwnedTerm> unmarked;
 
   void search(Term formula) {
@@ -111,6 +111,8 @@ class UseSearch {
         const bool isFunction = Is(Child(Parent(definition.mapped()), 0), Kind::Application);
         if (Is(term, Kind::Name) && !isApplied && !isFunction)
           undeclared.emplace_back(CopyTerm(name));
+        if (const Term letter = LetterOfArgument(EnclosingStatement(definition.mapped())))
+          unmarked.emplace_back(CopyTerm(letter));
         search(definition.mapped());
         if (!isFunction) return;
       } else if (const auto argument = unmarked_.extract(text)) {
@@ -188,8 +190,7 @@ Term NamePassedOverBy(Term result) {
           TermsEqualNumerically(Child(other, 1), Child(definition, 1)))
         break;
       const Term left = Child(StatementBody(nearest), 0);
-      if (!IsOneOfSeveralSolutions(nearest, left))
-        return Is(left, Kind::Application) ? Child(left, 0) : left;
+      return Is(left, Kind::Application) ? Child(left, 0) : left;
     }
   }
   return nullptr;

@@ -282,13 +282,27 @@ std::vector<Term> AssumptionsInQuestion() {
   return found;
 }
 
+namespace {
+
+// The b of b(?x) = ..., where b is declared as something else; else null.
+Term MisreadFunctionOf(Term definition) {
+  const Term call = Is(definition, Kind::Assumption) ? DefinedPart(definition) : nullptr;
+  const Term name = call && !IsLetter(call) ? BaseName(ChildOrNull(call, 0)) : nullptr;
+  return IsLetter(name) && MisreadUseOf(name) == Use::FunctionOfWildcard ? name : nullptr;
+}
+
+}  // namespace
+
+Term NameTakenFromFunction(Term definition) {
+  const Term name = MisreadFunctionOf(definition);
+  return name && HasOtherUse(name) ? name : nullptr;
+}
+
 bool DeclareAwaitedFunction() {
   Term found = nullptr;
   ForEachStatement(gCurrentNotebookRoot, [&](Term definition) {
-    const Term call = Is(definition, Kind::Assumption) ? DefinedPart(definition) : nullptr;
-    const Term name = call && !IsLetter(call) ? BaseName(ChildOrNull(call, 0)) : nullptr;
-    if (IsLetter(name) && MisreadUseOf(name) == Use::FunctionOfWildcard && !HasOtherUse(name) &&
-        HasResultsWith(name, definition))
+    const Term name = MisreadFunctionOf(definition);
+    if (name && !HasOtherUse(name) && HasResultsWith(name, definition))
       found = DeclarationSeenBy(name);
   });
   if (!found) return false;

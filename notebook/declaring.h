@@ -20,6 +20,8 @@ void DeclareAsProposed(Term name);
 // Makes a function of a name that an edit has put before the (?x) of a definition and of what has
 // results, when the notebook has no other use for it. False when there is none.
 bool DeclareAwaitedFunction();
+// The b of b(?x) = ..., if the notebook uses b for something else, so that b(2) is 2 b; else null.
+Term NameTakenFromFunction(Term definition);
 
 // Whether brackets after the name may make it a function: that of an open class, or a variable v
 // for which the page has v(?t) = ..., as the user will be asked. Until then, what is typed as

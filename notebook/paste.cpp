@@ -399,14 +399,16 @@ void AddUnboundNames(Term formula, std::vector<Term>& names) {
 }
 
 // A result that was made with values elsewhere is made again with those that its names have here.
-// While they have none, it stays as it was.
+// While they have none, it stays as it was. What an exercise was solved for, and nobody has used, is
+// none.
 void MakeWithValuesHere(Term conclusion) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(conclusion));
   std::vector<Term> names;
   AddUnboundNames(StatementBody(Sources(conclusion).front()), names);
   const auto hasValue = [origin = FirstOrigin(conclusion)](Term name) {
     const Term definition = DefinitionInSight(name);
-    return definition && FirstOrigin(definition) != origin;
+    return definition && FirstOrigin(definition) != origin &&
+           (!Is(definition, Kind::Conclusion) || IsWorkingStatement(definition));
   };
   if (std::ranges::any_of(names, hasValue)) return GoStale(conclusion);
   for (Term name : names) RecordDependency(conclusion, DeclarationOfVariable(name));

@@ -146,6 +146,21 @@ std::vector<Term> StatementsToEnclose(const std::vector<Term>& selected, Term co
   return statements;
 }
 
+struct {
+  std::uint64_t command = 0;  // the last one when the statement was chosen
+  Term statement = nullptr;   // only compared
+} gNextBehind;
+
+// Null when another command has run since, or the statement is gone.
+Term NextBehind() {
+  Term found = nullptr;
+  if (gCurrentNotebookRoot && gNextBehind.command == LastCommandNumber())
+    ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
+      if (statement == gNextBehind.statement) found = statement;
+    });
+  return found;
+}
+
 void InsertEmptyCaseTheory() {
   const Term placeholder = NewPlaceholderTerm();
   const Term theory = NewCaseTheoryNode();
@@ -180,7 +195,9 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
     // Graphs stay outside, and may have lost a value.
     NotifyDependents(container, statement);
   }
-  AddToSelection(theory);
+  // What has only been begun is typed there.
+  const Term only = statements.size() == 1 ? FormulaOfStatement(statements.front()) : nullptr;
+  AddToSelection(IsPlaceholderTerm(only) ? only : theory);
 }
 
 }  // namespace
@@ -328,8 +345,11 @@ void PlaceStatement(Term statement, Term container, int index, int level) {
   ForEachStatement(statement, NoteDefinition);
 }
 
+void BeginNextBehind(Term statement) { gNextBehind = {LastCommandNumber(), statement}; }
+
 StatementPlace SelectionPlace(Term anchor) {
   if (!anchor) anchor = gEditedComment ? gEditedComment : FirstSelectedTerm();
+  if (!anchor) anchor = NextBehind();
   if (!anchor) anchor = gCurrentNotebookRoot;
   const Term statement = anchor ? EnclosingStatement(anchor) : nullptr;
   if (statement && statement == anchor && IsTheoryTerm(anchor) &&
@@ -343,8 +363,9 @@ StatementPlace SelectionPlace(Term anchor) {
 StatementPlace NewStatementPlace() {
   const std::vector<Term> selected =
       gEditedComment ? std::vector{gEditedComment} : SelectedStatements();
-  if (selected.empty()) return SelectionPlace();
-  Term anchor = *std::ranges::max_element(selected, ComesBeforeInNotebook);
+  Term anchor =
+      selected.empty() ? NextBehind() : *std::ranges::max_element(selected, ComesBeforeInNotebook);
+  if (!anchor) return SelectionPlace();
   while (const Term origin = OriginOf(anchor)) anchor = origin;
   return SelectionPlace(anchor);
 }

@@ -61,6 +61,9 @@ struct StatementPlace {
   int index = 0;
   int level = 0;
 };
+// While nothing is selected, what is new comes behind this statement, until another command has
+// changed the notebook; behind null, at its end.
+void BeginNextBehind(Term statement);
 // Where `InsertAtSelectionPlace` would put a statement.
 StatementPlace SelectionPlace(Term anchor = nullptr);
 // The same for something new that a person begins: behind the last of several selected statements.

@@ -205,14 +205,6 @@ Term StatementAtHeight(Term container, int y) {
   return nullptr;
 }
 
-// A quick drag gets below the last statement without ever having been on it.
-Term StatementReached(Term root, int y) {
-  const int inside = y - Node(root).box.top;
-  const std::span<const Term> above = StatementsBetween(root, inside, inside);
-  const Term statement = StatementAtHeight(root, y);
-  return statement || above.empty() || !IsPlaced(above.front()) ? statement : above.front();
-}
-
 std::optional<Hit> HitBeside(Term root, BoxPoint point) {
   const Term statement = StatementAtHeight(root, point.y);
   const Term formula =
@@ -332,6 +324,16 @@ std::optional<Hit> HitTestTerm(Term term, BoxPoint point) {
 std::optional<Hit> HitTestPress(Term root, BoxPoint point) {
   const std::optional<Hit> hit = HitTestTerm(root, point);
   return hit ? hit : HitBeside(root, point);
+}
+
+Term StatementReached(Term container, int y) {
+  const int inside = y - Node(container).box.top;
+  const std::span<const Term> above = StatementsBetween(container, inside, inside);
+  if (above.empty() || !IsPlaced(above.front())) return nullptr;
+  const Term statement = above.front();
+  const bool isInCase = Is(statement, Kind::CaseTheory) && inside < Node(statement).box.bottom;
+  const Term inner = isInCase ? StatementReached(statement, inside) : nullptr;
+  return inner ? inner : statement;
 }
 
 std::vector<SelectionEntry> HitTestDrag(Term root, BoxPoint point, BoxPoint pressed) {

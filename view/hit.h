@@ -28,6 +28,8 @@ struct Hit {
 std::optional<Hit> HitTestTerm(Term term, BoxPoint point);
 // The same for a press in a notebook, which the blank beside a formula takes too.
 std::optional<Hit> HitTestPress(Term root, BoxPoint point);
+// The innermost statement at that height, or else the nearest above it; null above them all.
+Term StatementReached(Term container, int y);
 // What a drag selects: a part of one formula, or the statements from one point to the other.
 // Empty while the pointer is where neither can be told.
 std::vector<SelectionEntry> HitTestDrag(Term root, BoxPoint point, BoxPoint pressed);

@@ -161,12 +161,20 @@ void PressTerm(FileView& view, const SelectionEntry& entry, BoxPoint pressed, bo
   SelectAndDrag(view, entry, pressed);
 }
 
+// Below the last line, that is the notebook's end.
+void BeginNextAt(FileView& view, BoxPoint point) {
+  const Term root = view.notebook->root;
+  const bool isBesideLine = root != gRootBeingPrinted && point.y < Node(root).box.bottom;
+  BeginNextBehind(isBesideLine ? StatementReached(root, point.y) : nullptr);
+}
+
 void PressNothing(FileView& view, BoxPoint point) {
   ForgetCutPlace();
   if (gEditedComment || FirstSelectedTerm())
     ClearSelection();
   else if (gCurrentPrefs->alwaysRecompute)
     QueueStaleConclusionsNow();
+  BeginNextAt(view, point);
   if (view.notebook->root != gRootBeingPrinted) DragSelection(view, {}, point);
 }
 
@@ -300,6 +308,7 @@ void NotebookView::rightMouseDown(BoxPoint point) {
   const std::optional<Hit> hit = HitInView(*this, point);
   const bool selects = hit && (hit->part == HitPart::Term || hit->part == HitPart::Icon);
   if (selects && hit->entry.term != gEditedComment && !HitTestSelections(point)) Select(hit->entry);
+  if (!selects) BeginNextAt(*this, point);
   UpdateNotebookViews(notebook);
   gViewCalls.showContextMenu(HasObjectSelected() ? ContextMenu::Compute : ContextMenu::Edit);
 }

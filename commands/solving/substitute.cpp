@@ -4,6 +4,7 @@
 #include <span>
 
 #include "commands/driver.h"
+#include "engine/algebra/formula.h"
 #include "engine/algebra/simplify.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
@@ -178,16 +179,40 @@ bool HoldsMatch(const Substitution& equations, const SelectionEntry& target) {
   return !found.empty();
 }
 
+bool HoldsCalculus(Term term) {
+  return VariableOfOpenIntegral(term) ||
+         formula::Contains(term, [](Term part) { return Is(part, Kind::Derivative); });
+}
+
+// With x = 3, d/dx x^2 + x has become d/dx x^2 + 3. Once the derivative is 2 x, that x is 3, too.
+OwnedTerm ReplacedInDerivatives(const Replacer& replacer, const Substitution& equations,
+                                OwnedTerm part) {
+  // After k = k + 1, nobody could tell the old k from the new one.
+  const bool isMixed = std::ranges::any_of(equations, [&](const SubstituteEquation& e) {
+    return std::ranges::any_of(equations, [&](const SubstituteEquation& other) {
+      return Occurs(PatternOf(e), ReplacementOf(other));
+    });
+  });
+  if (!gRepeatSimplify || isMixed || !HoldsCalculus(part)) return part;
+  OwnedTerm simplified;
+  const Message error =
+      oCatchError([&] { simplified = OwnedTerm(SimplifyUntilStable(CopyTerm(part))); });
+  if (error == Message::UserBreak) oRaiseError(error);
+  return error == Message::None ? replacer.replaced(std::move(simplified)) : std::move(part);
+}
+
 void SubstituteInSelection(const Substitution& equations, const SelectionEntry& target) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(target.term));
   const OwnUnknowns unknowns(target.term);
-  const Term result = ReplacerFor(equations, target).replaced(CopyOfTarget(target)).release();
+  const Replacer replacer = ReplacerFor(equations, target);
+  OwnedTerm result = replacer.replaced(CopyOfTarget(target));
   // The h that is left in dh/dt moves, whatever it is now.
   BoundNames left;
   for (const SubstituteEquation& e : equations)
     if (const Term name = PatternOf(e); FindVarRecord(name) && Occurs(name, result))
       left.withhold(name);
-  SimplifyAfterSubstitute(ReplaceSelectedPartInPlace(target, result).term);
+  result = ReplacedInDerivatives(replacer, equations, std::move(result));
+  SimplifyAfterSubstitute(ReplaceSelectedPartInPlace(target, result.release()).term);
 }
 
 void SubstituteAndRecord(const Substitution& equations, const SelectionEntry& target,

@@ -171,6 +171,8 @@ Message BindStatementRole(Term statement, Term name, Role role);
 // The x of f(?x) = x^2, which was to be ?x; null when the statement defines no function so. In
 // f(?x) = x ?x it is meant.
 Term ArgumentWithoutMark(Term statement);
+// The same, or that of f(?x) = ?x^2 + x, in which the x may be meant as another name.
+Term LetterOfArgument(Term statement, bool alsoBesideMarked = true);
 // Whether a command has solved it for a name: u = r j, or r = u/j that was made of it. Such a
 // formula gives way to a number.
 bool IsSolvedEquation(Term statement);

@@ -271,17 +271,19 @@ bool HasOtherFactor(Term statement) {
 
 }  // namespace
 
-Term ArgumentWithoutMark(Term statement) {
+Term LetterOfArgument(Term statement, bool alsoBesideMarked) {
   if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
     return nullptr;
   const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
   const Term argument = Is(left, Kind::Application) ? SkipParentheses(Child(left, 1)) : nullptr;
   if (!argument || ObjectionToArguments(argument) != Message::None) return nullptr;
   for (Term wildcard : Is(argument, Kind::Wildcard) ? std::span(&argument, 1) : Children(argument))
-    if (!Occurs(wildcard, right))
+    if (alsoBesideMarked || !Occurs(wildcard, right))
       if (Term plain = FindFreeLetter(right, WildcardLetter(wildcard))) return plain;
   return nullptr;
 }
+
+Term ArgumentWithoutMark(Term statement) { return LetterOfArgument(statement, false); }
 
 Term TableBehind(Term statement) {
   if (Is(statement, Kind::Table)) return statement;
@@ -453,10 +455,18 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   return statements;
 }
 
+// What was calculated with a t = 8 that was typed outside keeps that when its case is solved for t.
+bool YieldsToTyped(Term solution, Term name) {
+  if (!Is(solution, Kind::Conclusion) || !gComputingStatement) return false;
+  const Term used = LookupVarRecord(name).value.statement;
+  return Is(used, Kind::Assumption) && Parent(used) != Parent(solution) &&
+         HasSource(gComputingStatement, used);
+}
+
 bool MayDefine(Term statement, Term name) {
-  return !IsStopped(statement) && !HasFailed(statement) && !FollowsComputation(statement) &&
-         !OnlyTellsValue(statement) && !IsRewrittenByComputation(statement, name) &&
-         !IsOneOfSeveralSolutions(statement, name);
+  return !IsStopped(statement) && !YieldsToTyped(statement, name) && !HasFailed(statement) &&
+         !FollowsComputation(statement) && !OnlyTellsValue(statement) &&
+         !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
 }
 
 // Binds the statement, unless it has an error, is one solution of several, or makes the name's

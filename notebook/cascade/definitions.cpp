@@ -561,4 +561,6 @@ void NoteEditedDefinition(Term term) {
   if (IsPassedOver(statement)) ShowOtherValueCounts(statement);
   if (DefinesPredefined(statement))
     ShowMessageOfName(DefinedName(statement), Message::ValueNotUsed);
+  if (const Term name = NameTakenFromFunction(statement))
+    ShowMessageOfName(name, Message::ValueNotUsed);
 }

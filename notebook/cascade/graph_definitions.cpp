@@ -185,8 +185,13 @@ void KeepForOwnGraphs(Term definition) {
 }
 
 void KeepWhileRenamed(Term part) {
-  const Term definition = EnclosingStatement(part);
-  if (!IsWorkingStatement(definition) || !NameToDefine(definition)) return;
-  const Term name = DefinedPart(definition);
-  if (Encloses(name, part) || Encloses(part, name)) KeepWhereShown(definition);
+  const Term edited = EnclosingStatement(part);
+  const Term name = DefinedPart(edited);
+  if (!name || !(Encloses(name, part) || Encloses(part, name))) return;
+  // Also what was made of it, as y = 3 x - 1 of y = 3(x - 1) + 2.
+  for (Term definition : BodyStatements(Parent(edited)))
+    if (IsWorkingStatement(definition) && NameToDefine(definition) &&
+        (definition == edited ||
+         (AreRivals(definition, edited) && FirstOrigin(definition) == FirstOrigin(edited))))
+      KeepWhereShown(definition);
 }

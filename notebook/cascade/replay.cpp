@@ -27,6 +27,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/graph_definitions.h"
 #include "notebook/cascade/judging.h"
 #include "notebook/cascade/root_order.h"
 #include "notebook/cascade/unknowns.h"
@@ -102,11 +103,14 @@ Term BodyFromSource(Term conclusion, DerivationCode code) {
   if (!IsAssumptionOrConclusion(source)) oRaiseError(Message::SelectionGone);
   const Term body = StatementBody(source);
   RequireRoomToNest(nullptr, body);
+  const Term old = StatementBody(conclusion);
+  // The curve of an emptied line waits under its name. The graph goes on showing the others.
+  if (IsPlaceholderTerm(body) && IsOwnCurve(conclusion) && Is(old, Kind::Equal))
+    return MakeEquation(CopyTerm(Child(old, 0)), CopyTerm(body));
   if (code == DerivationCode::CopyAsIs || HasBecomeRelation(conclusion)) return CopyTerm(body);
   if (code == DerivationCode::CopyAsEquation) return MakeEquation(CopyTerm(body), CopyTerm(body));
 
   // u = v -> z = u - v, with the z that the conclusion has
-  const Term old = StatementBody(conclusion);
   if (!Is(body, Kind::Equal) || !Is(old, Kind::Equal)) oRaiseError(Message::NoLongerAnEquation);
   return MakeEquation(CopyTerm(Child(old, 0)),
                       MakeDifference(CopyTerm(Child(body, 0)), CopyTerm(Child(body, 1))));
@@ -193,12 +197,12 @@ bool IsRoundedTo(Term value, Term decimal, Term typed) {
 
 // Where a million has one more than the other, that is no rounding.
 bool AreOtherWholeNumbers(Term left, Term right) {
-  constexpr double kLargestExact = 1e12;  // which no computation has rounded
+  constexpr double kLargestExact = 9007199254740992, kRounding = 2e-15;
   const auto a = formula::FiniteValueOf(left), b = formula::FiniteValueOf(right);
   const auto isWhole = [](const std::optional<Complex>& x) {
     return x && x->im == 0 && std::abs(x->re) <= kLargestExact && x->re == std::round(x->re);
   };
-  return isWhole(a) && isWhole(b) && a->re != b->re;
+  return isWhole(a) && isWhole(b) && std::abs(a->re - b->re) > kRounding * std::abs(a->re);
 }
 
 bool DifferAsTyped(Term left, Term right, Term typed) {

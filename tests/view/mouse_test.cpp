@@ -161,6 +161,31 @@ TEST_F(MouseTest, ADragMayBeginAnywhereAndReachOtherStatements) {
   EXPECT_EQ(Outline(), "A0:a + b + c = 12");
 }
 
+TEST_F(MouseTest, WhatIsBegunAfterAClickIntoTheBlankStandsThere) {
+  const auto typeBelow = [this](int index) {
+    Open("~A : a/b\n~A1 : c/d\n~T\n~A : e/f\n~A : g\n~@\n~A : h\n");
+    Click({300, BoxOf(At(index)).bottom + 2});
+    Keys("7");
+    return Outline();
+  };
+  EXPECT_EQ(typeBelow(0), "A0:a/b A1:c/d A0:7 T0 A0:h");
+  EXPECT_EQ(typeBelow(2), "A0:a/b A1:c/d T0 A0:7 A0:h");
+  EXPECT_EQ(typeBelow(3), "A0:a/b A1:c/d T0 A0:h A0:7");
+
+  // Inside a case, and after Undo has taken the line above away.
+  Open("~T\n~A : e/f\n~A : g\n~@\n~A : h\n");
+  const auto linesOfCase = [] { return BodyStatements(At(0)); };
+  const auto clickBelow = [this](Term line) { Click({300, BoxOf(line).bottom + 2}); };
+  clickBelow(linesOfCase()[0]);
+  Keys("7/8");
+  ASSERT_EQ(linesOfCase().size(), 3u);
+  clickBelow(linesOfCase()[1]);
+  UndoLastChange();
+  ClearSelection();
+  Keys("9");
+  EXPECT_EQ(Outline(), "T0 A0:h A0:9");
+}
+
 TEST_F(MouseTest, AnIconLightsTheGroupThatWouldGoWithIt) {
   Open("~A : a\n~A1 : b\n~A : c\n");
   const auto picture = [](int index) { return Picture(BoxOf(At(index)))->readPixels(); };

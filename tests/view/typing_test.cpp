@@ -608,6 +608,8 @@ TEST_F(TypingTest, SelectionCommands) {
       {"a«4803»b«Expression»", "a != b", "A"},
       {"y=«4801»1«Tab»x<0«Expression»", "y = Cases[[1, x < 0; ?, ?]]",
        "y = Cases[[1, x < 0; ?, ?]]"},
+      {"f(f(1)=4«Expression»", "f(f(1) = 4)", "A"},
+      {"«5221»x=1«Tab»y=2«Expression»", "[x = 1; y = 2]", "y = 2"},
       {"a+b«Tab»", "a + b + ?", "?"},
       {"?+a+?+b«Tab»1«Tab»2", "1 + a + 2 + b"},
       {"1,2«Tab»", "[1, 2, ?]"},

@@ -70,7 +70,10 @@ SelectionEntry RemovePlaceholder(Edit& edit, Term placeholder) {
   if (IsStatementTerm(parent)) {
     if (!IsEmptyStatement(parent)) return {placeholder};
     SelectionEntry next = EndOfLineAbove(parent);
-    if (!next.term) next = NextStop({placeholder}, 1);  // as below a graph
+    // As below a graph. When nothing follows, the caret goes back above the graph.
+    if (!next.term) next = NextStop({placeholder}, 1);
+    const bool isOnlyLine = BodyStatements(Parent(parent)).size() == 1;  // of a case
+    if (next.term == placeholder && !isOnlyLine) next = NextStop({placeholder}, -1);
     // Once a text changes, Undo could not bring back what these keys have deleted so far.
     const bool wouldBeLost = Is(next.term, Kind::Comment) && TypingRun::current().isUndoStepOpen;
     if (wouldBeLost || next.term == placeholder) {

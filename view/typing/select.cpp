@@ -237,18 +237,18 @@ SelectionEntry SelectOut(const SelectionEntry& entry) {
   return {IsWholeCode(entry.code) && parent && !Is(parent, Kind::MainTheory) ? parent : entry.term};
 }
 
-// The condition of a piecewise value or of an evaluation, which no computation could use alone.
-bool IsCondition(Term relation) {
-  const Term around = Parent(relation);
-  return Is(around, Kind::EvaluateAt) ||
-         (Is(around, Kind::Matrix) && Is(Parent(around), Kind::Conditional));
+// A line, or one of the equations that it lists. Any other is only a part of its formula, such as
+// the inner one of f(f(1) = 4) = 5 after a slip.
+bool IsWholeRelation(Term term) {
+  if (!IsRelationTerm(term) || Is(term, Kind::NotEqual)) return false;
+  const Term around = Parent(term);
+  return IsStatementTerm(Is(around, Kind::Matrix) ? Parent(around) : around);
 }
 
 // Only a statement with one formula can stand for it.
 SelectionEntry SelectExpression(Term term) {
   const auto isExpression = [](Term part) {
-    return IsStatementTerm(part) || Is(Parent(part), Kind::Rule) ||
-           (IsRelationTerm(part) && !Is(part, Kind::NotEqual) && !IsCondition(part));
+    return IsStatementTerm(part) || Is(Parent(part), Kind::Rule) || IsWholeRelation(part);
   };
   if (IsStatementTerm(term) && (!FormulaOfStatement(term) || Is(term, Kind::Rule))) return {term};
   while (!isExpression(term)) term = Parent(term);
