@@ -215,6 +215,27 @@ Term NameLeftByCalculate(Term result) {
   return found;
 }
 
+// The n of an integral over V, where n = P V/(R T) has counted, although n = 1 was calculated of
+// that; else null.
+Term NameUsedByFormula(Term result) {
+  constexpr auto isSum = [](Term part) {
+    return KindSet{Kind::Integral, Kind::Summation, Kind::IteratedProduct}.contains(KindOf(part));
+  };
+  const Term typed = FirstOrigin(result);
+  if (!IsAssumptionOrConclusion(typed) || !formula::Contains(StatementBody(typed), isSum))
+    return nullptr;
+  for (Term formula : Sources(result)) {
+    if (!IsAssumptionOrConclusion(formula)) continue;
+    for (Term number : BodyStatements(Parent(formula)))
+      if (Is(number, Kind::Conclusion) && number != formula &&
+          (IsWorkingStatement(number) || IsWorkingStatement(formula)) &&
+          TellsMeaning(number, false) && FormulaBehind(number) == formula &&
+          !IsMadeFrom(result, number) && FirstOrigin(result) != FirstOrigin(number))
+        return NameToDefine(number);
+  }
+  return nullptr;
+}
+
 // The only formula in a case theory; null when there are more, or none.
 Term OnlyFormulaIn(Term theory) {
   Term only = nullptr;
@@ -264,6 +285,8 @@ void RunAndMention(const std::function<void()>& run) {
       return name != nullptr;
     });
     if (name) return ShowMessageOfName(name, Message::OtherValueCounts);
+    if (const Term moving = NameUsedByFormula(result))
+      return ShowMessageOfName(moving, Message::FormulaCounts);
     if (const Term open = NameLeftByCalculate(result))
       return ShowMessageOfName(open, Message::ValueIsFormula);
   }

@@ -14,4 +14,5 @@ enum class NotebookString {
   UnlockCaption = 916,
   NotAutoSaved = 917,
   CountsInGraph = 919,
+  NoLongerFollows = 920,
 };

@@ -16,6 +16,7 @@
 #include "notebook/cascade/unknowns.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/strings.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
 #include "portable/ui/application.h"
@@ -461,6 +462,8 @@ void CutLinksTo(Term statement) {
     } else if (IsOwnCurve(dependent) && Sources(dependent).front() == source) {
       curves.push_back(dependent);
     } else {
+      if (Is(dependent, Kind::Conclusion))
+        SetStatusText(oLoadResString(NotebookString::NoLongerFollows));
       BreakLink(dependent, source);
     }
   }

@@ -414,19 +414,27 @@ bool ReadsOpenName(Term definition, Term name, Term origin) {
   return std::ranges::any_of(NamesReadBy(definition), isOpen);
 }
 
+bool IsAmong(std::span<const Term> names, Term name) {
+  return std::ranges::any_of(names, [&](Term other) { return TermsEqual(other, name); });
+}
+
+// The x of d/dx y, of which a line is being computed.
+std::vector<Term> VariablesOfOperators() {
+  const Term origin = FirstOrigin(gComputingStatement);
+  std::vector<Term> variables;
+  WalkTermTree(IsAssumptionOrConclusion(origin) ? StatementBody(origin) : nullptr, [&](Term part) {
+    if (const Term variable = BoundVariableOf(part)) variables.push_back(variable);
+  });
+  return variables;
+}
+
 // In the order in which they are asked for the name's value: a number that was typed comes before a
 // solution. r = u/j, which was solved for r, says less of r than r = 50 further down, and so does
 // u = r j of u, or as long as j has no value. But d/dr u asks for the formula over r.
 std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   const Term origin = FirstOrigin(gComputingStatement);
-  const Term asked = IsAssumptionOrConclusion(origin) ? StatementBody(origin) : nullptr;
-  std::vector<Term> running;
-  WalkTermTree(asked, [&](Term part) {
-    if (const Term variable = BoundVariableOf(part)) running.push_back(variable);
-  });
-  const auto isRunning = [&](Term read) {
-    return std::ranges::any_of(running, [&](Term other) { return TermsEqual(other, read); });
-  };
+  const std::vector<Term> running = VariablesOfOperators();
+  const auto isRunning = [&](Term read) { return IsAmong(running, read); };
   const auto body = BodyStatements(theory);
   // A command that only looks for a formula to solve passes y = 0 over, which asks for the zeros of
   // y.
@@ -436,17 +444,19 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
            (origin || !IsZeroTerm(Child(StatementBody(statement), 1)));
   });
 
-  enum class Says { Formula, Most, Less, Least };
+  enum class Says { Formula, Most, Solved, Less, Least };
   const auto strength = [&](Term statement) {
     if (!IsEquationFor(name, statement) && !Is(statement, Kind::Table)) return Says::Most;
     const bool isNumber = NamesReadBy(statement).empty();
     if (statement == origin) return isNumber ? Says::Most : Says::Least;
+    const bool readsRunning = std::ranges::any_of(NamesReadBy(statement), isRunning);
     if (Is(statement, Kind::Conclusion)) {
+      if (readsRunning) return Says::Solved;
       const bool isOutside = theory != gNameContextTheory;
       return isNumber && !(isOutside && FormulaBehind(statement) != statement) ? Says::Less
                                                                                : Says::Least;
     }
-    if (std::ranges::any_of(NamesReadBy(statement), isRunning)) return Says::Formula;
+    if (readsRunning) return Says::Formula;
     if (isNumber || !running.empty() || !ReadsOpenName(statement, name, origin)) return Says::Most;
     return hasNumber || IsSolvedEquation(statement) ? Says::Least : Says::Most;
   };
@@ -556,11 +566,12 @@ Term DefinitionAtPlace(Term statement) {
   if (const Term table = TableBehind(statement)) return table;
   const Term formula = statement ? FormulaBehind(statement) : nullptr;
   if (formula == statement) return statement;
+  const std::vector<Term> running = VariablesOfOperators();
   std::vector<Term> read;
   AddNamesReadBy(formula, read);
   for (std::size_t i = 0; i < read.size(); ++i) {
     const VarRecord& record = LookupVarRecord(read[i]);
-    if (record.temporary) return formula;
+    if (record.temporary || IsAmong(running, read[i])) return formula;
     if (record.value.statement) AddNamesReadBy(record.value.statement, read);
   }
   return statement;

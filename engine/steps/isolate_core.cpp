@@ -391,6 +391,10 @@ void IsolateRun::takeKnownSolution(Term unknown) {
   // The x = 3 of another exercise is left alone.
   const Term value = ValueInSight(unknown);
   if (value && check(Substituted(start_, unknown, value)) == Verdict::Differ) return;
+  // So is its t = ln(n)/k, which lies on either side of 0.
+  if (value && Is(definition, Kind::Conclusion) && !FiniteValueOf(value) &&
+      FirstOrigin(definition) != FirstOrigin(statement_))
+    return;
   LookupNameValue(unknown);
   std::vector<Branch> principal = std::exchange(branches_, {});
   const auto isolateWith = [&](Trial trial) -> OwnedTerm {

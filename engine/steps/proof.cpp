@@ -586,12 +586,25 @@ void StepProof::require(Term result, Assumed assumed) const {
   RaiseErrorAtTerm(isOfLimits ? Message::LimitNotReached : Message::StepDisproved, source_);
 }
 
+// d/dx y = 0 asks for the x, whatever that is elsewhere. But m = d/dx y is the slope there, and
+// 2 x + 2 y dy/dx = 0 tells the slope.
+void WithholdAskedFor(Term relation, BoundNames& open) {
+  const auto isName = [](Term part) { return FindVarRecord(part) != nullptr; };
+  if (!Is(relation, Kind::Equal) || formula::Contains(Child(relation, 1), isName)) return;
+  const Term left = SkipParentheses(Child(relation, 0));
+  const Term derivative = Is(left, Kind::Product) ? Child(left, 0) : nullptr;
+  const Term x = Is(derivative, Kind::Derivative) ? BoundVariableOf(derivative) : nullptr;
+  if (FindVarRecord(x)) open.withhold(x);
+}
+
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
                        const std::function<Term(Term)>& step) {
   const KnownPlaces places(KnownPlaces::Around{place.term});
   std::optional<OwnUnknowns> unknowns;
   if (code != DerivationCode::Calculate && WhatStepKeeps(code) == Keeps::Value)
     unknowns.emplace(place.term);
+  BoundNames askedFor;
+  if (code == DerivationCode::Calculate) WithholdAskedFor(part, askedFor);
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
   const StepProof proof(code, part, place);

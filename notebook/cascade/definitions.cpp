@@ -254,7 +254,7 @@ std::vector<Term> VariablesOfReaders(Term statement) {
   };
   for (Term follower : WithFollowers(statement)) {
     if (IsWorkingStatement(follower) && NameToDefine(follower))
-      defined.push_back(NameToDefine(follower));
+      defined.push_back(DefinedName(follower));
     if (IsGraphTerm(follower) || FirstOrigin(follower) == origin) continue;
     addVariablesIn(FirstOrigin(follower));
   }

@@ -205,6 +205,7 @@ enum class Message : int {
   ValueNotUsed = 925,
   OtherValueCounts = 951,
   ValueIsFormula = 952,
+  FormulaCounts = 953,
 
   // In a test run; these have no text.
   UnknownGraph = 1234,

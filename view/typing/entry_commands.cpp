@@ -65,17 +65,18 @@ bool Multiplies(int code) { return code == '*' || code == ' '; }
 bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
 
 // The e of "1e3" and "1E3", which has been a factor only until this digit came; else null. So it is
-// in "4.7e-6" and "1E-3", but 2e - 3 may be meant as it is shown.
+// in "4.7e-6" and "5E-3", but 2e - 3 may be meant as it is shown.
 const TypingRun::Snapshot* ExponentLetter(const TypingRun& run, int code) {
   if (code < '0' || code > '9' || run.keyCount() == 0) return nullptr;
   const bool hasSign = run.lastKey().code == '-' || run.lastKey().code == '+';
   if (run.keyCount() < (hasSign ? 2 : 1)) return nullptr;
   const TypingRun::Snapshot& letter = run.keys()[run.keyCount() - (hasSign ? 2 : 1)];
+  const bool mayBeEuler = hasSign && letter.code == 'e';
   const auto standsBehindNumber = [=](const SelectionEntry& entry) {
     if (!IsNumberTerm(entry.term) || entry != CaretAfter(entry.term)) return false;
     const std::string number = ShownText(entry.term);
     return number.find(kExponentMark) == std::string::npos &&
-           (!hasSign || number == "1" || number.find('.') != std::string::npos);
+           (!mayBeEuler || number == "1" || number.find('.') != std::string::npos);
   };
   const bool isLetter = letter.code == 'e' || letter.code == 'E';
   return isLetter && std::ranges::all_of(letter.entries, standsBehindNumber) ? &letter : nullptr;

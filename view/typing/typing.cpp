@@ -127,6 +127,17 @@ Term ArgumentBefore(Term place) {
              : nullptr;
 }
 
+// The 360 behind which the place of a new factor stands, in 75/360; null where it is no
+// denominator.
+Term DenominatorBefore(Term place) {
+  const int index = IndexInParent(place);
+  if (!Is(Parent(place), Kind::Product) || index == 0) return nullptr;
+  Term fraction = Child(Parent(place), index - 1);
+  if (Is(fraction, Kind::Negation)) fraction = Child(fraction, 0);
+  return Is(fraction, Kind::Quotient) && IsNumberTerm(Child(fraction, 1)) ? Child(fraction, 1)
+                                                                          : nullptr;
+}
+
 void RemoveFactor(Edit& edit, Term factor) {
   const Term product = Parent(factor);
   if (ChildCount(product) > 2)
@@ -171,6 +182,12 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
   const Term place = OperandPlace(edit, entry);
   if (const Term number = isAngle ? ArgumentBefore(place) : nullptr)
     return CompleteAngle(edit, number, place, character);
+  // 360° is one number, while 1/2 x is (1/2) x.
+  if (const Term number =
+          isAngle && character == kDegreeSign ? DenominatorBefore(place) : nullptr) {
+    RemoveFactor(edit, place);
+    return CaretAfter(edit.replace(number, MakeProduct(CopyTerm(number), NewNameTerm(text))));
+  }
   return CaretAfter(
       edit.replace(place, IsNumberCharacter(character) ? NewNumeralTerm(text) : NewNameTerm(text)));
 }
