@@ -396,7 +396,8 @@ std::vector<Term> NamesReadBy(Term definition) {
   return names;
 }
 
-// Whether the definition reads a name that has no value, or only one that comes from this name.
+// Whether the definition reads a name that has no value, or only one that comes from this name or
+// from another exercise, where it was solved for.
 bool ReadsOpenName(Term definition, Term name, Term origin) {
   const auto tells = [&](Term read, Term statement) {
     return statement != origin && IsEquationFor(read, statement) &&
@@ -408,7 +409,7 @@ bool ReadsOpenName(Term definition, Term name, Term origin) {
     if (record.temporary || record.value.statement) return false;
     for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
       for (Term statement : BodyStatements(theory))
-        if (tells(read, statement)) return false;
+        if (Is(statement, Kind::Assumption) && tells(read, statement)) return false;
     return true;
   };
   return std::ranges::any_of(NamesReadBy(definition), isOpen);
