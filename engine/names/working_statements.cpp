@@ -461,8 +461,23 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
     if (isNumber || !running.empty() || !ReadsOpenName(statement, name, origin)) return Says::Most;
     return hasNumber || IsSolvedEquation(statement) ? Says::Least : Says::Most;
   };
-  std::vector<Term> statements(body.begin(), body.end());
-  std::ranges::stable_sort(statements, {}, strength);
+  // Of the exercises that were solved for the name, the last one above is meant.
+  Term place = origin;
+  while (place && Parent(place) != theory) place = Parent(place);
+  const int end = place ? IndexInParent(place) : ChildCount(theory);
+  const auto distance = [&](Term statement) {
+    if (!Is(statement, Kind::Conclusion) || !IsEquationFor(name, statement)) return 0;
+    const Term equation = FirstOrigin(statement);
+    const int index = Parent(equation) == theory ? IndexInParent(equation) : 0;
+    return index < end ? end - index : end + index;
+  };
+  using Rank = std::pair<Says, int>;
+  std::vector<std::pair<Rank, Term>> ranked;
+  for (Term statement : body)
+    ranked.push_back({{strength(statement), distance(statement)}, statement});
+  std::ranges::stable_sort(ranked, {}, &std::pair<Rank, Term>::first);
+  std::vector<Term> statements;
+  for (const auto& [rank, statement] : ranked) statements.push_back(statement);
   return statements;
 }
 
