@@ -406,7 +406,8 @@ bool ReadsOpenName(Term definition, Term name, Term origin) {
   };
   const auto isOpen = [&](Term read) {
     const VarRecord& record = LookupVarRecord(read);
-    if (record.temporary || record.value.statement) return false;
+    const Term counts = record.value.statement;
+    if (record.temporary || (counts && !Is(counts, Kind::Conclusion))) return false;
     for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
       for (Term statement : BodyStatements(theory))
         if (Is(statement, Kind::Assumption) && tells(read, statement)) return false;
@@ -481,9 +482,13 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   return statements;
 }
 
-// What was calculated with a t = 8 that was typed outside keeps that when its case is solved for t.
+// What was calculated with a t = 8 that was typed outside keeps that when its case is solved for t
+// further down.
 bool YieldsToTyped(Term solution, Term name) {
   if (!Is(solution, Kind::Conclusion) || !gComputingStatement) return false;
+  const Term asking = FirstOrigin(gComputingStatement);
+  if (Parent(asking) != Parent(solution) || IndexInParent(solution) < IndexInParent(asking))
+    return false;
   const Term used = LookupVarRecord(name).value.statement;
   return Is(used, Kind::Assumption) && Parent(used) != Parent(solution) &&
          HasSource(gComputingStatement, used);
