@@ -157,9 +157,11 @@ void SelectWholeNames(std::vector<SelectionEntry>& entries) {
 }
 
 void MarkIfRefuted(Term statement) {
-  if (Is(statement, Kind::Conclusion) && !DerivationSteps(statement).empty() &&
-      IsRefutedByValues(statement, Sources(statement)))
-    ConclusionError(statement) = Message::RefutedByValues;
+  if (!Is(statement, Kind::Conclusion) || DerivationSteps(statement).empty() ||
+      !IsRefutedByValues(statement, Sources(statement)))
+    return;
+  ConclusionError(statement) = Message::RefutedByValues;
+  TermChanged(statement);
 }
 
 // Leaves the result selected in the entry.

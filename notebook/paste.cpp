@@ -310,6 +310,18 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
   return yielding;
 }
 
+// But what was only moved by Cut and Paste counts as it did before, if nothing new has taken its
+// place.
+void DisplaceRivals(const std::vector<Term>& statements, std::span<const Term> stayed,
+                    Term container) {
+  for (Term statement : statements) {
+    const Term rival = IsWorkingStatement(statement) ? FindRival(container, statement) : nullptr;
+    if (!rival || !std::ranges::count(stayed, rival)) continue;
+    RecordUndoReplace(rival);
+    MakeWorkingStatement(rival, false, false);
+  }
+}
+
 bool HasNearerDefinition(Term graph, Term definition) {
   for (Term theory = graph; theory != Parent(definition); theory = Parent(theory))
     if (FindRival(theory, definition)) return true;
@@ -348,6 +360,7 @@ struct CutPlace {
   std::vector<SelectionEntry> gaps;  // instead, where parts of formulas were cut
   std::string around;                // the statements that have the gaps
   std::string clipboard;
+  std::vector<Term> stayed;  // the other statements there, also only compared
 };
 CutPlace gCutPlace;
 
@@ -375,6 +388,13 @@ bool IsAtCutPlace() {
   return isHere;
 }
 
+// What stood beside the text when it was cut. Nothing when it is pasted elsewhere, or once more.
+std::vector<Term> StayedWhenCut(std::string_view utf8) {
+  const bool isMoved =
+      utf8 == gCutPlace.clipboard && NewStatementPlace().container == gCutPlace.place.container;
+  return isMoved ? std::exchange(gCutPlace.stayed, {}) : std::vector<Term>();
+}
+
 // The statement that has only just been begun, which gives way to what is pasted; null for none.
 Term BegunStatement() {
   const Term selected = FirstSelectedTerm();
@@ -399,8 +419,8 @@ void AddUnboundNames(Term formula, std::vector<Term>& names) {
 }
 
 // A result that was made with values elsewhere is made again with those that its names have here.
-// While they have none, it stays as it was. What an exercise was solved for, and nobody has used, is
-// none.
+// While they have none, it stays as it was. What an exercise was solved for, and nobody has used,
+// is none.
 void MakeWithValuesHere(Term conclusion) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(conclusion));
   std::vector<Term> names;
@@ -417,7 +437,7 @@ void MakeWithValuesHere(Term conclusion) {
   SetMadeElsewhere(conclusion, true);
 }
 
-void PasteStatements(std::string_view text) {
+void PasteStatements(std::string_view text, std::span<const Term> stayed) {
   const OwnedTerm theory = ReadTheoryText(text);
   std::vector<Term> madeElsewhere;
   ForEachStatement(theory, [&](Term statement) {
@@ -433,6 +453,7 @@ void PasteStatements(std::string_view text) {
   const std::vector<Term> different = PasteDeclarations(theory, container);
   place.index += ChildCount(container) - childrenBefore;
   const std::vector<Term> statements(BodyStatements(theory).begin(), BodyStatements(theory).end());
+  DisplaceRivals(statements, stayed, container);
   const std::vector<Term> yielding = YieldToRivals(statements, container);
   ClearSelection();
   for (Term statement : statements) {
@@ -691,7 +712,8 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   const std::string_view math = Trimmed(mathText);
   const std::string_view trimmed = Trimmed(text);
   if (trimmed.empty()) return PasteIntoComment(utf8);
-  if (trimmed.starts_with(kRootRecord)) return PasteStatements(std::string(trimmed) + '\n');
+  if (trimmed.starts_with(kRootRecord))
+    return PasteStatements(std::string(trimmed) + '\n', StayedWhenCut(utf8));
   if (IsTableData(math)) return PasteTable(mathText);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(text);
@@ -774,8 +796,15 @@ void CutSelection(const std::function<void()>& remove) {
             : StatementPlace{};
   remove();
   const std::span<const SelectionEntry> gaps = SelectedEntries();
-  gCutPlace = {LastCommandNumber(),   place,          statements, {gaps.begin(), gaps.end()},
-               TextAroundSelection(), ClipboardText()};
+  const std::span<const Term> stayed =
+      place.container ? BodyStatements(place.container) : std::span<const Term>();
+  gCutPlace = {LastCommandNumber(),
+               place,
+               statements,
+               {gaps.begin(), gaps.end()},
+               TextAroundSelection(),
+               ClipboardText(),
+               {stayed.begin(), stayed.end()}};
 }
 
 void ForgetCutPlace() { gCutPlace = {}; }

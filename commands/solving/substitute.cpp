@@ -129,9 +129,8 @@ class Replacer {
            });
   }
 
-  // Whoever points at the name itself means it.
   bool isDerivedBy(Term op, Term term, const SubstituteEquation& equation) const {
-    if (term == place_ || !Parent(term)) return false;
+    if (!Parent(term)) return false;
     const ScopedSet context(gNameContextTheory, theory_);
     return IsMomentaryUnder(op, PatternOf(equation), ReplacementOf(equation),
                             EnclosingStatement(place_));

@@ -396,7 +396,8 @@ std::vector<Term> NamesReadBy(Term definition) {
   return names;
 }
 
-// Whether the definition reads a name that has no value, or only one that comes from this name.
+// Whether the definition reads a name that has no value, or only one that comes from this name or
+// from another exercise, where it was solved for.
 bool ReadsOpenName(Term definition, Term name, Term origin) {
   const auto tells = [&](Term read, Term statement) {
     return statement != origin && IsEquationFor(read, statement) &&
@@ -405,10 +406,11 @@ bool ReadsOpenName(Term definition, Term name, Term origin) {
   };
   const auto isOpen = [&](Term read) {
     const VarRecord& record = LookupVarRecord(read);
-    if (record.temporary || record.value.statement) return false;
+    const Term counts = record.value.statement;
+    if (record.temporary || (counts && !Is(counts, Kind::Conclusion))) return false;
     for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
       for (Term statement : BodyStatements(theory))
-        if (tells(read, statement)) return false;
+        if (Is(statement, Kind::Assumption) && tells(read, statement)) return false;
     return true;
   };
   return std::ranges::any_of(NamesReadBy(definition), isOpen);
@@ -460,14 +462,33 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
     if (isNumber || !running.empty() || !ReadsOpenName(statement, name, origin)) return Says::Most;
     return hasNumber || IsSolvedEquation(statement) ? Says::Least : Says::Most;
   };
-  std::vector<Term> statements(body.begin(), body.end());
-  std::ranges::stable_sort(statements, {}, strength);
+  // Of the exercises that were solved for the name, the last one above is meant.
+  Term place = origin;
+  while (place && Parent(place) != theory) place = Parent(place);
+  const int end = place ? IndexInParent(place) : ChildCount(theory);
+  const auto distance = [&](Term statement) {
+    if (!Is(statement, Kind::Conclusion) || !IsEquationFor(name, statement)) return 0;
+    const Term equation = FirstOrigin(statement);
+    const int index = Parent(equation) == theory ? IndexInParent(equation) : 0;
+    return index < end ? end - index : end + index;
+  };
+  using Rank = std::pair<Says, int>;
+  std::vector<std::pair<Rank, Term>> ranked;
+  for (Term statement : body)
+    ranked.push_back({{strength(statement), distance(statement)}, statement});
+  std::ranges::stable_sort(ranked, {}, &std::pair<Rank, Term>::first);
+  std::vector<Term> statements;
+  for (const auto& [rank, statement] : ranked) statements.push_back(statement);
   return statements;
 }
 
-// What was calculated with a t = 8 that was typed outside keeps that when its case is solved for t.
+// What was calculated with a t = 8 that was typed outside keeps that when its case is solved for t
+// further down.
 bool YieldsToTyped(Term solution, Term name) {
   if (!Is(solution, Kind::Conclusion) || !gComputingStatement) return false;
+  const Term asking = FirstOrigin(gComputingStatement);
+  if (Parent(asking) != Parent(solution) || IndexInParent(solution) < IndexInParent(asking))
+    return false;
   const Term used = LookupVarRecord(name).value.statement;
   return Is(used, Kind::Assumption) && Parent(used) != Parent(solution) &&
          HasSource(gComputingStatement, used);

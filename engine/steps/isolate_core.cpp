@@ -11,6 +11,7 @@
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/names/onlooking.h"
 #include "engine/numeric/name_values.h"
 #include "engine/steps/comparison.h"
 #include "engine/steps/move_over.h"
@@ -390,12 +391,16 @@ void IsolateRun::takeKnownSolution(Term unknown) {
   };
   // The x = 3 of another exercise is left alone.
   const Term value = ValueInSight(unknown);
+  std::optional<ScopedSet<bool>> onlooking(std::in_place, gMayMakeWorking, false);
   if (value && check(Substituted(start_, unknown, value)) == Verdict::Differ) return;
   // So is its t = ln(n)/k, which lies on either side of 0.
   if (value && Is(definition, Kind::Conclusion) && !FiniteValueOf(value) &&
       FirstOrigin(definition) != FirstOrigin(statement_))
     return;
+  onlooking.reset();
   LookupNameValue(unknown);
+  // But the s of s = 5 t^2 may get a number yet.
+  onlooking.emplace(gMayMakeWorking, false);
   std::vector<Branch> principal = std::exchange(branches_, {});
   const auto isolateWith = [&](Trial trial) -> OwnedTerm {
     branches_.clear();
