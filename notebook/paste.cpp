@@ -807,7 +807,7 @@ void CutSelection(const std::function<void()>& remove) {
                {stayed.begin(), stayed.end()}};
 }
 
-void ForgetCutPlace() { gCutPlace = {}; }
+void ForgetCutPlace() { gCutPlace.command = 0; }
 
 bool ReadsAsFormula(std::string_view utf8) {
   const std::string math = MathTextOf(utf8);
