@@ -310,13 +310,18 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
   return yielding;
 }
 
+std::string TextOfDefinition(Term statement) {
+  return Is(statement, Kind::Table) ? std::string() : TermText(StatementBody(statement));
+}
+
 // But what was only moved by Cut and Paste counts as it did before, if nothing new has taken its
 // place.
-void DisplaceRivals(const std::vector<Term>& statements, std::span<const Term> stayed,
-                    Term container) {
+void DisplaceRivals(const std::vector<Term>& statements,
+                    const std::vector<std::pair<Term, std::string>>& rivalsThen, Term container) {
   for (Term statement : statements) {
     const Term rival = IsWorkingStatement(statement) ? FindRival(container, statement) : nullptr;
-    if (!rival || !std::ranges::count(stayed, rival)) continue;
+    if (!rival || !std::ranges::count(rivalsThen, std::pair(rival, TextOfDefinition(rival))))
+      continue;
     RecordUndoReplace(rival);
     MakeWorkingStatement(rival, false, false);
   }
@@ -360,7 +365,8 @@ struct CutPlace {
   std::vector<SelectionEntry> gaps;  // instead, where parts of formulas were cut
   std::string around;                // the statements that have the gaps
   std::string clipboard;
-  std::vector<Term> stayed;  // the other statements there, also only compared
+  // What else defined the names of these there, as it was.
+  std::vector<std::pair<Term, std::string>> rivals;
 };
 CutPlace gCutPlace;
 
@@ -388,11 +394,13 @@ bool IsAtCutPlace() {
   return isHere;
 }
 
-// What stood beside the text when it was cut. Nothing when it is pasted elsewhere, or once more.
-std::vector<Term> StayedWhenCut(std::string_view utf8) {
+// Nothing when the text is pasted elsewhere than into the theory that it was cut from, or once
+// more.
+std::vector<std::pair<Term, std::string>> RivalsWhenCut(std::string_view utf8) {
   const bool isMoved =
       utf8 == gCutPlace.clipboard && NewStatementPlace().container == gCutPlace.place.container;
-  return isMoved ? std::exchange(gCutPlace.stayed, {}) : std::vector<Term>();
+  if (!isMoved) return {};
+  return std::exchange(gCutPlace.rivals, {});
 }
 
 // The statement that has only just been begun, which gives way to what is pasted; null for none.
@@ -437,7 +445,8 @@ void MakeWithValuesHere(Term conclusion) {
   SetMadeElsewhere(conclusion, true);
 }
 
-void PasteStatements(std::string_view text, std::span<const Term> stayed) {
+void PasteStatements(std::string_view text,
+                     const std::vector<std::pair<Term, std::string>>& rivalsThen) {
   const OwnedTerm theory = ReadTheoryText(text);
   std::vector<Term> madeElsewhere;
   ForEachStatement(theory, [&](Term statement) {
@@ -453,7 +462,7 @@ void PasteStatements(std::string_view text, std::span<const Term> stayed) {
   const std::vector<Term> different = PasteDeclarations(theory, container);
   place.index += ChildCount(container) - childrenBefore;
   const std::vector<Term> statements(BodyStatements(theory).begin(), BodyStatements(theory).end());
-  DisplaceRivals(statements, stayed, container);
+  DisplaceRivals(statements, rivalsThen, container);
   const std::vector<Term> yielding = YieldToRivals(statements, container);
   ClearSelection();
   for (Term statement : statements) {
@@ -713,7 +722,7 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   const std::string_view trimmed = Trimmed(text);
   if (trimmed.empty()) return PasteIntoComment(utf8);
   if (trimmed.starts_with(kRootRecord))
-    return PasteStatements(std::string(trimmed) + '\n', StayedWhenCut(utf8));
+    return PasteStatements(std::string(trimmed) + '\n', RivalsWhenCut(utf8));
   if (IsTableData(math)) return PasteTable(mathText);
   // A table that we copied holds infinity as the engine's own character, so try it unconverted.
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(text);
@@ -794,20 +803,18 @@ void CutSelection(const std::function<void()>& remove) {
   const StatementPlace place =
       first ? StatementPlace{Parent(first), IndexInParent(first), Node(first).level}
             : StatementPlace{};
+  std::vector<std::pair<Term, std::string>> rivals;
+  if (first)
+    for (Term other : BodyStatements(place.container))
+      if (std::ranges::any_of(statements, [&](Term cut) { return AreRivals(cut, other); }))
+        rivals.emplace_back(other, TextOfDefinition(other));
   remove();
   const std::span<const SelectionEntry> gaps = SelectedEntries();
-  const std::span<const Term> stayed =
-      place.container ? BodyStatements(place.container) : std::span<const Term>();
-  gCutPlace = {LastCommandNumber(),
-               place,
-               statements,
-               {gaps.begin(), gaps.end()},
-               TextAroundSelection(),
-               ClipboardText(),
-               {stayed.begin(), stayed.end()}};
+  gCutPlace = {LastCommandNumber(),   place,           statements,       {gaps.begin(), gaps.end()},
+               TextAroundSelection(), ClipboardText(), std::move(rivals)};
 }
 
-void ForgetCutPlace() { gCutPlace = {}; }
+void ForgetCutPlace() { gCutPlace.command = 0; }
 
 bool ReadsAsFormula(std::string_view utf8) {
   const std::string math = MathTextOf(utf8);

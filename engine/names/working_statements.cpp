@@ -9,6 +9,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
+#include "engine/names/onlooking.h"
 #include "engine/names/own_of_graph.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
@@ -583,8 +584,24 @@ Term AnyFunction(Term name) {
 
 }  // namespace
 
+// With U = R I, I = U/R says nothing of I. So a number for U counts there, if there is one.
+Term NumberInsteadOf(Term law) {
+  const Term asked = gComputingStatement ? gComputingStatement : gLookingOnFor;
+  if (!law || !Is(asked, Kind::Conclusion) || law == asked || law != FirstOrigin(asked) ||
+      !IsSolvedEquation(law))
+    return nullptr;
+  const Term name = Child(StatementBody(law), 0);
+  for (Term other : PossibleDefinitions(Parent(law), name))
+    if (other != law && IsEquationFor(name, other) && NamesReadBy(other).empty() &&
+        !IsStopped(other) && !HasFailed(other) && FirstOrigin(other) != law &&
+        !IsOneOfSeveralSolutions(other, name))
+      return other;
+  return nullptr;
+}
+
 Term DefinitionAtPlace(Term statement) {
   if (const Term table = TableBehind(statement)) return table;
+  if (const Term number = NumberInsteadOf(statement)) return number;
   const Term formula = statement ? FormulaBehind(statement) : nullptr;
   if (formula == statement) return statement;
   const std::vector<Term> running = VariablesOfOperators();

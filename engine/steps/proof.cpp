@@ -459,6 +459,7 @@ bool KeepsNotation(DerivationCode code) {
 
 // Leaves no trace of the trials. They end early when they fail or take too long.
 void TryInNumbers(const std::function<void()>& judge) {
+  const ScopedSet asked(gLookingOnFor, gComputingStatement);
   const ScopedSet untraced(gComputingStatement, nullptr);
   EngineOptions options = *gEngineOptions;
   options.tolerance2 = options.tolerance3 = kNestedTolerance;
@@ -587,14 +588,15 @@ void StepProof::require(Term result, Assumed assumed) const {
 }
 
 // d/dx y = 0 asks for the x, whatever that is elsewhere. But m = d/dx y is the slope there, and
-// 2 x + 2 y dy/dx = 0 tells the slope.
+// 2 x + 2 y dy/dx = 0 tells the slope. So does x = 10 - x ask for x.
 void WithholdAskedFor(Term relation, BoundNames& open) {
+  if (!Is(relation, Kind::Equal)) return;
+  const Term left = SkipParentheses(Child(relation, 0)), right = Child(relation, 1);
+  if (FindVarRecord(left) && Occurs(left, right)) return open.withhold(left);
   const auto isName = [](Term part) { return FindVarRecord(part) != nullptr; };
-  if (!Is(relation, Kind::Equal) || formula::Contains(Child(relation, 1), isName)) return;
-  const Term left = SkipParentheses(Child(relation, 0));
   const Term derivative = Is(left, Kind::Product) ? Child(left, 0) : nullptr;
   const Term x = Is(derivative, Kind::Derivative) ? BoundVariableOf(derivative) : nullptr;
-  if (FindVarRecord(x)) open.withhold(x);
+  if (FindVarRecord(x) && !formula::Contains(right, isName)) open.withhold(x);
 }
 
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,

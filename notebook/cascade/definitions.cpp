@@ -322,6 +322,13 @@ bool GivesWay(Term definition, Term typed) {
   return true;
 }
 
+// With U = R I, which counts for U, a number for U counts in I = U/R nevertheless.
+void NoteSolvedFrom(Term law) {
+  if (!IsSolvedEquation(law)) return;
+  for (Term result : BodyStatements(Parent(law)))
+    if (Is(result, Kind::Conclusion) && FirstOrigin(result) == law) NoteFollower(result);
+}
+
 }  // namespace
 
 void NoteValue(Term statement) {
@@ -331,7 +338,7 @@ void NoteValue(Term statement) {
   if (!IsWorkingStatement(statement) && !IsStartOfFunction(statement)) {
     if (!gEngineOptions->guessWorkingStatements) return;
     if (const Term other = DefinitionInstead(statement)) {
-      if (!GivesWay(other, statement)) return;
+      if (!GivesWay(other, statement)) return NoteSolvedFrom(other);
       MakeWorkingStatement(other, false, false);
     }
   }
