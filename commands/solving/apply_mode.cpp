@@ -48,7 +48,7 @@ struct OpenStep {
   OwnedTerm startBody;
   PathWords start;
   std::vector<PathWords> keys;
-  // The line over which a minus was typed, and which may yet become -x^2 = 4.
+  // The line over which it was begun by typing a sign.
   Term typedOver = nullptr;
   // Of "ln(" or "e^", as it was typed, and the key that puts it around the sides.
   struct {
@@ -476,12 +476,17 @@ bool TakesPlaceOfSides(const OpenStep& step, int code) {
 
 bool IsRelationSign(int code) { return code == '=' || code == '<' || code == '>'; }
 
+// "-x^2" over a whole line, which may yet become -x^2 = 4.
+bool BeginsWithMinus(const OpenStep& step) {
+  return step.typedOver && step.keys.size() > 1 &&
+         step.keys.front() == PathWords{Command::Subtract};
+}
+
 // What has taken the place of both sides may become another equation, and so may what begins with
 // "ln(", but x + 1 - 5 = 3 - 5 is one.
 bool MayBecomeRelation(const OpenStep& step) {
   const Term typed = StatementBody(step.statement);
-  return (step.typedOver && step.keys.size() > 1) ||
-         (!step.keys.empty() && step.keys.front() == step.function.key) ||
+  return BeginsWithMinus(step) || (!step.keys.empty() && step.keys.front() == step.function.key) ||
          !AreOnBothSides(step.statement) || TermsEqual(Child(typed, 0), Child(typed, 1));
 }
 
@@ -683,7 +688,7 @@ void GoOnAfterUndo(int code) {
   } else if (IsNewBeginning(code)) {
     const Term typedOver = EnclosingStatement(FirstSelectedTerm());
     DoApplyCommand();
-    if (gOpenStep && code == '-') gOpenStep->typedOver = typedOver;
+    if (gOpenStep) gOpenStep->typedOver = typedOver;
   }
 }
 
@@ -835,12 +840,13 @@ bool ApplyModeKeyHook(int code) {
   } else if (IsRelationSign(code) && !MayBecomeRelation(*step)) {
     gNotebookCalls.beep();
   } else if (IsRelationSign(code)) {
+    const bool beginsWithMinus = BeginsWithMinus(*step);
     PathWords typed;
     for (const PathWords& key : std::exchange(step->keys, {})) {
       const PathWords& asTyped = key == step->function.key ? step->function.typed : key;
       typed.insert(typed.end(), asTyped.begin(), asTyped.end());
     }
-    if (step->typedOver && !typed.empty()) {
+    if (beginsWithMinus) {
       TypeInsteadOf(step->typedOver, std::move(typed));
       return false;
     }

@@ -458,7 +458,8 @@ void WidenToFurtherPlot(Extent& extent, const Extent& first, Term plot) {
     const auto [low, high] = first[axis];
     Interval both = (*own)[axis];
     const bool isApart = both.high <= low || both.low >= high;
-    both.include(low), both.include(high);
+    both.include(low);
+    both.include(high);
     const bool isWhole =
         Is(plot, Kind::ScatterPlot) || (isApart && both.span() <= kFarthest * (high - low));
     const double room = isWhole ? HUGE_VAL : high - low;

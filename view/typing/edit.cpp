@@ -1,6 +1,4 @@
 #include "view/typing/edit.h"
-#include "portable/runtime/resources.h"
-#include "portable/ui/application.h"
 
 #include <algorithm>
 
@@ -16,6 +14,8 @@
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/resources.h"
+#include "portable/ui/application.h"
 #include "view/layout/notation.h"
 #include "view/layout/typed_brackets.h"
 #include "view/refresh.h"

@@ -68,7 +68,7 @@ bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(
 // in "4.7e-6" and "5E-3", but 2e - 3 may be meant as it is shown.
 const TypingRun::Snapshot* ExponentLetter(const TypingRun& run, int code) {
   if (code < '0' || code > '9' || run.keyCount() == 0) return nullptr;
-  const bool hasSign = run.lastKey().code == '-' || run.lastKey().code == '+';
+  const bool hasSign = run.lastKey().code == '-';
   if (run.keyCount() < (hasSign ? 2 : 1)) return nullptr;
   const TypingRun::Snapshot& letter = run.keys()[run.keyCount() - (hasSign ? 2 : 1)];
   const bool mayBeEuler = hasSign && letter.code == 'e';
