@@ -310,8 +310,12 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
   return yielding;
 }
 
-std::string TextOfDefinition(Term statement) {
-  return Is(statement, Kind::Table) ? std::string() : TermText(StatementBody(statement));
+// Whether the definition says what it said then. Since that, its numerals may have been resolved.
+bool SaysAsBefore(Term definition, const std::vector<std::pair<Term, std::string>>& then) {
+  const auto found = std::ranges::find(then, definition, &std::pair<Term, std::string>::first);
+  if (found == then.end() || Is(definition, Kind::Table)) return found != then.end();
+  const OwnedTerm before(ParseTermText(found->second).term);
+  return before && TermsEqualNumerically(before, StatementBody(definition));
 }
 
 // But what was only moved by Cut and Paste counts as it did before, if nothing new has taken its
@@ -320,8 +324,7 @@ void DisplaceRivals(const std::vector<Term>& statements,
                     const std::vector<std::pair<Term, std::string>>& rivalsThen, Term container) {
   for (Term statement : statements) {
     const Term rival = IsWorkingStatement(statement) ? FindRival(container, statement) : nullptr;
-    if (!rival || !std::ranges::count(rivalsThen, std::pair(rival, TextOfDefinition(rival))))
-      continue;
+    if (!rival || !SaysAsBefore(rival, rivalsThen)) continue;
     RecordUndoReplace(rival);
     MakeWorkingStatement(rival, false, false);
   }
@@ -807,7 +810,7 @@ void CutSelection(const std::function<void()>& remove) {
   if (first)
     for (Term other : BodyStatements(place.container))
       if (std::ranges::any_of(statements, [&](Term cut) { return AreRivals(cut, other); }))
-        rivals.emplace_back(other, TextOfDefinition(other));
+        rivals.emplace_back(other, Is(other, Kind::Table) ? "" : TermText(StatementBody(other)));
   remove();
   const std::span<const SelectionEntry> gaps = SelectedEntries();
   gCutPlace = {LastCommandNumber(),   place,           statements,       {gaps.begin(), gaps.end()},
