@@ -151,8 +151,12 @@ void Unknowns::note() const {
   for (int side : {0, 1})
     if (NameOnSide(StatementBody(conclusion_), side)) lost[side].clear();
   if (!lost[0].empty() || !lost[1].empty()) noted.insert(lost[0] + kBetweenSides + lost[1]);
+  // n = 4 has a value for n again.
+  const Term told = NameToDefine(conclusion_);
+  Names lacking;
+  AddNames(told ? Child(StatementBody(conclusion_), 1) : StatementBody(conclusion_), lacking);
   for (const std::string& text : deleted_)
-    if (shown.contains(text)) noted.insert(kDeleted + text);
+    if (lacking.contains(text)) noted.insert(kDeleted + text);
   NoteNames(conclusion_, noted);
 }
 
