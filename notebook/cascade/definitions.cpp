@@ -386,9 +386,26 @@ void NoteDefinition(Term statement) {
   std::ranges::for_each(readers, NoteFollower);
 }
 
+namespace {
+
+// Once Q = 20 has become Q = P/3 again, as P has no value any more, a typed Q = 10 counts.
+bool LeavesNameToNumber(Term conclusion) {
+  if (!IsWorkingStatement(conclusion)) return false;
+  for (Term typed : BodyStatements(Parent(conclusion)))
+    if (AreRivals(typed, conclusion) && GivesNumber(typed) && GivesWay(conclusion, typed)) {
+      MakeWorkingStatement(conclusion, false, false);
+      MakeWorkingStatement(typed, true, false);
+      NoteDefinition(typed);
+      return true;
+    }
+  return false;
+}
+
+}  // namespace
+
 void NoteRemadeDefinition(Term conclusion, Term before) {
   if (IsGraphTerm(Parent(conclusion))) NoteNameInGraph(conclusion, before);
-  if (!NameToDefine(conclusion)) return;
+  if (!NameToDefine(conclusion) || LeavesNameToNumber(conclusion)) return;
   if (IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion))) {
     // While it was y = (y - 4)/3, the search for a value of y has passed it over.
     if (Occurs(Child(before, 0), Child(before, 1))) MarkNamesDirty();
@@ -527,8 +544,19 @@ bool IsRetypedAgain(Term statement) {
          TermText(DefinedName(statement)) == gRetyped.name;
 }
 
+// Until the names are bound anew, a value that goes would still be read.
+void UnbindValue(Term definition) {
+  const ScopedSet context(gNameContextTheory, Parent(definition));
+  VarRecord* record = FindVarRecord(DefinedName(definition));
+  if (record && record->value.statement == definition) record->value = {};
+  MarkNamesDirty();
+}
+
 void NoteValueGoes(Term definition) {
-  if (IsWorkingStatement(definition)) gRetyped = {definition, TermText(DefinedName(definition))};
+  if (IsWorkingStatement(definition)) {
+    gRetyped = {definition, TermText(DefinedName(definition))};
+    UnbindValue(definition);
+  }
   for (Term dependent : DependentsOf(definition)) {
     if (!HasSourceList(dependent) || Sources(dependent).front() == definition) continue;
     if (Is(dependent, Kind::Conclusion)) RecordUndoReplace(dependent);
@@ -564,6 +592,9 @@ void NoteEditedDefinition(Term term) {
   const Term defined = DefinedPart(statement);
   const bool isSameName = IsWorkingStatement(statement) && defined && term != statement &&
                           term != StatementBody(statement) && !Encloses(defined, term);
+  // Q = 10 has counted, but P = 9 in its place is new beside another P.
+  if (!isSameName && IsWorkingStatement(statement) && FindRival(Parent(statement), statement))
+    MakeWorkingStatement(statement, false, false);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
   if (IsPassedOver(statement)) ShowOtherValueCounts(statement);
   if (DefinesPredefined(statement))

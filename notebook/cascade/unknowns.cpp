@@ -118,6 +118,17 @@ std::vector<Term> Unknowns::names() const {
   return names;
 }
 
+namespace {
+
+// Q of P = 3 Q is the same Q everywhere. But x of 2 x = 6 means nothing to other exercises.
+bool ComesFromLaw(Term solution) {
+  Names names;
+  AddNames(StatementBody(FirstOrigin(solution)), names);
+  return names.size() > 1;
+}
+
+}  // namespace
+
 std::vector<Term> Unknowns::bereft() const {
   if (deleted_.empty() && silent_.empty()) return {};
   const ScopedSet untraced(gComputingStatement, nullptr);
@@ -127,8 +138,8 @@ std::vector<Term> Unknowns::bereft() const {
   std::vector<Term> names;
   for (const auto& [text, name] : read) {
     const Term solution = DefinitionInSight(name);
-    if (Is(solution, Kind::Conclusion) &&
-        (deleted_.contains(text) || (!silent_.empty() && !HasSource(conclusion_, solution))))
+    if (Is(solution, Kind::Conclusion) && ((deleted_.contains(text) && !ComesFromLaw(solution)) ||
+                                           (!silent_.empty() && !HasSource(conclusion_, solution))))
       names.push_back(name);
   }
   return names;
