@@ -26,6 +26,7 @@
 #include "notebook/format/text_format.h"
 #include "notebook/format/unicode_math.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/strings.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"
@@ -385,12 +386,12 @@ std::string TextAroundSelection() {
 bool AreGapsSelected() {
   const std::span<const SelectionEntry> selected = SelectedEntries();
   return !selected.empty() && !IsTableEditNumeral(selected.front().term) &&
-         gCutPlace.command == LastCommandNumber() && std::ranges::equal(gCutPlace.gaps, selected) &&
+         IsLastCommand(gCutPlace.command) && std::ranges::equal(gCutPlace.gaps, selected) &&
          gCutPlace.around == TextAroundSelection();
 }
 
 bool IsAtCutPlace() {
-  if (FirstSelectedTerm() || gCutPlace.command != LastCommandNumber()) return false;
+  if (FirstSelectedTerm() || !IsLastCommand(gCutPlace.command)) return false;
   bool isHere = false;
   ForEachStatement(gCurrentNotebookRoot,
                    [&](Term statement) { isHere |= statement == gCutPlace.place.container; });
@@ -446,6 +447,7 @@ void MakeWithValuesHere(Term conclusion) {
   gCurrentNotebook->dequeue(conclusion);
   SetStatementBit(conclusion, StatementBit::Stale, false);
   SetMadeElsewhere(conclusion, true);
+  SetStatusText(oLoadResString(NotebookString::CalculatedElsewhere));
 }
 
 void PasteStatements(std::string_view text,

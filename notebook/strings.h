@@ -15,4 +15,5 @@ enum class NotebookString {
   NotAutoSaved = 917,
   CountsInGraph = 919,
   NoLongerFollows = 920,
+  CalculatedElsewhere = 921,
 };

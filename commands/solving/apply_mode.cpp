@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
+#include <forward_list>
 #include <memory>
-#include <set>
-#include <string>
+#include <numbers>
 
 #include "commands/driver.h"
 #include "engine/algebra/expand.h"
@@ -13,7 +14,9 @@
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
+#include "engine/names/onlooking.h"
 #include "engine/numeric/evaluator.h"
+#include "engine/numeric/name_values.h"
 #include "engine/steps/apply_direction.h"
 #include "engine/steps/isolate_steps.h"
 #include "engine/steps/proof.h"
@@ -343,6 +346,50 @@ bool AreImages(Term typed, Term startBody, Term f, Term statement) {
   return isImage(0) && isImage(1);
 }
 
+// Each once, without those that have a value.
+void CollectOpenNames(Term term, std::vector<Term>& names) {
+  if (!FindVarRecord(term)) {
+    for (Term part : Children(term)) CollectOpenNames(part, names);
+  } else if (!ValueInSight(term) &&
+             std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, term); })) {
+    names.push_back(term);
+  }
+}
+
+// Whether x^2 < y^2 is false for some positive numbers of which x < y is true.
+bool IsFalseForPositive(Term typed, Term startBody) {
+  constexpr int kTrials = 100;
+  std::vector<Term> names, conditions;
+  CollectOpenNames(typed, names);
+  CollectBounds(typed, conditions);
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  const ScopedSet unchanged(gMayMakeWorking, false);
+  std::forward_list<NameValueScope> values;
+  for (Term name : names) values.emplace_front(name);
+  const auto truthOf = [](Term relation) {
+    return formula::Attempt([&] { return EvaluateToReal(relation); });
+  };
+  const auto holds = [&](Term relation) { return truthOf(relation) == 1; };
+  double share = 0;
+  for (int i = 0; i < kTrials; ++i) {
+    for (NameValueScope& value : values) {
+      share = std::fmod(share + std::numbers::phi, 1);
+      value.set(std::pow(10, 2 * share - 1));
+    }
+    if (holds(startBody) && std::ranges::all_of(conditions, holds) && truthOf(typed) == 0)
+      return true;
+  }
+  return false;
+}
+
+// With a positive a, x < y turns under -a.
+void TurnIfFalse(Term typed, Term startBody) {
+  if (!IsFalseForPositive(typed, startBody)) return;
+  const Kind kind = KindOf(typed);
+  SetKind(typed, ReversedRelationKind(kind));
+  if (IsFalseForPositive(typed, startBody)) SetKind(typed, kind);
+}
+
 // What has been typed on a relation: the same on both sides, or something else that may follow from
 // it all the same. Which way an inequality then turns may be unknown.
 enum class Typed { Alike, Apart, Unknown };
@@ -370,6 +417,7 @@ Typed SettleDirection(Term statement, Term startBody, StepWords words) {
       result = Typed::Apart;  // into a part of one side, whose value stays
     }
     SetKind(typed, kind);
+    if (result == Typed::Unknown) TurnIfFalse(typed, startBody);
     if (result != Typed::Apart) SettleByValues(typed, startBody);
     kind = KindOf(typed);
   });
@@ -389,11 +437,6 @@ void AddValuesIn(Term term, std::vector<OwnedTerm>& equations) {
   }
 }
 
-void CollectNames(Term term, std::set<std::string>& names) {
-  if (FindVarRecord(term)) return void(names.insert(TermText(term)));
-  for (Term part : Children(term)) CollectNames(part, names);
-}
-
 // Typing may go into one side only.
 void RequireBalance(Term statement, Term startBody, Typed how) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
@@ -404,10 +447,8 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   const OwnedTerm typed = Resolved(StatementBody(statement));
   if (!IsInequality(startBody))
     return StepProof(DerivationCode::Apply, startBody, {StatementBody(statement)}).require(typed);
-  // x > -3 can't be squared. But nothing tells the sign of an a that was typed behind both sides.
-  std::set<std::string> names;
-  CollectNames(typed, names);
-  if (how == Typed::Unknown && names.size() > 1) return;
+  std::vector<Term> names;
+  CollectOpenNames(typed, names);
   const StepProof proof(DerivationCode::MoveOver, startBody, {StatementBody(statement)});
   std::vector<Term> conditions;
   CollectBounds(typed, conditions);
@@ -418,6 +459,11 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   std::vector<OwnedTerm> values;
   AddValuesIn(typed, values);
   conditions.insert(conditions.end(), values.begin(), values.end());
+  // x > -3 can't be squared. But an a that was typed behind both sides counts as positive.
+  if (how == Typed::Unknown && names.size() > 1) {
+    if (IsFalseForPositive(typed, startBody)) oRaiseError(Message::StepDisproved);
+    return;
+  }
   if (how == Typed::Unknown) return proof.requireThroughout(typed, conditions);
   proof.requireInCase(typed, conditions);
 }

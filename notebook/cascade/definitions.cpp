@@ -48,6 +48,12 @@ struct {
   std::string name;
 } gRetyped;
 
+// The statement of which the status bar says that its value doesn't count.
+struct {
+  Term statement = nullptr;
+  std::string text;
+} gPassedOver;
+
 NameSet NamesIn(Term term) {
   NameSet names;
   WalkTermTree(term, [&](Term part) {
@@ -442,6 +448,7 @@ void NoteHalfTyped() {
 void ForgetHalfTyped(Term statement) {
   if (gHalfTyped == statement) gHalfTyped = nullptr;
   if (gRetyped.definition == statement) gRetyped = {};
+  if (gPassedOver.statement == statement) gPassedOver = {};
 }
 
 bool AreRivals(Term a, Term b) {
@@ -494,6 +501,15 @@ void ShowOtherValueCounts(Term statement) {
     ShowTextOfName(DefinedName(statement), oLoadResString(NotebookString::CountsInGraph));
   else
     ShowMessageOfName(DefinedName(statement), Message::OtherValueCounts);
+  gPassedOver = {statement, ShownStatusText()};
+}
+
+void ReconsiderPassedOver() {
+  const auto [statement, text] = std::exchange(gPassedOver, {});
+  if (!statement) return;
+  if (!IsWorkingStatement(statement)) NoteValue(statement);
+  const bool counts = IsWorkingStatement(statement) || !DefinitionInstead(statement);
+  if (counts && ShownStatusText() == text) ShowDefaultStatusText();
 }
 
 namespace {
@@ -511,7 +527,9 @@ bool IsPassedOver(Term statement) {
   const Term rival = Is(statement, Kind::Assumption) && !IsWorkingStatement(statement)
                          ? FindRival(Parent(statement), statement)
                          : nullptr;
-  if (!rival || TermsEqualNumerically(StatementBody(rival), StatementBody(statement))) return false;
+  if (!rival || HasPlaceholder(statement) ||
+      TermsEqualNumerically(StatementBody(rival), StatementBody(statement)))
+    return false;
   const bool isNumber = IsNumberTerm(Child(StatementBody(statement), 1));
   if (isNumber && AsksForArgument(statement)) return false;
   const auto isMissed = [&](Term dependent) {
