@@ -294,6 +294,23 @@ void RunAndMention(const std::function<void()>& run) {
 
 }  // namespace
 
+Term NameWithSeveralSolutions(Term statement) {
+  if (!IsAssumptionOrConclusion(statement)) return nullptr;
+  const ScopedSet context(gNameContextTheory, Parent(statement));
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Term origin = FirstOrigin(statement);
+  Term found = nullptr;
+  WalkTermTree(StatementBody(statement), [&](Term name) {
+    if (found || !FindVarRecord(name) || IsBoundInPlace(name) || DefinitionInSight(name)) return;
+    if (std::ranges::any_of(BodyStatements(Parent(statement)), [&](Term solution) {
+          return Is(solution, Kind::Conclusion) && FirstOrigin(solution) != origin &&
+                 IsOneOfSeveralSolutions(solution, name);
+        }))
+      found = name;
+  });
+  return found;
+}
+
 void RegisterComputations(std::vector<CommandAction> actions) {
   for (CommandAction& action : actions)
     action.run = [run = std::move(action.run)] { RunAndMention(run); };
