@@ -183,7 +183,9 @@ Term NamePassedOverBy(Term result) {
     const OwnedTerm definition = WithFirstLetters(StatementBody(used));
     for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
       const Term nearest = Child(Parent(result), i);
-      if (!TellsMeaning(nearest, false) || IsMadeFrom(nearest, used)) continue;
+      if (!TellsMeaning(nearest, false) || IsMadeFrom(nearest, used) ||
+          FirstOrigin(nearest) == FirstOrigin(used))
+        continue;
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
       if (TermText(Child(other, 0)) != TermText(Child(definition, 0))) continue;
       if (IsMadeFrom(result, nearest) ||

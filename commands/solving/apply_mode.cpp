@@ -5,7 +5,7 @@
 #include <cmath>
 #include <forward_list>
 #include <memory>
-#include <numbers>
+#include <random>
 
 #include "commands/driver.h"
 #include "engine/algebra/expand.h"
@@ -358,7 +358,7 @@ void CollectOpenNames(Term term, std::vector<Term>& names) {
 
 // Whether x^2 < y^2 is false for some positive numbers of which x < y is true.
 bool IsFalseForPositive(Term typed, Term startBody) {
-  constexpr int kTrials = 100;
+  constexpr int kTrials = 400;
   std::vector<Term> names, conditions;
   CollectOpenNames(typed, names);
   CollectBounds(typed, conditions);
@@ -370,12 +370,10 @@ bool IsFalseForPositive(Term typed, Term startBody) {
     return formula::Attempt([&] { return EvaluateToReal(relation); });
   };
   const auto holds = [&](Term relation) { return truthOf(relation) == 1; };
-  double share = 0;
+  std::minstd_rand random;  // the same numbers each time
+  std::uniform_real_distribution<double> exponent(-1, 1);
   for (int i = 0; i < kTrials; ++i) {
-    for (NameValueScope& value : values) {
-      share = std::fmod(share + std::numbers::phi, 1);
-      value.set(std::pow(10, 2 * share - 1));
-    }
+    for (NameValueScope& value : values) value.set(std::pow(10, exponent(random)));
     if (holds(startBody) && std::ranges::all_of(conditions, holds) && truthOf(typed) == 0)
       return true;
   }

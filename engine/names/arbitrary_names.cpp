@@ -14,7 +14,6 @@
 #include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
-#include "engine/terms/sources.h"
 #include "portable/runtime/scoped.h"
 
 namespace {
@@ -34,7 +33,6 @@ Subscripts SubscriptsOf(const std::string& name, Term term) {
 
 // A k_1 = 0.3 that was typed since is no whole number, and so another k_1.
 bool StandsForFraction(Term name) {
-  const ScopedSet untraced(gComputingStatement, nullptr);
   const ScopedSet unchanged(gMayMakeWorking, false);
   const auto value = formula::FiniteValueOf(name);
   return value && (value->im != 0 || value->re != std::floor(value->re));

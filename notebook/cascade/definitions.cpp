@@ -314,10 +314,17 @@ bool IsBeingTyped(Term statement) {
   return selected && EnclosingStatement(selected) == statement;
 }
 
+// F = m g, which says as much of m or g, unlike the curve y = x^2.
+bool TiesNames(Term definition) {
+  return IsAssumptionOrConclusion(definition) &&
+         NamesIn(Child(StatementBody(definition), 1)).size() > 1;
+}
+
 // Whether the other definition, which tells no value, gives way to a typed one.
 bool GivesWay(Term definition, Term typed) {
   if (!Is(typed, Kind::Assumption)) return false;
-  const bool isLaw = IsSolvedEquation(definition) && VariablesOfReaders(definition).empty();
+  const bool isLaw = (IsSolvedEquation(definition) || TiesNames(definition)) &&
+                     VariablesOfReaders(definition).empty();
   const bool isCurve = !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition);
   if (!(isLaw || isCurve) || HasValue(definition)) return false;
   if (isCurve && IsBeingTyped(typed)) {
@@ -506,7 +513,7 @@ void ShowOtherValueCounts(Term statement) {
 
 void ReconsiderPassedOver() {
   const auto [statement, text] = std::exchange(gPassedOver, {});
-  if (!statement) return;
+  if (!statement || NotebookOfTerm(statement) != gCurrentNotebook) return;
   if (!IsWorkingStatement(statement)) NoteValue(statement);
   const bool counts = IsWorkingStatement(statement) || !DefinitionInstead(statement);
   if (counts && ShownStatusText() == text) ShowDefaultStatusText();
