@@ -453,8 +453,9 @@ void MakeWithValuesHere(Term conclusion) {
 void PasteStatements(std::string_view text,
                      const std::vector<std::pair<Term, std::string>>& rivalsThen) {
   const OwnedTerm theory = ReadTheoryText(text);
-  std::vector<Term> madeElsewhere;
+  std::vector<Term> all, madeElsewhere;
   ForEachStatement(theory, [&](Term statement) {
+    all.push_back(statement);
     if (IsMadeElsewhere(statement)) madeElsewhere.push_back(statement);
   });
   StatementPlace place = IsAtCutPlace() ? gCutPlace.place : NewStatementPlace();
@@ -496,6 +497,8 @@ void PasteStatements(std::string_view text,
   TellOfValueNotUsed(yielding);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
   std::ranges::for_each(madeElsewhere, MakeWithValuesHere);
+  if (!FollowAsCopied(text, all))
+    SetStatusText(oLoadResString(NotebookString::PastedNoLongerFollows));
   if (statements.empty()) return;
   if (begun) DeleteStatement(begun);
   gNotebookCalls.relayoutBody(place.container, IndexInParent(statements.front()));

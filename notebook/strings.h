@@ -16,4 +16,5 @@ enum class NotebookString {
   CountsInGraph = 919,
   NoLongerFollows = 920,
   CalculatedElsewhere = 921,
+  PastedNoLongerFollows = 922,
 };
