@@ -64,22 +64,26 @@ bool Multiplies(int code) { return code == '*' || code == ' '; }
 
 bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
 
-// The e of "1e3" and "1E3", which has been a factor only until this digit came; else null. So it is
-// in "4.7e-6" and "5E-3", but 2e - 3 may be meant as it is shown.
-const TypingRun::Snapshot* ExponentLetter(const TypingRun& run, int code) {
+// The e of "1e3" or "1E-3", which has been a factor until this digit came; else null.
+const TypingRun::Snapshot* LetterBehindNumber(const TypingRun& run, int code) {
   if (code < '0' || code > '9' || run.keyCount() == 0) return nullptr;
-  const bool hasSign = run.lastKey().code == '-';
-  if (run.keyCount() < (hasSign ? 2 : 1)) return nullptr;
-  const TypingRun::Snapshot& letter = run.keys()[run.keyCount() - (hasSign ? 2 : 1)];
-  const bool mayBeEuler = hasSign && letter.code == 'e';
-  const auto standsBehindNumber = [=](const SelectionEntry& entry) {
-    if (!IsNumberTerm(entry.term) || entry != CaretAfter(entry.term)) return false;
-    const std::string number = ShownText(entry.term);
-    return number.find(kExponentMark) == std::string::npos &&
-           (!mayBeEuler || number == "1" || number.find('.') != std::string::npos);
+  const int place = run.keyCount() - (run.lastKey().code == '-' ? 2 : 1);
+  const TypingRun::Snapshot* const letter = place >= 0 ? &run.keys()[place] : nullptr;
+  const auto standsBehindNumber = [](const SelectionEntry& entry) {
+    return IsNumberTerm(entry.term) && entry == CaretAfter(entry.term) &&
+           ShownText(entry.term).find(kExponentMark) == std::string::npos;
   };
-  const bool isLetter = letter.code == 'e' || letter.code == 'E';
-  return isLetter && std::ranges::all_of(letter.entries, standsBehindNumber) ? &letter : nullptr;
+  const bool isLetter = letter && (letter->code == 'e' || letter->code == 'E');
+  return isLetter && std::ranges::all_of(letter->entries, standsBehindNumber) ? letter : nullptr;
+}
+
+// "4.7e-6", "10e-6" and "5E-3" are numbers, but 2e - 3 may be meant as it is shown.
+bool MayBeEuler(const TypingRun& run, const TypingRun::Snapshot& letter) {
+  return letter.code == 'e' && run.lastKey().code == '-' &&
+         std::ranges::any_of(letter.entries, [](const SelectionEntry& entry) {
+           const std::string number = ShownText(entry.term);
+           return number.size() == 1 && number != "1";
+         });
 }
 
 bool BeginsOperand(int code) {
@@ -404,7 +408,12 @@ struct Outcome {
 };
 
 Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
-  const TypingRun::Snapshot* const exponentLetter = ExponentLetter(run, code);
+  const TypingRun::Snapshot* exponentLetter = LetterBehindNumber(run, code);
+  if (exponentLetter && MayBeEuler(run, *exponentLetter)) {
+    constexpr int kEulersNumber = 366;
+    if (!gReplayingDerivation) SetStatusText(oLoadResString(kEulersNumber));
+    exponentLetter = nullptr;
+  }
   const bool isNegativeExponent = exponentLetter && run.lastKey().code == '-';
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
