@@ -413,6 +413,8 @@ TEST_F(TypingTest, ARunOfKeysIsOneStepOfUndo) {
       {"abc«Undo»", "?"},
       {"a+c«Undo»«Undo»", "a + c"},
       {"ab«Left»xy«Undo»", "ab"},
+      {"a«472B»b«4304»c«Undo»", "?"},
+      {"ab«Left»«4304»c«Undo»", "ab"},
   });
 }
 

@@ -49,10 +49,6 @@ bool Deletes(int code) {
 
 bool IsRaised(int code) { return Command::FamilyOf(code) == Command::Raised; }
 
-bool IsKey(int code) {
-  return Command::IsCharacter(code) || IsRaised(code) || code == Command::DeleteBack;
-}
-
 // A blank multiplies, but before one of these it was only spacing, as in "2 + 3".
 bool TakesBlankBack(int code) {
   return code < Command::Key &&
@@ -539,25 +535,24 @@ void EndTypingRun() {
 }
 
 void RunOnSelection(int code) {
-  const bool isKnown = Command::Types(code) || Deletes(code) || IsSelectionCommand(code) ||
-                       code == Command::NewMatrixRow || code == Command::InsertIndex;
-  if (!isKnown) return;
+  const bool isTyped = Command::Types(code) || Deletes(code) || code == Command::NewMatrixRow;
+  if (!isTyped && !IsSelectionCommand(code) && code != Command::InsertIndex) return;
 
   gFortranish = gCurrentPrefs->fortranish || gForceFortranish > 0;
   Entries entries = CopySelectionList();
   const ScopedSet multiEdit(gMultiEdit, entries.size() > 1);
   TypingRun& run = TypingRun::current();
   run.resumeAt(entries);
-  if (std::exchange(run.followsPaste, false) && IsKey(code) && !Deletes(code)) {
+  // A template goes around what was pasted.
+  if (std::exchange(run.followsPaste, false) && (Command::IsCharacter(code) || IsRaised(code))) {
     std::ranges::transform(entries, entries.begin(), BehindPasted);
     run.beganAtCaret = std::ranges::all_of(entries, IsCaret);
   }
-  if (run.keyCount() == 0 && (Command::Types(code) || Deletes(code))) {
+  if (run.keyCount() == 0 && isTyped) {
     OpenFencesAround(entries, run);
     run.tookPlaceOfOther = run.isUndoStepOpen || !std::ranges::all_of(entries, IsFreePlace);
   }
-  // The first after a deletion belongs to it, whatever it is.
-  run.isUndoStepOpen &= IsKey(code) || run.keyCount() == 0;
+  if (!isTyped) run.endUndoStep();
   // When it has nothing else to bring back, Undo gives back what a Backspace held too long erases.
   if (code == Command::DeleteBack && !run.tookPlaceOfOther && run.isLastKeyInUndoStep())
     run.isUndoStepOpen = false;
@@ -576,8 +571,7 @@ void RunOnSelection(int code) {
   if (edit.hasDeletedStatement() && SelectedEntries().size() == 1 &&
       Is(SelectedEntries().front().term, Kind::Comment))
     BeginCommentEdit(SelectedEntries().front().term);
-  run.isUndoStepOpen |=
-      (IsKey(code) || Deletes(code)) && (edit.hasChangedFormula() || edit.hasDeletedStatement());
+  run.isUndoStepOpen |= isTyped && (edit.hasChangedFormula() || edit.hasDeletedStatement());
   run.pauseAt(SelectedEntries());
   if (entries.size() >= kManyEntries && edit.hasChangedFormula())
     RelayoutNotebook(gCurrentNotebook);
@@ -611,7 +605,14 @@ void KeepFencesOpen(const std::function<void()>& command) {
 }
 
 void PasteIntoRun() {
-  KeepFencesOpen([] { PasteClipboard(RunCommandCode); });
+  KeepFencesOpen([] {
+    TypingRun& run = TypingRun::current();
+    run.endUndoStep();
+    const bool followsDeletion = run.isUndoStepOpen;
+    PasteClipboard(RunCommandCode);
+    // It may have typed, but the next key does not belong to that.
+    run.isUndoStepOpen &= followsDeletion;
+  });
   TypingRun::current().followsPaste = true;
 }
 
