@@ -137,7 +137,8 @@ void RemapCopiedSourceLists(Term theory, const Copies& copies) {
       for (Term& source : Sources(statement)) source = copies.at(source);
     } else {
       // A result that was copied by itself is a formula.
-      if (Is(statement, Kind::Conclusion) && copies.contains(Sources(statement).front()))
+      const bool isByItself = Parent(statement) == theory && Node(statement).level == 0;
+      if (Is(statement, Kind::Conclusion) && !isByItself)
         gCopiedFollowers.followers.push_back(FollowerFor(statement, all, copies));
       StopFollowing(statement);
       ClearDependencies(statement);
