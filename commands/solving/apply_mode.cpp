@@ -2,10 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cmath>
-#include <forward_list>
 #include <memory>
-#include <random>
 
 #include "commands/driver.h"
 #include "engine/algebra/expand.h"
@@ -14,9 +11,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
-#include "engine/names/onlooking.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/name_values.h"
 #include "engine/steps/apply_direction.h"
 #include "engine/steps/isolate_steps.h"
 #include "engine/steps/proof.h"
@@ -346,40 +341,6 @@ bool AreImages(Term typed, Term startBody, Term f, Term statement) {
   return isImage(0) && isImage(1);
 }
 
-// Each once, without those that have a value.
-void CollectOpenNames(Term term, std::vector<Term>& names) {
-  if (!FindVarRecord(term)) {
-    for (Term part : Children(term)) CollectOpenNames(part, names);
-  } else if (!ValueInSight(term) &&
-             std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, term); })) {
-    names.push_back(term);
-  }
-}
-
-// Whether x^2 < y^2 is false for some positive numbers of which x < y is true.
-bool IsFalseForPositive(Term typed, Term startBody) {
-  constexpr int kTrials = 400;
-  std::vector<Term> names, conditions;
-  CollectOpenNames(typed, names);
-  CollectBounds(typed, conditions);
-  const ScopedSet untraced(gComputingStatement, nullptr);
-  const ScopedSet unchanged(gMayMakeWorking, false);
-  std::forward_list<NameValueScope> values;
-  for (Term name : names) values.emplace_front(name);
-  const auto truthOf = [](Term relation) {
-    return formula::Attempt([&] { return EvaluateToReal(relation); });
-  };
-  const auto holds = [&](Term relation) { return truthOf(relation) == 1; };
-  std::minstd_rand random;  // the same numbers each time
-  std::uniform_real_distribution<double> exponent(-1, 1);
-  for (int i = 0; i < kTrials; ++i) {
-    for (NameValueScope& value : values) value.set(std::pow(10, exponent(random)));
-    if (holds(startBody) && std::ranges::all_of(conditions, holds) && truthOf(typed) == 0)
-      return true;
-  }
-  return false;
-}
-
 // With a positive a, x < y turns under -a.
 void TurnIfFalse(Term typed, Term startBody) {
   if (!IsFalseForPositive(typed, startBody)) return;
@@ -445,8 +406,6 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   const OwnedTerm typed = Resolved(StatementBody(statement));
   if (!IsInequality(startBody))
     return StepProof(DerivationCode::Apply, startBody, {StatementBody(statement)}).require(typed);
-  std::vector<Term> names;
-  CollectOpenNames(typed, names);
   const StepProof proof(DerivationCode::MoveOver, startBody, {StatementBody(statement)});
   std::vector<Term> conditions;
   CollectBounds(typed, conditions);
@@ -458,7 +417,7 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   AddValuesIn(typed, values);
   conditions.insert(conditions.end(), values.begin(), values.end());
   // x > -3 can't be squared. But an a that was typed behind both sides counts as positive.
-  if (how == Typed::Unknown && names.size() > 1) {
+  if (how == Typed::Unknown && HasSeveralOpenNames(typed)) {
     if (IsFalseForPositive(typed, startBody)) oRaiseError(Message::StepDisproved);
     return;
   }
