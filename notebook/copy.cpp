@@ -5,7 +5,9 @@
 #include "engine/terms/build.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/files/files.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
@@ -24,12 +26,12 @@ struct CopiedFormula {
 CopiedFormula gCopiedFormula;
 
 // A copied result that also follows a line which was not copied, such as an equation that was
-// dragged in. Its copy can follow it, too, as long as that line stands as it did.
+// dragged in. Its copy can follow it, too, as long as that line is there.
 struct CopiedFollower {
   struct Source {
     int index = -1;           // of a copy, among all that were copied
     Term original = nullptr;  // else; only compared
-    std::string text;         // of the original
+    std::string told;         // what the original defines, or says
   };
   int index = -1;
   std::vector<Source> sources;
@@ -111,15 +113,19 @@ void LeaveDefinitionsBehind(Term conclusion, const Copies& copies) {
   }
 }
 
+// It may have got another value since.
+std::string ToldBy(Term statement) {
+  return NameToDefine(statement) ? TermText(DefinedName(statement)) : TextOf(statement, false);
+}
+
 CopiedFollower FollowerFor(Term conclusion, std::span<const Term> all, const Copies& copies) {
   const auto indexOf = [&](Term copy) { return int(std::ranges::find(all, copy) - all.begin()); };
   const std::span<DerivationStep> steps = DerivationSteps(conclusion);
   CopiedFollower follower{indexOf(conclusion), {}, {steps.begin(), steps.end()}};
   for (Term source : Sources(conclusion)) {
     const bool isCopied = copies.contains(source) && !Is(source, Kind::Declaration);
-    follower.sources.push_back(isCopied
-                                   ? CopiedFollower::Source{indexOf(copies.at(source))}
-                                   : CopiedFollower::Source{-1, source, TextOf(source, false)});
+    follower.sources.push_back(isCopied ? CopiedFollower::Source{indexOf(copies.at(source))}
+                                        : CopiedFollower::Source{-1, source, ToldBy(source)});
   }
   return follower;
 }
@@ -173,8 +179,8 @@ bool FollowAsCopied(std::string_view text, std::span<const Term> pasted) {
   bool allFollow = true;
   for (const CopiedFollower& follower : gCopiedFollowers.followers) {
     std::vector<Term> sources;
-    for (const auto& [index, original, sourceText] : follower.sources)
-      if (original ? std::ranges::count(here, original) > 0 && TextOf(original, false) == sourceText
+    for (const auto& [index, original, told] : follower.sources)
+      if (original ? std::ranges::count(here, original) > 0 && ToldBy(original) == told
                    : index < std::ssize(pasted))
         sources.push_back(original ? original : pasted[index]);
     const Term statement = follower.index < std::ssize(pasted) ? pasted[follower.index] : nullptr;
