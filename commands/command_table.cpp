@@ -31,6 +31,7 @@
 #include "engine/steps/taylor.h"
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/declaring.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/rules.h"
@@ -183,8 +184,12 @@ void RunComputeCommand(const ComputeCommand& command) {
     ApplyToSelection(command.step, command.code);
   const bool tells =
       command.step || command.code == Code::Isolate || command.code == Code::Substitute;
-  if (tells && UndoListNumber() == before)
-    SetStatusText(oLoadResString(WhatWasInVain(command.code)));
+  if (!tells || UndoListNumber() != before) return;
+  for (Term statement : SelectedStatements())
+    if (const Term name =
+            command.code == Code::Calculate ? NameWithSeveralSolutions(statement) : nullptr)
+      return ShowMessageOfName(name, Message::SeveralSolutions);
+  SetStatusText(oLoadResString(WhatWasInVain(command.code)));
 }
 
 void RegisterComputeCommands() {

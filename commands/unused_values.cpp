@@ -183,7 +183,9 @@ Term NamePassedOverBy(Term result) {
     const OwnedTerm definition = WithFirstLetters(StatementBody(used));
     for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
       const Term nearest = Child(Parent(result), i);
-      if (!TellsMeaning(nearest, false) || IsMadeFrom(nearest, used)) continue;
+      if (!TellsMeaning(nearest, false) || IsMadeFrom(nearest, used) ||
+          FirstOrigin(nearest) == FirstOrigin(used))
+        continue;
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
       if (TermText(Child(other, 0)) != TermText(Child(definition, 0))) continue;
       if (IsMadeFrom(result, nearest) ||
@@ -293,6 +295,23 @@ void RunAndMention(const std::function<void()>& run) {
 }
 
 }  // namespace
+
+Term NameWithSeveralSolutions(Term statement) {
+  if (!IsAssumptionOrConclusion(statement)) return nullptr;
+  const ScopedSet context(gNameContextTheory, Parent(statement));
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Term origin = FirstOrigin(statement);
+  Term found = nullptr;
+  WalkTermTree(StatementBody(statement), [&](Term name) {
+    if (found || !FindVarRecord(name) || IsBoundInPlace(name) || DefinitionInSight(name)) return;
+    if (std::ranges::any_of(BodyStatements(Parent(statement)), [&](Term solution) {
+          return Is(solution, Kind::Conclusion) && FirstOrigin(solution) != origin &&
+                 IsOneOfSeveralSolutions(solution, name);
+        }))
+      found = name;
+  });
+  return found;
+}
 
 void RegisterComputations(std::vector<CommandAction> actions) {
   for (CommandAction& action : actions)

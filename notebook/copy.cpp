@@ -3,8 +3,11 @@
 
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
+#include "engine/terms/derivation.h"
 #include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/files/files.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
@@ -21,6 +24,29 @@ struct CopiedFormula {
   std::string clipboardText, notation;
 };
 CopiedFormula gCopiedFormula;
+
+// A copied result that also follows a line which was not copied, such as an equation that was
+// dragged in. Its copy can follow it, too, as long as that line is there.
+struct CopiedFollower {
+  struct Source {
+    int index = -1;           // of a copy, among all that were copied
+    Term original = nullptr;  // else; only compared
+    std::string told;         // what the original defines, or says
+  };
+  int index = -1;
+  std::vector<Source> sources;
+  std::vector<DerivationStep> steps;
+};
+struct {
+  std::string text;
+  std::vector<CopiedFollower> followers;
+} gCopiedFollowers;
+
+std::vector<Term> AllStatementsIn(Term theory) {
+  std::vector<Term> found;
+  ForEachStatement(theory, [&](Term statement) { found.push_back(statement); });
+  return found;
+}
 
 std::string TextOf(Term term, bool statementData) {
   ClipboardStream out;
@@ -87,8 +113,28 @@ void LeaveDefinitionsBehind(Term conclusion, const Copies& copies) {
   }
 }
 
-// The copies follow each other; one whose source stayed behind follows nothing.
+// It may have got another value since.
+std::string ToldBy(Term statement) {
+  return NameToDefine(statement) ? TermText(DefinedName(statement)) : TextOf(statement, false);
+}
+
+CopiedFollower FollowerFor(Term conclusion, std::span<const Term> all, const Copies& copies) {
+  const auto indexOf = [&](Term copy) { return int(std::ranges::find(all, copy) - all.begin()); };
+  const std::span<DerivationStep> steps = DerivationSteps(conclusion);
+  CopiedFollower follower{indexOf(conclusion), {}, {steps.begin(), steps.end()}};
+  for (Term source : Sources(conclusion)) {
+    const bool isCopied = copies.contains(source) && !Is(source, Kind::Declaration);
+    follower.sources.push_back(isCopied ? CopiedFollower::Source{indexOf(copies.at(source))}
+                                        : CopiedFollower::Source{-1, source, ToldBy(source)});
+  }
+  return follower;
+}
+
+// The copies follow each other; one whose source stayed behind follows nothing, until it is pasted
+// beside that.
 void RemapCopiedSourceLists(Term theory, const Copies& copies) {
+  const std::vector<Term> all = AllStatementsIn(theory);
+  gCopiedFollowers = {};
   ForEachStatement(theory, [&](Term statement) {
     if (!HasSourceList(statement)) return;
     if (Is(statement, Kind::Conclusion)) LeaveDefinitionsBehind(statement, copies);
@@ -96,6 +142,10 @@ void RemapCopiedSourceLists(Term theory, const Copies& copies) {
                             [&](Term source) { return copies.contains(source); })) {
       for (Term& source : Sources(statement)) source = copies.at(source);
     } else {
+      // A result that was copied by itself is a formula.
+      const bool isByItself = Parent(statement) == theory && Node(statement).level == 0;
+      if (Is(statement, Kind::Conclusion) && !isByItself)
+        gCopiedFollowers.followers.push_back(FollowerFor(statement, all, copies));
       StopFollowing(statement);
       ClearDependencies(statement);
       // Its samples would outlive what they were made from.
@@ -120,7 +170,30 @@ std::string NotebookTextOfSelectedStatements() {
   }
   BringDeclarations(theory, copies);
   RemapCopiedSourceLists(theory, copies);
-  return TextOf(theory, true);
+  return gCopiedFollowers.text = TextOf(theory, true);
+}
+
+bool FollowAsCopied(std::string_view text, std::span<const Term> pasted) {
+  if (gCopiedFollowers.text != text) return true;
+  const std::vector<Term> here = AllStatementsIn(gCurrentNotebookRoot);
+  bool allFollow = true;
+  for (const CopiedFollower& follower : gCopiedFollowers.followers) {
+    std::vector<Term> sources;
+    for (const auto& [index, original, told] : follower.sources)
+      if (original ? std::ranges::count(here, original) > 0 && ToldBy(original) == told
+                   : index < std::ssize(pasted))
+        sources.push_back(original ? original : pasted[index]);
+    const Term statement = follower.index < std::ssize(pasted) ? pasted[follower.index] : nullptr;
+    if (sources.size() != follower.sources.size() || !Is(statement, Kind::Assumption)) {
+      allFollow = false;
+      continue;
+    }
+    SetKind(statement, Kind::Conclusion);
+    for (Term source : sources) AppendSource(statement, source);
+    for (const DerivationStep& step : follower.steps) AppendDerivationStep(statement, step);
+    GoStale(statement);
+  }
+  return allFollow;
 }
 
 std::string SelectionAsNotebookText() {

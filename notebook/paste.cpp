@@ -26,6 +26,7 @@
 #include "notebook/format/text_format.h"
 #include "notebook/format/unicode_math.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/strings.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"
@@ -385,12 +386,12 @@ std::string TextAroundSelection() {
 bool AreGapsSelected() {
   const std::span<const SelectionEntry> selected = SelectedEntries();
   return !selected.empty() && !IsTableEditNumeral(selected.front().term) &&
-         gCutPlace.command == LastCommandNumber() && std::ranges::equal(gCutPlace.gaps, selected) &&
+         IsLastCommand(gCutPlace.command) && std::ranges::equal(gCutPlace.gaps, selected) &&
          gCutPlace.around == TextAroundSelection();
 }
 
 bool IsAtCutPlace() {
-  if (FirstSelectedTerm() || gCutPlace.command != LastCommandNumber()) return false;
+  if (FirstSelectedTerm() || !IsLastCommand(gCutPlace.command)) return false;
   bool isHere = false;
   ForEachStatement(gCurrentNotebookRoot,
                    [&](Term statement) { isHere |= statement == gCutPlace.place.container; });
@@ -446,13 +447,15 @@ void MakeWithValuesHere(Term conclusion) {
   gCurrentNotebook->dequeue(conclusion);
   SetStatementBit(conclusion, StatementBit::Stale, false);
   SetMadeElsewhere(conclusion, true);
+  SetStatusText(oLoadResString(NotebookString::CalculatedElsewhere));
 }
 
 void PasteStatements(std::string_view text,
                      const std::vector<std::pair<Term, std::string>>& rivalsThen) {
   const OwnedTerm theory = ReadTheoryText(text);
-  std::vector<Term> madeElsewhere;
+  std::vector<Term> all, madeElsewhere;
   ForEachStatement(theory, [&](Term statement) {
+    all.push_back(statement);
     if (IsMadeElsewhere(statement)) madeElsewhere.push_back(statement);
   });
   StatementPlace place = IsAtCutPlace() ? gCutPlace.place : NewStatementPlace();
@@ -494,6 +497,8 @@ void PasteStatements(std::string_view text,
   TellOfValueNotUsed(yielding);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
   std::ranges::for_each(madeElsewhere, MakeWithValuesHere);
+  if (!FollowAsCopied(text, all))
+    SetStatusText(oLoadResString(NotebookString::PastedNoLongerFollows));
   if (statements.empty()) return;
   if (begun) DeleteStatement(begun);
   gNotebookCalls.relayoutBody(place.container, IndexInParent(statements.front()));

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -33,6 +34,9 @@ std::string SelectionAsNotebookText();
 // Of the formula that Copy has put on the clipboard as this text; empty for any other text. It
 // tells the typed 2.0 from the result 2.
 std::string_view CopiedNotation(std::string_view clipboardText);
+// After the statements of the text were pasted: results among them follow the lines that they have
+// followed and that were not copied, where those are here. False when some can't.
+bool FollowAsCopied(std::string_view text, std::span<const Term> pasted);
 std::string NotebookTextOfTerm(Term term);
 std::string NotebookTextOfSelectedStatements();
 

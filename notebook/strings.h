@@ -15,4 +15,6 @@ enum class NotebookString {
   NotAutoSaved = 917,
   CountsInGraph = 919,
   NoLongerFollows = 920,
+  CalculatedElsewhere = 921,
+  PastedNoLongerFollows = 922,
 };

@@ -24,6 +24,7 @@
 #include "notebook/plot_settings.h"
 #include "notebook/tree.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/application.h"
 
 bool gUndoRecording = true;
 bool gJoinsUndoList = false;
@@ -463,6 +464,8 @@ void UndoLastChange() {
     while (StepRecompute()) {
     }
   }
+  // What was said of the command that is taken back.
+  ShowDefaultStatusText();
   gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);
   // Declarations come and go without taking a person away from the formula that uses the name.
   for (const SelectionEntry& entry : selected)

@@ -47,6 +47,10 @@ class [[nodiscard]] UndoStep {
 std::uint64_t UndoListNumber();
 // The same again when Undo has taken the command back and repeated it; 0 in between.
 std::uint64_t LastCommandNumber();
+// Whether no other command has run since the number was asked for. 0 is none.
+inline bool IsLastCommand(std::uint64_t number) {
+  return number != 0 && number == LastCommandNumber();
+}
 // Saves the statement that holds the term, before it changes; once for each list.
 void RecordUndoReplace(Term term);
 void RecordUndoReplace(Term parent, int index);  // not called yet

@@ -80,8 +80,9 @@ TableSource TabulateSelection(const SelectionEntry& entry) {
   if (!part) part.reset(CopyTerm(entry.term));
   if (Is(part, Kind::Equal)) part.reset(CopyTerm(Child(part, 1)));
   const OwnedTerm shown = WithUsualVariableKept(WithVariableShown(formula::Copy(part)), part);
-  const Term variable = FindRunningVariable(shown);
-  return {std::move(part), OwnedTerm(CopyTerm(variable)), statement, EnclosingTheory(statement)};
+  OwnedTerm variable = FreeUsualVariableOf(shown);
+  if (!variable) variable.reset(CopyTerm(FindRunningVariable(shown)));
+  return {std::move(part), std::move(variable), statement, EnclosingTheory(statement)};
 }
 
 TableSource TabulateCurvePlot(Term plot) {

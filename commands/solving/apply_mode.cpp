@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cctype>
 #include <memory>
-#include <set>
-#include <string>
 
 #include "commands/driver.h"
 #include "engine/algebra/expand.h"
@@ -343,6 +341,14 @@ bool AreImages(Term typed, Term startBody, Term f, Term statement) {
   return isImage(0) && isImage(1);
 }
 
+// With a positive a, x < y turns under -a.
+void TurnIfFalse(Term typed, Term startBody) {
+  if (!IsFalseForPositive(typed, startBody)) return;
+  const Kind kind = KindOf(typed);
+  SetKind(typed, ReversedRelationKind(kind));
+  if (IsFalseForPositive(typed, startBody)) SetKind(typed, kind);
+}
+
 // What has been typed on a relation: the same on both sides, or something else that may follow from
 // it all the same. Which way an inequality then turns may be unknown.
 enum class Typed { Alike, Apart, Unknown };
@@ -370,6 +376,7 @@ Typed SettleDirection(Term statement, Term startBody, StepWords words) {
       result = Typed::Apart;  // into a part of one side, whose value stays
     }
     SetKind(typed, kind);
+    if (result == Typed::Unknown) TurnIfFalse(typed, startBody);
     if (result != Typed::Apart) SettleByValues(typed, startBody);
     kind = KindOf(typed);
   });
@@ -389,11 +396,6 @@ void AddValuesIn(Term term, std::vector<OwnedTerm>& equations) {
   }
 }
 
-void CollectNames(Term term, std::set<std::string>& names) {
-  if (FindVarRecord(term)) return void(names.insert(TermText(term)));
-  for (Term part : Children(term)) CollectNames(part, names);
-}
-
 // Typing may go into one side only.
 void RequireBalance(Term statement, Term startBody, Typed how) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
@@ -404,10 +406,6 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   const OwnedTerm typed = Resolved(StatementBody(statement));
   if (!IsInequality(startBody))
     return StepProof(DerivationCode::Apply, startBody, {StatementBody(statement)}).require(typed);
-  // x > -3 can't be squared. But nothing tells the sign of an a that was typed behind both sides.
-  std::set<std::string> names;
-  CollectNames(typed, names);
-  if (how == Typed::Unknown && names.size() > 1) return;
   const StepProof proof(DerivationCode::MoveOver, startBody, {StatementBody(statement)});
   std::vector<Term> conditions;
   CollectBounds(typed, conditions);
@@ -418,6 +416,11 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   std::vector<OwnedTerm> values;
   AddValuesIn(typed, values);
   conditions.insert(conditions.end(), values.begin(), values.end());
+  // x > -3 can't be squared. But an a that was typed behind both sides counts as positive.
+  if (how == Typed::Unknown && HasSeveralOpenNames(typed)) {
+    if (IsFalseForPositive(typed, startBody)) oRaiseError(Message::StepDisproved);
+    return;
+  }
   if (how == Typed::Unknown) return proof.requireThroughout(typed, conditions);
   proof.requireInCase(typed, conditions);
 }

@@ -343,6 +343,7 @@ OwnedTerm IntegratedByElements(Term integral, Term x) {
 template <class Work>
 OwnedTerm FoundWith(Rewriting allowed, Work integrate) {
   const ScopedSet rewriting(gRewriting, allowed);
+  const SeparateMemory anew;  // an integral that stayed open with less allowed is not settled
   const ScopedSet unasked(gMayAsk, false), untold(gToldOfOpenIntegral, true);
   const ScopedSet noConstant(gAutoCasing, false), repeat(gRepeatSimplify, true);
   auto found = Attempt(integrate);
@@ -356,14 +357,18 @@ OwnedTerm IntegratedOnceRewritten(Term open) {
   if (gRewriting != Rewriting::None &&
       Contains(open, [](Term part) { return Is(part, Kind::Sum); }))
     found = FoundWith(Rewriting::None, [&] { return Expanded(Copy(open)); });
-  if (found || gRewriting != Rewriting::All) return found;
-  for (const auto rewrite : {WithPlainIntegrand, LogarithmByParts, WithWavesMultiplied}) {
-    found = FoundWith(Rewriting::Expanding, [&] {
+  const auto tryOnce = [&](Rewriting allowed, OwnedTerm (*rewrite)(Term)) {
+    if (found) return;
+    found = FoundWith(allowed, [&] {
       OwnedTerm rewritten = rewrite(open);
       return rewritten ? Stabilized(std::move(rewritten)) : OwnedTerm{};
     });
-    if (found) break;
-  }
+  };
+  if (gRewriting == Rewriting::All)
+    for (const auto rewrite : {WithPlainIntegrand, LogarithmByParts, WithWavesMultiplied})
+      tryOnce(Rewriting::Expanding, rewrite);
+  // What is left inside may still be rewritten as before.
+  tryOnce(gRewriting, WithConstantsOutside);
   return found;
 }
 

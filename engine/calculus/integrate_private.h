@@ -23,6 +23,8 @@ OwnedTerm WithPlainIntegrand(Term open);
 OwnedTerm LogarithmByParts(Term open);
 // sin(u) cos(u) -> sin(2 u)/2, and so on
 OwnedTerm WithWavesMultiplied(Term open);
+// (c u)^n -> c^n times the integral of u^n, into which Simplify would put the constant back.
+OwnedTerm WithConstantsOutside(Term open);
 // The antiderivative of an open integral over a polynomial times sin(u), e^u or the like, with a
 // linear u; null for any other integral, which is only lent.
 OwnedTerm IntegrateTimesPolynomial(Term open);

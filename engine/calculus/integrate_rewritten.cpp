@@ -5,6 +5,7 @@
 #include "engine/algebra/collect.h"
 #include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
+#include "engine/algebra/like_terms.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/integrate.h"
@@ -126,10 +127,11 @@ OwnedTerm Written(Wave wave) {
 // Null unless all of it may be moved about freely.
 OwnedTerm ScalarIntegrand(Term open) {
   OwnedTerm f = FactorsBeforeDifferential(Child(open, 0));
-  return f && TermClass(f) <= NameClass::Variable ? std::move(f) : OwnedTerm{};
+  const bool isScalar = f && TermClass(f) <= NameClass::Variable && !Contains(f, AwaitsOperand);
+  return isScalar ? std::move(f) : OwnedTerm{};
 }
 
-// -u v/w -> -1, u, v, 1/w
+// -u v/(w y) -> -1, u, v, 1/w, 1/y
 void AppendFactors(Terms& factors, Term term) {
   if (Is(term, Kind::Product)) {
     for (Term factor : Children(term)) AppendFactors(factors, factor);
@@ -138,8 +140,10 @@ void AppendFactors(Terms& factors, Term term) {
     AppendFactors(factors, Child(term, 0));
   } else if (Is(term, Kind::Quotient)) {
     AppendFactors(factors, Child(term, 0));
-    factors.push_back(Int(1) / Copy(Child(term, 1)));
-  } else {
+    Terms below;
+    AppendFactors(below, Child(term, 1));
+    for (OwnedTerm& divisor : below) factors.push_back(Int(1) / std::move(divisor));
+  } else if (!IsOneTerm(term)) {
     factors.push_back(Copy(term));
   }
 }
@@ -207,4 +211,17 @@ OwnedTerm WithWavesMultiplied(Term open) {
     });
   }
   return sum ? OpenIntegral(LastChild(Child(open, 0)), std::move(sum)) : OwnedTerm{};
+}
+
+OwnedTerm WithConstantsOutside(Term open) {
+  OwnedTerm f = ScalarIntegrand(open);
+  if (!f) return {};
+  Term x = LastChild(Child(open, 0));
+  Terms factors, constants, inside;
+  AppendFactors(factors, WithPlainParts(std::move(f)));
+  for (OwnedTerm& factor : factors)
+    (IsFreeOf(factor, x) ? constants : inside).push_back(std::move(factor));
+  if (constants.empty()) return {};
+  constants.push_back(OpenIntegral(x, Joined(Kind::Product, std::move(inside))));
+  return Joined(Kind::Product, std::move(constants));
 }

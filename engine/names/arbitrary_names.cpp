@@ -1,16 +1,20 @@
 #include "engine/names/arbitrary_names.h"
 
+#include <cmath>
 #include <functional>
 #include <map>
 #include <set>
 #include <string>
 #include <vector>
 
+#include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
+#include "engine/names/onlooking.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
+#include "portable/runtime/scoped.h"
 
 namespace {
 
@@ -27,6 +31,13 @@ Subscripts SubscriptsOf(const std::string& name, Term term) {
   return found;
 }
 
+// A k_1 = 0.3 that was typed since is no whole number, and so another k_1.
+bool StandsForFraction(Term name) {
+  const ScopedSet unchanged(gMayMakeWorking, false);
+  const auto value = formula::FiniteValueOf(name);
+  return value && (value->im != 0 || value->re != std::floor(value->re));
+}
+
 }  // namespace
 
 void ReuseArbitraryNames(Term result, Term earlier, int counterBefore) {
@@ -36,7 +47,10 @@ void ReuseArbitraryNames(Term result, Term earlier, int counterBefore) {
   for (const std::string& name : std::set{options.realName, options.integerName}) {
     const Subscripts now = SubscriptsOf(name, result);
     Subscripts spare = SubscriptsOf(name, earlier);
-    std::erase_if(spare, [&](const auto& entry) { return now.contains(entry.first); });
+    std::erase_if(spare, [&](const auto& entry) {
+      return now.contains(entry.first) ||
+             (name == options.integerName && StandsForFraction(entry.second.front()));
+    });
     for (const auto& [subscript, places] : now) {
       if (subscript <= counterBefore || subscript > options.subscriptCounter) continue;
       someAreNew |= spare.empty();

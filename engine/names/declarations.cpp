@@ -10,6 +10,7 @@
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 
 namespace {
@@ -162,6 +163,7 @@ Term NewArbitraryName(ArbitraryKind kind) {
     name.reset(NewVariableReference(InsertNewDeclarationNamed(
         base, varies ? NameClass::Variable : NameClass::Constant, gCurrentNotebookRoot)));
   }
+  if (Is(name, Kind::DeclaredName)) RecordDependency(nullptr, DeclarationOf(name));
   options.subscriptCounter = UnusedSubscript(name, options.subscriptCounter % kMaxSubscript + 1);
   return MakeSubscript(name.release(), NewIntegerTerm(options.subscriptCounter));
 }

@@ -478,8 +478,16 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   for (Term statement : body)
     ranked.push_back({{strength(statement), distance(statement)}, statement});
   std::ranges::stable_sort(ranked, {}, &std::pair<Rank, Term>::first);
+  // After x^2 = 9, which leaves x open, no earlier exercise is meant either.
+  Term open = nullptr;
   std::vector<Term> statements;
-  for (const auto& [rank, statement] : ranked) statements.push_back(statement);
+  for (const auto& [rank, statement] : ranked) {
+    const bool isSolution = rank.first == Says::Less && rank.second > 0;
+    if (open && isSolution && FirstOrigin(statement) != open) continue;
+    if (!open && isSolution && IsOneOfSeveralSolutions(statement, name))
+      open = FirstOrigin(statement);
+    statements.push_back(statement);
+  }
   return statements;
 }
 

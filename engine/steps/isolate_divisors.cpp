@@ -136,7 +136,8 @@ void WithdrawPoles(IsolateCases& cases, Term x, Term equation) {
     return std::ranges::any_of(divisors, [&](Term divisor) {
       const OwnedTerm value = Substituted(divisor, x, Child(each.relation, 1));
       const TrialValues names(value, Trial::First);
-      const bool isPole = VanishesWithinRounding(value);
+      // c - x may be small where x is close to c.
+      const bool isPole = VanishesWithinRounding(value) && !LosesDigits(Child(each.relation, 1));
       isCertain &= !isPole || !names.areNeeded();
       return isPole;
     });

@@ -29,7 +29,8 @@ class MemoSession {
   std::uint32_t outer_;
 };
 
-// A stretch of a computation in which a name means something else than before and after.
+// A stretch of a computation in which a name means something else than before and after, or
+// Simplify may do more or less.
 class SeparateMemory : MemoSession {
  public:
   SeparateMemory() : MemoSession(gMemoSession != 0) {}

@@ -48,6 +48,12 @@ struct {
   std::string name;
 } gRetyped;
 
+// The statement of which the status bar says that its value doesn't count.
+struct {
+  Term statement = nullptr;
+  std::string text;
+} gPassedOver;
+
 NameSet NamesIn(Term term) {
   NameSet names;
   WalkTermTree(term, [&](Term part) {
@@ -308,10 +314,17 @@ bool IsBeingTyped(Term statement) {
   return selected && EnclosingStatement(selected) == statement;
 }
 
+// F = m g, which says as much of m or g, unlike the curve y = x^2.
+bool TiesNames(Term definition) {
+  return IsAssumptionOrConclusion(definition) &&
+         NamesIn(Child(StatementBody(definition), 1)).size() > 1;
+}
+
 // Whether the other definition, which tells no value, gives way to a typed one.
 bool GivesWay(Term definition, Term typed) {
   if (!Is(typed, Kind::Assumption)) return false;
-  const bool isLaw = IsSolvedEquation(definition) && VariablesOfReaders(definition).empty();
+  const bool isLaw = (IsSolvedEquation(definition) || TiesNames(definition)) &&
+                     VariablesOfReaders(definition).empty();
   const bool isCurve = !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition);
   if (!(isLaw || isCurve) || HasValue(definition)) return false;
   if (isCurve && IsBeingTyped(typed)) {
@@ -386,9 +399,26 @@ void NoteDefinition(Term statement) {
   std::ranges::for_each(readers, NoteFollower);
 }
 
+namespace {
+
+// Once Q = 20 has become Q = P/3 again, as P has no value any more, a typed Q = 10 counts.
+bool LeavesNameToNumber(Term conclusion) {
+  if (!IsWorkingStatement(conclusion)) return false;
+  for (Term typed : BodyStatements(Parent(conclusion)))
+    if (AreRivals(typed, conclusion) && GivesNumber(typed) && GivesWay(conclusion, typed)) {
+      MakeWorkingStatement(conclusion, false, false);
+      MakeWorkingStatement(typed, true, false);
+      NoteDefinition(typed);
+      return true;
+    }
+  return false;
+}
+
+}  // namespace
+
 void NoteRemadeDefinition(Term conclusion, Term before) {
   if (IsGraphTerm(Parent(conclusion))) NoteNameInGraph(conclusion, before);
-  if (!NameToDefine(conclusion)) return;
+  if (!NameToDefine(conclusion) || LeavesNameToNumber(conclusion)) return;
   if (IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion))) {
     // While it was y = (y - 4)/3, the search for a value of y has passed it over.
     if (Occurs(Child(before, 0), Child(before, 1))) MarkNamesDirty();
@@ -425,6 +455,7 @@ void NoteHalfTyped() {
 void ForgetHalfTyped(Term statement) {
   if (gHalfTyped == statement) gHalfTyped = nullptr;
   if (gRetyped.definition == statement) gRetyped = {};
+  if (gPassedOver.statement == statement) gPassedOver = {};
 }
 
 bool AreRivals(Term a, Term b) {
@@ -477,6 +508,15 @@ void ShowOtherValueCounts(Term statement) {
     ShowTextOfName(DefinedName(statement), oLoadResString(NotebookString::CountsInGraph));
   else
     ShowMessageOfName(DefinedName(statement), Message::OtherValueCounts);
+  gPassedOver = {statement, ShownStatusText()};
+}
+
+void ReconsiderPassedOver() {
+  const auto [statement, text] = std::exchange(gPassedOver, {});
+  if (!statement || NotebookOfTerm(statement) != gCurrentNotebook) return;
+  if (!IsWorkingStatement(statement)) NoteValue(statement);
+  const bool counts = IsWorkingStatement(statement) || !DefinitionInstead(statement);
+  if (counts && ShownStatusText() == text) ShowDefaultStatusText();
 }
 
 namespace {
@@ -494,7 +534,9 @@ bool IsPassedOver(Term statement) {
   const Term rival = Is(statement, Kind::Assumption) && !IsWorkingStatement(statement)
                          ? FindRival(Parent(statement), statement)
                          : nullptr;
-  if (!rival || TermsEqualNumerically(StatementBody(rival), StatementBody(statement))) return false;
+  if (!rival || HasPlaceholder(statement) ||
+      TermsEqualNumerically(StatementBody(rival), StatementBody(statement)))
+    return false;
   const bool isNumber = IsNumberTerm(Child(StatementBody(statement), 1));
   if (isNumber && AsksForArgument(statement)) return false;
   const auto isMissed = [&](Term dependent) {
@@ -527,8 +569,19 @@ bool IsRetypedAgain(Term statement) {
          TermText(DefinedName(statement)) == gRetyped.name;
 }
 
+// Until the names are bound anew, a value that goes would still be read.
+void UnbindValue(Term definition) {
+  const ScopedSet context(gNameContextTheory, Parent(definition));
+  VarRecord* record = FindVarRecord(DefinedName(definition));
+  if (record && record->value.statement == definition) record->value = {};
+  MarkNamesDirty();
+}
+
 void NoteValueGoes(Term definition) {
-  if (IsWorkingStatement(definition)) gRetyped = {definition, TermText(DefinedName(definition))};
+  if (IsWorkingStatement(definition)) {
+    gRetyped = {definition, TermText(DefinedName(definition))};
+    UnbindValue(definition);
+  }
   for (Term dependent : DependentsOf(definition)) {
     if (!HasSourceList(dependent) || Sources(dependent).front() == definition) continue;
     if (Is(dependent, Kind::Conclusion)) RecordUndoReplace(dependent);
@@ -564,6 +617,9 @@ void NoteEditedDefinition(Term term) {
   const Term defined = DefinedPart(statement);
   const bool isSameName = IsWorkingStatement(statement) && defined && term != statement &&
                           term != StatementBody(statement) && !Encloses(defined, term);
+  // Q = 10 has counted, but P = 9 in its place is new beside another P.
+  if (!isSameName && IsWorkingStatement(statement) && FindRival(Parent(statement), statement))
+    MakeWorkingStatement(statement, false, false);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
   if (IsPassedOver(statement)) ShowOtherValueCounts(statement);
   if (DefinesPredefined(statement))

@@ -55,3 +55,5 @@ void DefineByNewTable(Term table);
 void ShowMessageOfName(Term name, Message message);
 // The same for a statement whose name has another value on the page. A graph may use this one.
 void ShowOtherValueCounts(Term statement);
+// Once all results are made. By then it may count: the other value may have hung on what was there.
+void ReconsiderPassedOver();

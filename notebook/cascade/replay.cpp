@@ -468,7 +468,10 @@ void ReapplyConclusionSteps(Term conclusion) {
   ReapplyKeepingUnknowns(conclusion, source, theories, unknowns.names(), bereft);
   for (Term name : bereft) RecordDependency(conclusion, DeclarationOfVariable(name));
   unknowns.awaitSilent();
-  ReuseArbitraryNames(StatementBody(conclusion), before, counter);
+  {
+    const ScopedSet computing(gComputingStatement, conclusion);
+    ReuseArbitraryNames(StatementBody(conclusion), before, counter);
+  }
   unknowns.note();
   order.keep();
   if (IsRefutedByValues(conclusion, *gUsedSources)) oRaiseError(Message::RefutedByValues);

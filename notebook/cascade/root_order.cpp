@@ -100,10 +100,9 @@ bool IsSolutionUsed(Term conclusion) {
 
 RootOrder::RootOrder(Term conclusion, Term formula) : conclusion_(conclusion) {
   if (!IsSolvedByFactors(conclusion)) return;
-  ranks_ = RanksOf(LinearFactorsOf(formula));
-  if (!ranks_.empty()) return;
   for (const std::string& text : NotedNames(conclusion))
     if (isNote(text)) ranks_ = text.substr(1);
+  if (ranks_.empty()) ranks_ = RanksOf(LinearFactorsOf(formula));
 }
 
 bool RootOrder::isNote(const std::string& text) { return text.starts_with(kMark); }

@@ -118,6 +118,17 @@ std::vector<Term> Unknowns::names() const {
   return names;
 }
 
+namespace {
+
+// Q of P = 3 Q is the same Q everywhere. But x of 2 x = 6 means nothing to other exercises.
+bool ComesFromLaw(Term solution) {
+  Names names;
+  AddNames(StatementBody(FirstOrigin(solution)), names);
+  return names.size() > 1;
+}
+
+}  // namespace
+
 std::vector<Term> Unknowns::bereft() const {
   if (deleted_.empty() && silent_.empty()) return {};
   const ScopedSet untraced(gComputingStatement, nullptr);
@@ -127,8 +138,8 @@ std::vector<Term> Unknowns::bereft() const {
   std::vector<Term> names;
   for (const auto& [text, name] : read) {
     const Term solution = DefinitionInSight(name);
-    if (Is(solution, Kind::Conclusion) &&
-        (deleted_.contains(text) || (!silent_.empty() && !HasSource(conclusion_, solution))))
+    if (Is(solution, Kind::Conclusion) && ((deleted_.contains(text) && !ComesFromLaw(solution)) ||
+                                           (!silent_.empty() && !HasSource(conclusion_, solution))))
       names.push_back(name);
   }
   return names;
@@ -151,8 +162,12 @@ void Unknowns::note() const {
   for (int side : {0, 1})
     if (NameOnSide(StatementBody(conclusion_), side)) lost[side].clear();
   if (!lost[0].empty() || !lost[1].empty()) noted.insert(lost[0] + kBetweenSides + lost[1]);
+  // n = 4 has a value for n again.
+  const Term told = NameToDefine(conclusion_);
+  Names lacking;
+  AddNames(told ? Child(StatementBody(conclusion_), 1) : StatementBody(conclusion_), lacking);
   for (const std::string& text : deleted_)
-    if (shown.contains(text)) noted.insert(kDeleted + text);
+    if (lacking.contains(text)) noted.insert(kDeleted + text);
   NoteNames(conclusion_, noted);
 }
 

@@ -32,7 +32,7 @@ class Frame : public Receiver {
   void raise();
   void setTitle(std::string_view title);
   void setStatusText(std::string_view text);
-  std::string statusText() const;  // for tests
+  std::string statusText() const;
   // The titles of the bar are read now, everything under them whenever it opens.
   void setMenuBar(std::shared_ptr<Menu> bar);
   // A key that the claim wants comes as a KeyDown even when a menu or the document area has a use

@@ -206,6 +206,7 @@ enum class Message : int {
   OtherValueCounts = 951,
   ValueIsFormula = 952,
   FormulaCounts = 953,
+  SeveralSolutions = 954,
 
   // In a test run; these have no text.
   UnknownGraph = 1234,

@@ -116,6 +116,8 @@ platform::Frame& oMainFrame() {
 
 void SetStatusText(std::string_view text) { oMainFrame().setStatusText(text); }
 
+std::string ShownStatusText() { return oMainFrame().statusText(); }
+
 void ShowDefaultStatusText() {
   SetStatusText(oFormat("%s %s", oLoadResString(ProductString::Name),
                         oLoadResString(ProductString::Version)));

@@ -87,6 +87,7 @@ void oShutdownLibrary();
 // Made on first use, hidden. It shows the help of the menu item under the pointer by itself.
 platform::Frame& oMainFrame();
 void SetStatusText(std::string_view text);
+std::string ShownStatusText();
 // The product's name and version.
 void ShowDefaultStatusText();
 

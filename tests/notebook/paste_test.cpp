@@ -5,6 +5,7 @@
 #include "boxes/editor/editor.h"
 #include "fixture.h"
 #include "notebook/comments.h"
+#include "notebook/tree.h"
 #include "notebook/undo.h"
 
 namespace {
@@ -44,6 +45,23 @@ TEST_F(Paste, AConclusionNeedsNoCopiesOfTheDeclarationsThatItUsed) {
   Edit(At(2), "y = 10");
   Idle();
   EXPECT_EQ(NotebookTextOfTerm(At(4, {0})), "x + y = 13");
+}
+
+TEST_F(Paste, WithNothingSelectedGoesToTheEndAgainOnceACutIsTakenBack) {
+  Open("~A : p = 1\n~A : q = 2\n~A : r = 3\n");
+  Select(At(0));
+  clipboard_ = SelectionAsNotebookText();
+  CutSelection([] {
+    ResetUndoList();
+    DeleteStatement(SelectedStatements().front());
+  });
+  UndoLastChange();
+  ForgetCutPlace();  // as any key or click does
+  Select(At(1));
+  clipboard_ = SelectionAsNotebookText();
+  ClearSelection();
+  PasteClipboard();
+  EXPECT_EQ(Records(), "~A : p = 1\n~A : q = 2\n~A : r = 3\n~A : q = 2\n");
 }
 
 TEST_F(Paste, FormulasReplaceEverySelectedPart) {

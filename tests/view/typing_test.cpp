@@ -365,6 +365,7 @@ TEST_F(TypingTest, WhatIsTypedMeansWhatItSays) {
       {"75'o/360'o*x", "75*\\A1/Group[360*\\A1]*x"},
       {"2E+3", "2*E + 3"},
       {"4.7e-6x+5E-3", "4.7e-06*x + #5\\90\\2D3"},
+      {"10e-6x", "#10\\90\\2D6*x"},
       {"1.5e-12«Back»«Back»3", "#1\\2E5\\90\\2D3"},
       {"sqrt(x+1)+2", "Sqrt[x + 1] + 2"},
       {"e^(i'p)+'pr", "e^Group[i*\\B9] + \\B9*r"},
@@ -412,6 +413,8 @@ TEST_F(TypingTest, ARunOfKeysIsOneStepOfUndo) {
       {"abc«Undo»", "?"},
       {"a+c«Undo»«Undo»", "a + c"},
       {"ab«Left»xy«Undo»", "ab"},
+      {"a«472B»b«4304»c«Undo»", "?"},
+      {"ab«Left»«4304»c«Undo»", "ab"},
   });
 }
 

@@ -49,10 +49,6 @@ bool Deletes(int code) {
 
 bool IsRaised(int code) { return Command::FamilyOf(code) == Command::Raised; }
 
-bool IsKey(int code) {
-  return Command::IsCharacter(code) || IsRaised(code) || code == Command::DeleteBack;
-}
-
 // A blank multiplies, but before one of these it was only spacing, as in "2 + 3".
 bool TakesBlankBack(int code) {
   return code < Command::Key &&
@@ -64,22 +60,26 @@ bool Multiplies(int code) { return code == '*' || code == ' '; }
 
 bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
 
-// The e of "1e3" and "1E3", which has been a factor only until this digit came; else null. So it is
-// in "4.7e-6" and "5E-3", but 2e - 3 may be meant as it is shown.
-const TypingRun::Snapshot* ExponentLetter(const TypingRun& run, int code) {
+// The e of "1e3" or "1E-3", which has been a factor until this digit came; else null.
+const TypingRun::Snapshot* LetterBehindNumber(const TypingRun& run, int code) {
   if (code < '0' || code > '9' || run.keyCount() == 0) return nullptr;
-  const bool hasSign = run.lastKey().code == '-';
-  if (run.keyCount() < (hasSign ? 2 : 1)) return nullptr;
-  const TypingRun::Snapshot& letter = run.keys()[run.keyCount() - (hasSign ? 2 : 1)];
-  const bool mayBeEuler = hasSign && letter.code == 'e';
-  const auto standsBehindNumber = [=](const SelectionEntry& entry) {
-    if (!IsNumberTerm(entry.term) || entry != CaretAfter(entry.term)) return false;
-    const std::string number = ShownText(entry.term);
-    return number.find(kExponentMark) == std::string::npos &&
-           (!mayBeEuler || number == "1" || number.find('.') != std::string::npos);
+  const int place = run.keyCount() - (run.lastKey().code == '-' ? 2 : 1);
+  const TypingRun::Snapshot* const letter = place >= 0 ? &run.keys()[place] : nullptr;
+  const auto standsBehindNumber = [](const SelectionEntry& entry) {
+    return IsNumberTerm(entry.term) && entry == CaretAfter(entry.term) &&
+           ShownText(entry.term).find(kExponentMark) == std::string::npos;
   };
-  const bool isLetter = letter.code == 'e' || letter.code == 'E';
-  return isLetter && std::ranges::all_of(letter.entries, standsBehindNumber) ? &letter : nullptr;
+  const bool isLetter = letter && (letter->code == 'e' || letter->code == 'E');
+  return isLetter && std::ranges::all_of(letter->entries, standsBehindNumber) ? letter : nullptr;
+}
+
+// "4.7e-6", "10e-6" and "5E-3" are numbers, but 2e - 3 may be meant as it is shown.
+bool MayBeEuler(const TypingRun& run, const TypingRun::Snapshot& letter) {
+  return letter.code == 'e' && run.lastKey().code == '-' &&
+         std::ranges::any_of(letter.entries, [](const SelectionEntry& entry) {
+           const std::string number = ShownText(entry.term);
+           return number.size() == 1 && number != "1";
+         });
 }
 
 bool BeginsOperand(int code) {
@@ -404,7 +404,12 @@ struct Outcome {
 };
 
 Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
-  const TypingRun::Snapshot* const exponentLetter = ExponentLetter(run, code);
+  const TypingRun::Snapshot* exponentLetter = LetterBehindNumber(run, code);
+  if (exponentLetter && MayBeEuler(run, *exponentLetter)) {
+    constexpr int kEulersNumber = 366;
+    if (!gReplayingDerivation) SetStatusText(oLoadResString(kEulersNumber));
+    exponentLetter = nullptr;
+  }
   const bool isNegativeExponent = exponentLetter && run.lastKey().code == '-';
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
@@ -530,25 +535,24 @@ void EndTypingRun() {
 }
 
 void RunOnSelection(int code) {
-  const bool isKnown = Command::Types(code) || Deletes(code) || IsSelectionCommand(code) ||
-                       code == Command::NewMatrixRow || code == Command::InsertIndex;
-  if (!isKnown) return;
+  const bool isTyped = Command::Types(code) || Deletes(code) || code == Command::NewMatrixRow;
+  if (!isTyped && !IsSelectionCommand(code) && code != Command::InsertIndex) return;
 
   gFortranish = gCurrentPrefs->fortranish || gForceFortranish > 0;
   Entries entries = CopySelectionList();
   const ScopedSet multiEdit(gMultiEdit, entries.size() > 1);
   TypingRun& run = TypingRun::current();
   run.resumeAt(entries);
-  if (std::exchange(run.followsPaste, false) && IsKey(code) && !Deletes(code)) {
+  // A template goes around what was pasted.
+  if (std::exchange(run.followsPaste, false) && (Command::IsCharacter(code) || IsRaised(code))) {
     std::ranges::transform(entries, entries.begin(), BehindPasted);
     run.beganAtCaret = std::ranges::all_of(entries, IsCaret);
   }
-  if (run.keyCount() == 0 && (Command::Types(code) || Deletes(code))) {
+  if (run.keyCount() == 0 && isTyped) {
     OpenFencesAround(entries, run);
     run.tookPlaceOfOther = run.isUndoStepOpen || !std::ranges::all_of(entries, IsFreePlace);
   }
-  // The first after a deletion belongs to it, whatever it is.
-  run.isUndoStepOpen &= IsKey(code) || run.keyCount() == 0;
+  if (!isTyped) run.endUndoStep();
   // When it has nothing else to bring back, Undo gives back what a Backspace held too long erases.
   if (code == Command::DeleteBack && !run.tookPlaceOfOther && run.isLastKeyInUndoStep())
     run.isUndoStepOpen = false;
@@ -567,8 +571,7 @@ void RunOnSelection(int code) {
   if (edit.hasDeletedStatement() && SelectedEntries().size() == 1 &&
       Is(SelectedEntries().front().term, Kind::Comment))
     BeginCommentEdit(SelectedEntries().front().term);
-  run.isUndoStepOpen |=
-      (IsKey(code) || Deletes(code)) && (edit.hasChangedFormula() || edit.hasDeletedStatement());
+  run.isUndoStepOpen |= isTyped && (edit.hasChangedFormula() || edit.hasDeletedStatement());
   run.pauseAt(SelectedEntries());
   if (entries.size() >= kManyEntries && edit.hasChangedFormula())
     RelayoutNotebook(gCurrentNotebook);
@@ -602,7 +605,14 @@ void KeepFencesOpen(const std::function<void()>& command) {
 }
 
 void PasteIntoRun() {
-  KeepFencesOpen([] { PasteClipboard(RunCommandCode); });
+  KeepFencesOpen([] {
+    TypingRun& run = TypingRun::current();
+    run.endUndoStep();
+    const bool followsDeletion = run.isUndoStepOpen;
+    PasteClipboard(RunCommandCode);
+    // It may have typed, but the next key does not belong to that.
+    run.isUndoStepOpen &= followsDeletion;
+  });
   TypingRun::current().followsPaste = true;
 }
 

@@ -47,6 +47,9 @@ class TypingRun {
   void remember(Snapshot before, bool changedFormula);
   void forgetKeys();
   std::size_t keyCount() const { return keys_.size(); }
+  // For a command that Undo takes back by itself. The first after a deletion belongs to that,
+  // whatever it is.
+  void endUndoStep() { isUndoStepOpen &= keys_.empty(); }
   // Whether the last key belongs to what Undo would take back now.
   bool isLastKeyInUndoStep() const;
   const Snapshot& lastKey() const { return keys_.back(); }
