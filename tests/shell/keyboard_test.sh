@@ -35,11 +35,14 @@ await answers
 xdotool windowfocus --sync "$window"
 saved '(2 0) : p'
 
-# Nor does it replace what another program has written to the file.
+# Nor does it replace what another program has written to the file, whatever letters are typed.
 echo theirs >"$notebook"
 xdotool key ctrl+s
 asks() { xdotool search --onlyvisible --name '^Quorvane$'; }
 await asks
+xdotool windowfocus --sync "$(asks)" key y n y
+sleep 0.5
+asks
 xdotool windowfocus --sync "$(asks)" key Return
 await eval '! asks'
 [[ $(<"$notebook") == theirs ]]
