@@ -26,6 +26,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/selection.h"
 #include "notebook/tree.h"
+#include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "view/layout/notation.h"
@@ -258,6 +259,13 @@ void SelectEnclosedFormula() {
   SelectOnly(formula);
 }
 
+// After Esc has ended the work on a line, what is computed with that is no more up to date than it.
+bool IsMadeFromStale(Term result) {
+  return Is(result, Kind::Conclusion) && std::ranges::any_of(AllSourcesOf(result), [](Term source) {
+           return Is(source, Kind::Conclusion) && HasStatementBit(source, StatementBit::Stale);
+         });
+}
+
 // The names are resolved when the command runs, which makes f(2) of "f*2".
 void RunAndMention(const std::function<void()>& run) {
   SelectEnclosedFormula();
@@ -280,6 +288,11 @@ void RunAndMention(const std::function<void()>& run) {
     if (!CanHaveValue(BaseName(name))) Mention(name);
   for (const Term name : uses.unmarked) ShowMessageOfName(name, Message::ArgumentWithoutMark);
   for (Term result : SelectedStatements()) {
+    if (IsMadeFromStale(result)) {
+      ShowStale(result);
+      constexpr int kNotUpToDate = 923;
+      return SetStatusText(oLoadResString(kNotUpToDate));
+    }
     Term name = nullptr;
     FindOrigin(result, [&](Term step) {
       if (step != result && std::ranges::count(given, step) > 0) return true;

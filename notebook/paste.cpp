@@ -597,6 +597,12 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
   if (targets.empty())
     return AddToSelection(StatementBody(InsertNewStatement(NewAssumption(formula.release()))));
 
+  // Who copies and pastes a result right after it was made has changed nothing.
+  if (std::ranges::all_of(targets, [&](const SelectionEntry& target) {
+        return IsWholeCode(target.code) && TermsEqual(target.term, formula);
+      }))
+    return;
+
   ClearSelection();
   ResetUndoList();
   std::vector<SelectionEntry> results;
@@ -606,6 +612,7 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
     NoteBeforeEdit(target.term);
     results.push_back(ReplaceSelectedPartInPlace(PlaceInRow(target, formula), CopyTerm(formula)));
     gNotebookCalls.relayoutTerm(results.back().term);
+    if (Is(statement, Kind::Conclusion)) SetStatusText(oLoadResString(NotebookString::WasResult));
     ConclusionToAssumption(statement);
   }
   // Only now, since the settings of an animation follow each other: one may replace the next.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/numeric/range.h"
 #include "engine/terms/payload.h"
 #include "notebook/tree.h"
 #include "view/highlight.h"
@@ -108,6 +109,10 @@ Hit HitOperation(Term term, BoxPoint point) {
       return HitCaret(entry.code == kCaretBefore ? FirstStop(term) : LastStop(term), HitPart::Term,
                       point);
   }
+  // In a graph's details, the sign of t = -3...3 stands for the range, as it does in those of axes.
+  const Term statement = EnclosingStatement(term);
+  const bool isDetail = IsGraphTerm(statement) || (statement && IsGraphTerm(Parent(statement)));
+  if (isDetail && IsRangeEquation(term)) entry = {Child(term, 1)};
   return {entry, HitPart::Term, {CursorKind::Arrow, Help::Operation, BoxOfPoint(point)}};
 }
 

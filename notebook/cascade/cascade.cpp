@@ -39,13 +39,6 @@ const DependentsIndex& IndexOf(Notebook& notebook) {
   return index;
 }
 
-void ShowStale(Term conclusion) {
-  SetMadeElsewhere(conclusion, false);
-  if (HasStatementBit(conclusion, StatementBit::Stale)) return;
-  SetStatementBit(conclusion, StatementBit::Stale);
-  if (NotebookOfTerm(conclusion)) gEngineHost.invalidateTermDisplay(conclusion);
-}
-
 void DropDerivation(Term conclusion) {
   if (Notebook* notebook = NotebookOfTerm(conclusion)) notebook->dequeue(conclusion);
   FreeDerivationSteps(conclusion);
@@ -182,6 +175,13 @@ void NotifyDependents(Term container, Term changed, bool breakLinks) {
     else
       NoteFollower(dependent);
   }
+}
+
+void ShowStale(Term conclusion) {
+  SetMadeElsewhere(conclusion, false);
+  if (HasStatementBit(conclusion, StatementBit::Stale)) return;
+  SetStatementBit(conclusion, StatementBit::Stale);
+  if (NotebookOfTerm(conclusion)) gEngineHost.invalidateTermDisplay(conclusion);
 }
 
 void GoStale(Term conclusion) {

@@ -38,6 +38,8 @@ bool NeedsFullResolution(Term statement);
 void NoteStatementEdited(Term term);
 // Dependents below the container go stale, or with `breakLinks` stop depending on the statement.
 void NotifyDependents(Term container, Term changed, bool breakLinks = false);
+// Only marks it as not up to date.
+void ShowStale(Term conclusion);
 // Queues the conclusion only when the notebook recomputes by itself.
 void GoStale(Term conclusion);
 // Queues it in every case.

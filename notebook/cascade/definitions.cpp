@@ -539,6 +539,10 @@ bool IsPassedOver(Term statement) {
     return false;
   const bool isNumber = IsNumberTerm(Child(StatementBody(statement), 1));
   if (isNumber && AsksForArgument(statement)) return false;
+  // g(0) = 50 is where g(?n) = 2 g(?n - 1) begins.
+  if (IsStartOfFunction(statement) && !TableBehind(rival) &&
+      Occurs(DefinedName(statement), Child(StatementBody(rival), 1)))
+    return false;
   const auto isMissed = [&](Term dependent) {
     return isNumber || (Is(dependent, Kind::Conclusion) && Sources(dependent).front() != rival &&
                         ComesBeforeInNotebook(statement, dependent));

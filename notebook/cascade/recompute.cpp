@@ -159,14 +159,18 @@ class RecomputeSession {
     if (declarationsChanged_) MarkDeclarationsChanged();
   }
 
-  // Answers whether the conclusion differs from before.
-  bool recompute(Term conclusion) {
+  // Answers whether the conclusion differs from before. As idle work it makes way for any key, and
+  // begins anew after that.
+  bool recompute(Term conclusion, bool isIdleWork = false) {
     const Term copy = CopyUninterrupted(StatementBody(conclusion));
     OwnedTerm old(DetachChild(conclusion, 0));
     SetChild(conclusion, 0, copy);
     const Message oldError = std::exchange(ConclusionError(conclusion), Message::None);
     std::vector<Term> used;
-    const Message error = replay(conclusion, used);
+    const Message error = [&] {
+      const ScopedSet responsive(gKeysEndWork, isIdleWork);
+      return replay(conclusion, used);
+    }();
     const bool isMade = error == Message::None ||
                         (error == Message::RefutedByValues && IsRefutedByValues(conclusion, used));
     if (isMade) ForgetSourcesExcept(conclusion, used);
@@ -184,10 +188,14 @@ class RecomputeSession {
     if (error != Message::UserBreak) return settle(conclusion, error) || bodyChanged;
 
     SetStatementBit(conclusion, StatementBit::Stale);
+    wasHeldUp_ = isIdleWork && gUserBreakSeen;
+    if (wasHeldUp_) return false;
     notebook_.pendingRecompute.clear();
     gNotebookCalls.relayoutTerm(conclusion);
     oRaiseError(error);
   }
+
+  bool wasHeldUp() const { return wasHeldUp_; }
 
   // Stores the outcome; answers whether the error differs from the one stored.
   bool settle(Term conclusion, Message error) {
@@ -265,6 +273,7 @@ class RecomputeSession {
   const ScopedSet<Upcall<void(Message)>> notes_{gEngineHost.showInformation, [](Message) {}};
   const StandIns standIns_;
   Message resolveFailure_ = Message::None;
+  bool wasHeldUp_ = false;
   SelectionList selection_{};
 };
 
@@ -347,9 +356,11 @@ bool StepRecompute(int milliseconds) {
     const bool circular =
         (++notebook.recomputedInWave[next] > kRoundsOfCircle || HasLargeSource(next)) &&
         AllSourcesOf(next).contains(next);
-    if (circular ? session.settle(next, Message::CircularDefinition) : session.recompute(next))
+    if (circular ? session.settle(next, Message::CircularDefinition)
+                 : session.recompute(next, milliseconds > 0))
       PassOn(next);
-  } while (int(oTickCount() - start) < milliseconds && (next = queue.next()));
+  } while (!session.wasHeldUp() && int(oTickCount() - start) < milliseconds &&
+           (next = queue.next()));
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
@@ -63,6 +64,21 @@ Answer AnswerOf(QMessageBox::StandardButton button) {
     default: return Answer::Cancel;
   }
 }
+
+// The toolkit would take a plain "n" for No. Whoever types on when the box comes must not close a
+// notebook unsaved by that.
+class Box : public QMessageBox {
+ public:
+  using QMessageBox::QMessageBox;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override {
+    const bool hasModifier = event->modifiers() & (Qt::AltModifier | Qt::ControlModifier);
+    const bool isLetter = event->key() > Qt::Key_Space && event->key() < Qt::Key_Escape;
+    if (isLetter && !hasModifier) return event->accept();
+    QMessageBox::keyPressEvent(event);
+  }
+};
 
 // In the row that the box keeps free below its text.
 void AddPicture(QMessageBox& box, const Bitmap& picture) {
@@ -149,8 +165,8 @@ Answer ShowMessageBox(const MessageBox& box) {
                : NextAnswer(script->buttons, question, &Answerer::button, box);
   }
 
-  QMessageBox native(NativeIcon(box.icon), ShownText(box.caption), ShownText(box.text).trimmed(),
-                     NativeButtons(box.buttons), QuestionParent());
+  Box native(NativeIcon(box.icon), ShownText(box.caption), ShownText(box.text).trimmed(),
+             NativeButtons(box.buttons), QuestionParent());
   native.setTextFormat(Qt::PlainText);
   if (box.icon == BoxIcon::Warning) native.setDefaultButton(QMessageBox::Cancel);
   if (box.picture) AddPicture(native, *box.picture);

@@ -12,6 +12,8 @@ bool gUserBreakSeen = false;
 
 namespace {
 
+constexpr int kPatience = 200;  // milliseconds
+
 // Asking the window system costs microseconds. After the first few looks of a busy period the
 // poll therefore looks only when the clock has moved on.
 bool TimeToLook(std::uint32_t now) {
@@ -44,7 +46,11 @@ void oPollUserBreakNow() {
   if (static_cast<int>(now - gPollStartTick) > gBusyCursorDelay) gPollCalls.showBusyCursor();
   switch (gPollCalls.takeEscape()) {
     case WaitingKey::Escape: oRaiseError(Message::UserBreak);
-    case WaitingKey::Other: gUserBreakSeen = true; break;
+    case WaitingKey::Other:
+      gUserBreakSeen = true;
+      if (gKeysEndWork && static_cast<int>(now - gPollStartTick) > kPatience)
+        oRaiseError(Message::UserBreak);
+      break;
     case WaitingKey::None: break;
   }
 }

@@ -24,6 +24,10 @@ extern std::uint32_t gPollStartTick;
 extern int gBusyCursorDelay;  // milliseconds
 extern bool gUserBreakSeen;   // a key other than Esc was waiting
 
+// While set, another key ends the work, too, as soon as that takes long. What it ends must begin
+// anew once the keys are done with.
+inline bool gKeysEndWork = false;
+
 // Set where memory is taken and raising would not be safe; the next look raises OutOfMemory.
 inline bool gMemoryCeilingHit = false;
 

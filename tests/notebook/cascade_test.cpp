@@ -151,6 +151,21 @@ TEST_F(Cascade, EscapeLeavesTheRestStale) {
   for (int i = 1; i <= 5; ++i) EXPECT_EQ(BodyText(At(i)), "2 + 4 = 6");
 }
 
+TEST_F(Cascade, MakesWayForAnyKeyWhenItTakesLong) {
+  Open("~A : 2 + 3\n");
+  Compute(At(0), Simplify);
+  Edit(At(0), "2 + 4");
+  gPollCount = 30;
+  gPollStartTick = oTickCount() - 10'000;
+  gPollCalls.takeEscape = [] { return WaitingKey::Other; };
+  EXPECT_TRUE(StepRecompute(10));
+  EXPECT_EQ(BodyText(At(1)), "2 + 3 = 5");
+  EXPECT_TRUE(IsStale(At(1)));
+  gPollCalls = {};
+  Idle();
+  EXPECT_EQ(BodyText(At(1)), "2 + 4 = 6");
+}
+
 TEST_F(Cascade, IsBrokenAndDiverted) {
   Open("~A : 2 + 3\n~A : 5 + 6\n");
   Compute(At(0), Simplify);

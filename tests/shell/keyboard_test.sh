@@ -43,3 +43,10 @@ await asks
 xdotool windowfocus --sync "$(asks)" key Return
 await eval '! asks'
 [[ $(<"$notebook") == theirs ]]
+
+# A letter doesn't answer the question that comes before a changed notebook is closed.
+xdotool windowfocus --sync "$window" key x ctrl+w
+await asks
+xdotool windowfocus --sync "$(asks)" key n
+sleep 0.5
+asks

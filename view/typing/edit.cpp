@@ -11,6 +11,7 @@
 #include "notebook/cascade/definitions.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/strings.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
@@ -43,8 +44,7 @@ void Edit::begin(const Formula& formula) {
   // An edited conclusion no longer follows from its steps: a recompute would discard the edit.
   if (Is(formula.statement, Kind::Conclusion) && !IsApplying()) {
     ConclusionToAssumption(formula.statement);
-    constexpr int kNoLongerFollows = 365;
-    SetStatusText(oLoadResString(kNoLongerFollows));
+    SetStatusText(oLoadResString(NotebookString::WasResult));
   }
   changed_.push_back(formula);
 }

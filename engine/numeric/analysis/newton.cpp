@@ -76,6 +76,7 @@ class NewtonIteration {
     function_.reset(CalculateTerm(CopyTerm(opened)));
     if (Contains(function_, IsIntegralWithoutLimits)) function_ = std::move(opened);
     slope_ = SlopeOf(function_, unknown);
+    isIntegral_ = Contains(function_, [](Term part) { return Is(part, Kind::Integral); });
   }
 
   double place() const { return x_; }
@@ -90,6 +91,10 @@ class NewtonIteration {
     const double height = functionAt(x_);
     const double before = std::exchange(step_, height == 0 ? 0 : height / EvaluateToReal(slope_));
     shrinking_ = step_ / before;
+    // An integral up to a far place takes long, and tells little.
+    constexpr double kFarthest = 10;
+    const double most = kFarthest * (1 + std::abs(x_));
+    if (isIntegral_ && std::abs(step_) > most) step_ = std::copysign(most, step_);
     x_ -= step_;
   }
 
@@ -137,6 +142,7 @@ class NewtonIteration {
   NameValueScope value_;
   OwnedTerm function_;
   OwnedTerm slope_;
+  bool isIntegral_ = false;
 };
 
 // Further steps, until there is a solution.
