@@ -316,8 +316,14 @@ bool IsBeingTyped(Term statement) {
 
 // F = m g, which says as much of m or g, unlike the curve y = x^2.
 bool TiesNames(Term definition) {
-  return IsAssumptionOrConclusion(definition) &&
-         NamesIn(Child(StatementBody(definition), 1)).size() > 1;
+  if (!IsAssumptionOrConclusion(definition)) return false;
+  NameSet names;
+  WalkTermTree(Child(StatementBody(definition), 1), [&](Term part) {
+    if (const std::string_view text = NameText(part);
+        !text.empty() && PredefinedNumberOfTerm(part) == Predefined::None)
+      names.emplace(text);
+  });
+  return names.size() > 1;
 }
 
 // Whether the other definition, which tells no value, gives way to a typed one.
