@@ -43,12 +43,13 @@ void oPollUserBreakNow() {
   }
   if (std::exchange(gMemoryCeilingHit, false)) oRaiseError(Message::OutOfMemory);
   if (!TimeToLook(now) || gPollCalls.dialogIsUp()) return;
-  if (static_cast<int>(now - gPollStartTick) > gBusyCursorDelay) gPollCalls.showBusyCursor();
+  if (!gInputEndsWork && static_cast<int>(now - gPollStartTick) > gBusyCursorDelay)
+    gPollCalls.showBusyCursor();
   switch (gPollCalls.takeEscape()) {
     case WaitingKey::Escape: oRaiseError(Message::UserBreak);
     case WaitingKey::Other:
       gUserBreakSeen = true;
-      if (gKeysEndWork && static_cast<int>(now - gPollStartTick) > kPatience)
+      if (gInputEndsWork && static_cast<int>(now - gPollStartTick) > kPatience)
         oRaiseError(Message::UserBreak);
       break;
     case WaitingKey::None: break;
