@@ -774,11 +774,21 @@ Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)
     AddNamesReadBy(statement, read);
     return std::ranges::all_of(read, hasValue) && !LeadsTo(statement, function, BoundDefinition);
   };
-  for (Term theory = end ? Parent(end) : gNameContextTheory; theory; theory = Parent(theory))
-    for (Term statement : BodyStatements(theory)) {
+  // With the name of an earlier recursion, each law has the starts that stand nearest to it.
+  const Term law = LookupVarRecord(function).value.statement;
+  for (Term theory = end ? Parent(end) : gNameContextTheory; theory; theory = Parent(theory)) {
+    const std::span<const Term> body = BodyStatements(theory);
+    std::vector<Term> found;
+    for (Term statement : body) {
       if (statement == end) break;
-      if (starts(statement)) return statement;
+      if (!starts(statement)) continue;
+      if (end || !law || Parent(law) != theory) return statement;
+      found.push_back(statement);
     }
+    if (found.empty()) continue;
+    return *std::ranges::min_element(
+        found, {}, [&](Term start) { return std::abs(IndexInParent(start) - IndexInParent(law)); });
+  }
   return nullptr;
 }
 
