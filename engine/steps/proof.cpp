@@ -599,6 +599,30 @@ void WithholdAskedFor(Term relation, BoundNames& open) {
   if (FindVarRecord(x) && !formula::Contains(right, isName)) open.withhold(x);
 }
 
+Term FindPartial(Term term) {
+  if (Is(term, Kind::Derivative) && IsPartial(term)) return term;
+  for (Term child : Children(term))
+    if (const Term op = FindPartial(child)) return op;
+  return nullptr;
+}
+
+// Beside x, a partial derivative by x lets y stand, whatever the page says of both: x + y = 4,
+// solved for y, or y = 2 x + 1. But z = u v moves when u = x^2.
+void WithholdBeside(Term x, Term formula, bool isBeside, BoundNames& open, int depth = 0) {
+  constexpr int kDeepest = 20;
+  if (!FindVarRecord(formula)) {
+    for (Term child : Children(formula)) WithholdBeside(x, child, isBeside, open, depth);
+    return;
+  }
+  const Term definition = TermsEqual(formula, x) ? nullptr : DefinitionInSight(formula);
+  if (!definition || depth == kDeepest) return;
+  const Term value = ValueInSight(formula);
+  if (Is(definition, Kind::Conclusion) || (isBeside && IsDefinedThrough(formula, x)))
+    open.withhold(formula, Withheld::ValueAndTies);
+  else if (value)
+    WithholdBeside(x, value, Occurs(x, value), open, depth + 1);
+}
+
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
                        const std::function<Term(Term)>& step) {
   const KnownPlaces places(KnownPlaces::Around{place.term});
@@ -606,7 +630,13 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   if (code != DerivationCode::Calculate && WhatStepKeeps(code) == Keeps::Value)
     unknowns.emplace(place.term);
   BoundNames askedFor;
-  if (code == DerivationCode::Calculate) WithholdAskedFor(part, askedFor);
+  if (code == DerivationCode::Calculate) {
+    WithholdAskedFor(part, askedFor);
+    if (const Term op = FindPartial(part)) {
+      const OwnedTerm f = Substituted(part, op, Int(1));
+      WithholdBeside(BoundVariableOf(op), f, Occurs(BoundVariableOf(op), f), askedFor);
+    }
+  }
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
   const StepProof proof(code, part, place);
