@@ -606,21 +606,28 @@ Term FindPartial(Term term) {
   return nullptr;
 }
 
-// Beside x, a partial derivative by x lets y stand, whatever the page says of both: x + y = 4,
-// solved for y, or y = 2 x + 1. But z = u v moves when u = x^2.
-void WithholdBeside(Term x, Term formula, bool isBeside, BoundNames& open, int depth = 0) {
+// Beside x, a partial derivative by x lets y stand when x + y = 4 was solved for it, or when y = 2
+// x is only said further down. But z = u v moves when u = x^2.
+void WithholdBeside(Term x, Term formula, Term asking, BoundNames& open, int depth = 0) {
   constexpr int kDeepest = 20;
-  if (!FindVarRecord(formula)) {
-    for (Term child : Children(formula)) WithholdBeside(x, child, isBeside, open, depth);
-    return;
-  }
-  const Term definition = TermsEqual(formula, x) ? nullptr : DefinitionInSight(formula);
-  if (!definition || depth == kDeepest) return;
-  const Term value = ValueInSight(formula);
-  if (Is(definition, Kind::Conclusion) || (isBeside && IsDefinedThrough(formula, x)))
-    open.withhold(formula, Withheld::ValueAndTies);
-  else if (value)
-    WithholdBeside(x, value, Occurs(x, value), open, depth + 1);
+  const bool isBeside = Occurs(x, formula);
+  const auto look = [&](const auto& self, Term part) -> void {
+    if (!FindVarRecord(part)) {
+      for (Term child : Children(part)) self(self, child);
+      return;
+    }
+    const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);
+    if (!definition || depth == kDeepest) return;
+    const bool isLater =
+        Parent(definition) == Parent(asking) && IndexInParent(definition) > IndexInParent(asking);
+    const bool stands = part != formula && (Is(definition, Kind::Conclusion) ||
+                                            (isBeside && isLater && IsDefinedThrough(part, x)));
+    if (stands)
+      open.withhold(part, Withheld::ValueAndTies);
+    else if (const Term value = ValueInSight(part))
+      WithholdBeside(x, value, asking, open, depth + 1);
+  };
+  look(look, formula);
 }
 
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
@@ -632,10 +639,9 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   BoundNames askedFor;
   if (code == DerivationCode::Calculate) {
     WithholdAskedFor(part, askedFor);
-    if (const Term op = FindPartial(part)) {
-      const OwnedTerm f = Substituted(part, op, Int(1));
-      WithholdBeside(BoundVariableOf(op), f, Occurs(BoundVariableOf(op), f), askedFor);
-    }
+    if (const Term op = FindPartial(part))
+      WithholdBeside(BoundVariableOf(op), DerivedName(op) ? DerivedName(op) : Term(part),
+                     FirstOrigin(EnclosingStatement(place.term)), askedFor);
   }
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
