@@ -12,6 +12,7 @@
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
+#include "engine/names/declarations.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
@@ -620,8 +621,10 @@ void WithholdBeside(Term x, Term formula, Term asking, BoundNames& open, int dep
     if (!definition || depth == kDeepest) return;
     const bool isLater =
         Parent(definition) == Parent(asking) && IndexInParent(definition) > IndexInParent(asking);
-    const bool stands = part != formula && (Is(definition, Kind::Conclusion) ||
-                                            (isBeside && isLater && IsDefinedThrough(part, x)));
+    const bool stands =
+        part != formula &&
+        (Is(definition, Kind::Conclusion) ||
+         (isBeside && (isLater || AreIndependent(part, x)) && IsDefinedThrough(part, x)));
     if (stands)
       open.withhold(part, Withheld::ValueAndTies);
     else if (const Term value = ValueInSight(part))

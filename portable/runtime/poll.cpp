@@ -43,8 +43,7 @@ void oPollUserBreakNow() {
   }
   if (std::exchange(gMemoryCeilingHit, false)) oRaiseError(Message::OutOfMemory);
   if (!TimeToLook(now) || gPollCalls.dialogIsUp()) return;
-  if (!gInputEndsWork && static_cast<int>(now - gPollStartTick) > gBusyCursorDelay)
-    gPollCalls.showBusyCursor();
+  if (static_cast<int>(now - gPollStartTick) > gBusyCursorDelay) gPollCalls.showBusyCursor();
   switch (gPollCalls.takeEscape()) {
     case WaitingKey::Escape: oRaiseError(Message::UserBreak);
     case WaitingKey::Other:

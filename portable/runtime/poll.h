@@ -24,8 +24,10 @@ extern std::uint32_t gPollStartTick;
 extern int gBusyCursorDelay;  // milliseconds
 extern bool gUserBreakSeen;   // a key other than Esc, or a click, was waiting
 
-// While set, the work is done in the background: no busy cursor appears, and any key or click ends
-// what takes long. That must begin anew once they are done with.
+// While set, the work is done in the background. No busy cursor appears, under which clicks would
+// be lost.
+inline bool gIsBackgroundWork = false;
+// While set, any key or click ends what takes long. That must begin anew once they are done with.
 inline bool gInputEndsWork = false;
 
 // Set where memory is taken and raising would not be safe; the next look raises OutOfMemory.
