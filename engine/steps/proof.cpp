@@ -12,7 +12,6 @@
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
-#include "engine/names/declarations.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
@@ -607,9 +606,9 @@ Term FindPartial(Term term) {
   return nullptr;
 }
 
-// Beside x, a partial derivative by x lets y stand when x + y = 4 was solved for it, or when y = 2
-// x is only said further down. But z = u v moves when u = x^2.
-void WithholdBeside(Term x, Term formula, Term asking, BoundNames& open, int depth = 0) {
+// Beside x, a partial derivative by x lets y stand, whatever the page says of both: x + y = 4,
+// solved for y, or y = 2 x + 1. But z = u v moves when u = x^2.
+void WithholdBeside(Term x, Term formula, BoundNames& open, int depth = 0) {
   constexpr int kDeepest = 20;
   const bool isBeside = Occurs(x, formula);
   const auto look = [&](const auto& self, Term part) -> void {
@@ -619,16 +618,11 @@ void WithholdBeside(Term x, Term formula, Term asking, BoundNames& open, int dep
     }
     const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);
     if (!definition || depth == kDeepest) return;
-    const bool isLater =
-        Parent(definition) == Parent(asking) && IndexInParent(definition) > IndexInParent(asking);
-    const bool stands =
-        part != formula &&
-        (Is(definition, Kind::Conclusion) ||
-         (isBeside && (isLater || AreIndependent(part, x)) && IsDefinedThrough(part, x)));
-    if (stands)
+    const bool stands = Is(definition, Kind::Conclusion) || (isBeside && IsDefinedThrough(part, x));
+    if (part != formula && stands)
       open.withhold(part, Withheld::ValueAndTies);
     else if (const Term value = ValueInSight(part))
-      WithholdBeside(x, value, asking, open, depth + 1);
+      WithholdBeside(x, value, open, depth + 1);
   };
   look(look, formula);
 }
@@ -643,8 +637,7 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   if (code == DerivationCode::Calculate) {
     WithholdAskedFor(part, askedFor);
     if (const Term op = FindPartial(part))
-      WithholdBeside(BoundVariableOf(op), DerivedName(op) ? DerivedName(op) : Term(part),
-                     FirstOrigin(EnclosingStatement(place.term)), askedFor);
+      WithholdBeside(BoundVariableOf(op), DerivedName(op) ? DerivedName(op) : Term(part), askedFor);
   }
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
