@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <limits>
 
 #include "boxes/layout/layout.h"
 #include "engine/names/declarations.h"
@@ -96,6 +97,8 @@ void Notebook::removeView(FileView* view) {
 
 bool Notebook::idle() {
   if (gReplayingDerivation || gNotebookCalls.isUserBusy()) return false;
+  // A click under it would be lost, though what is typed next would not.
+  const ScopedSet withoutBusyCursor(gBusyCursorDelay, std::numeric_limits<int>::max());
   // An Apply that is being typed has no step yet: neither a recompute nor a file would keep it.
   const bool isCurrent = gCurrentNotebook == this;
   if (isCurrent && gNotebookCalls.isApplyModeArmed()) return updatePendingGraphs();

@@ -167,8 +167,8 @@ StepWords FindMovedPart(Term conclusion, StepWords words, SelectionEntry& found)
   return words;
 }
 
-// Both x of 2 x + 5 = 6 - x, also when the second has become 3 x. The words are those after them.
-std::vector<SelectionEntry> FindBothPlaces(Term conclusion, StepWords& words) {
+// All x of 2 x + 5 = 6 - x, also when the second has become 3 x. The words are those after them.
+std::vector<SelectionEntry> FindAllPlaces(Term conclusion, StepWords& words) {
   StepWords rest = words;
   SkipRecordedSelection(rest);
   const Term before = gFormulaBeforeReplay;
@@ -179,7 +179,7 @@ std::vector<SelectionEntry> FindBothPlaces(Term conclusion, StepWords& words) {
   WalkTermTree(StatementBody(conclusion), [&](Term part) {
     if (IsVariableTerm(name) && TermsEqual(part, name)) places.push_back({part});
   });
-  if (places.size() != 2) return {};
+  if (places.size() < 2) return {};
   words = rest;
   return places;
 }
@@ -202,7 +202,7 @@ void ReapplyIsolateOrMoveOver(Term conclusion, const StepWords recorded, Isolate
       oCatchError([&] { selection = FindRearrangedParts(conclusion, words, goal); });
   if (!selection) {
     words = recorded;
-    selection = AnalyseIsolateSelection(PartsOfEntries(FindBothPlaces(conclusion, words)));
+    selection = AnalyseIsolateSelection(PartsOfEntries(FindAllPlaces(conclusion, words)));
   }
   if (!selection) oRaiseError(error == Message::None ? Message::SelectionGone : error);
   IsolateRun run(*selection, goal);
@@ -227,7 +227,7 @@ void IsolateOrMoveOver(const IsolateRequest& request) {
       (request.goal == IsolateGoal::MoveOver && selection->form != IsolateForm::Single))
     return;
   std::vector<SelectionEntry> entries = CopySelectionList();
-  if (selection->form != IsolateForm::Quadratic) entries.resize(1);
+  entries.resize(selection->form == IsolateForm::Quadratic ? 2 : 1);
   ComputeOnCopies(entries, {}, [&](auto copied) { Rearrange(copied, request); });
 }
 

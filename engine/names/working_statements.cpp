@@ -760,6 +760,21 @@ bool IsStartOfFunction(Term statement) {
   return Is(left, Kind::Application) && !formula::Contains(Child(left, 1), isOpen);
 }
 
+namespace {
+
+// Whether another law f(?n) = ... stands between the start and the one that counts.
+bool BelongsToOtherLaw(Term start, Term law, Term function) {
+  if (!law || Parent(law) != Parent(start)) return false;
+  const auto [first, last] = std::minmax({IndexInParent(start), IndexInParent(law)});
+  for (int i = first + 1; i < last; ++i) {
+    const Term defined = DefinedBy(Child(Parent(law), i), Role::Function).variable;
+    if (defined && TermsEqual(defined, function)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
 Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)>& isWanted,
                          Term end) {
   const auto hasValue = [](Term name) {
@@ -774,11 +789,21 @@ Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)
     AddNamesReadBy(statement, read);
     return std::ranges::all_of(read, hasValue) && !LeadsTo(statement, function, BoundDefinition);
   };
-  for (Term theory = end ? Parent(end) : gNameContextTheory; theory; theory = Parent(theory))
-    for (Term statement : BodyStatements(theory)) {
+  // With the name of an earlier recursion, each law has the starts that stand nearest to it.
+  const Term law = LookupVarRecord(function).value.statement;
+  for (Term theory = end ? Parent(end) : gNameContextTheory; theory; theory = Parent(theory)) {
+    const std::span<const Term> body = BodyStatements(theory);
+    std::vector<Term> found;
+    for (Term statement : body) {
       if (statement == end) break;
-      if (starts(statement)) return statement;
+      if (!starts(statement) || BelongsToOtherLaw(statement, law, function)) continue;
+      if (end || !law || Parent(law) != theory) return statement;
+      found.push_back(statement);
     }
+    if (found.empty()) continue;
+    return *std::ranges::min_element(
+        found, {}, [&](Term start) { return std::abs(IndexInParent(start) - IndexInParent(law)); });
+  }
   return nullptr;
 }
 

@@ -198,9 +198,15 @@ std::optional<IsolateSelection> AnalyseIsolateSelection(std::span<const Selected
   if (Is(Parent(first), Kind::AbsoluteValue))
     return IsolateSelection{IsolateForm::Absolute, {Parent(first)}};
   if (parts.size() == 1) return IsolateSelection{IsolateForm::Single, parts[0]};
-  if (parts.size() > 2 || !IsPartOfFormula(parts[1].term)) return std::nullopt;
-  if (DerivativeIn(parts[1])) return AnalyseDerivatives(parts[0], parts[1]);
-  return AnalyseQuadratic(first, WholePart(parts[1].term));
+  // The first two places of x tell all; the others must only be places of the same x.
+  std::optional<IsolateSelection> selection;
+  for (SelectedPart other : parts.subspan(1) | std::views::reverse) {
+    if (!IsPartOfFormula(other.term)) return std::nullopt;
+    selection = DerivativeIn(other) ? AnalyseDerivatives(parts[0], other)
+                                    : AnalyseQuadratic(first, WholePart(other.term));
+    if (!selection) return std::nullopt;
+  }
+  return selection;
 }
 
 Term FindRelationAbove(Term term) {
@@ -372,6 +378,10 @@ void IsolateRun::isolate() {
       selection_.takesBothSides && !IsVariableTerm(selected) && !AwaitsOperand(selected);
   const OwnedTerm expanded = isFormula ? Expanded(Copy(selected)) : OwnedTerm();
   const Term x = expanded ? Term(expanded) : selected;
+  // What was solved before there was a case for a factor 0 is followed without it.
+  const int others = Is(relation_, Kind::Equal) ? 1 : 2;
+  const bool hasZeroCase = !record_ || (!record_->empty() && record_->back().count > others);
+  const ScopedSet casing(gAutoCasing, isAutoCasing_ && hasZeroCase);
   stepAllBranches([&](Term relation) {
     if (!TermsEqualNumerically(Child(relation, 0), target_)) return IsolateCases{};
     IsolateCases cases = IsolateQuadraticStep(relation, x);

@@ -11,6 +11,7 @@
 #include "engine/steps/isolate_steps.h"
 #include "engine/steps/selected_part.h"
 #include "engine/terms/derivation.h"
+#include "engine/terms/options.h"
 #include "portable/runtime/message.h"
 
 // As many as a derivation step has room for. Fewer are followed by the pair "first of one".
@@ -115,6 +116,7 @@ class IsolateRun {
   OwnedTerm start_;  // the relation with the target on its left
   Term target_;      // in start_
   bool exchanged_;
+  bool isAutoCasing_ = gAutoCasing;  // the special forms set it for a while
 
   std::vector<Branch> branches_;
   std::vector<Split> splits_;

@@ -132,8 +132,10 @@ void MultiplyByDivisors(Term equation, Term x) {
 void WithdrawPoles(IsolateCases& cases, Term x, Term equation) {
   const std::vector<Term> divisors = DivisorsWith(x, equation);
   bool isCertain = true;
+  // 0 = r, where x has no factor, names no solution.
+  const auto isWithoutX = [](const IsolateCase& each) { return each.isFinal; };
   std::erase_if(cases, [&](const IsolateCase& each) {
-    return std::ranges::any_of(divisors, [&](Term divisor) {
+    return !isWithoutX(each) && std::ranges::any_of(divisors, [&](Term divisor) {
       const OwnedTerm value = Substituted(divisor, x, Child(each.relation, 1));
       const TrialValues names(value, Trial::First);
       // c - x may be small where x is close to c.
@@ -142,5 +144,5 @@ void WithdrawPoles(IsolateCases& cases, Term x, Term equation) {
       return isPole;
     });
   });
-  if (!isCertain) cases.clear();
+  if (!isCertain || std::ranges::all_of(cases, isWithoutX)) cases.clear();
 }

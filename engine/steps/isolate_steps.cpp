@@ -309,13 +309,18 @@ bool IsZeroForGood(Term term) {
          (SignClass(simple) == Sign::Zero || IsInexactZero(simple));
 }
 
-// b x + r < 0 -> x < -r/b, reversed where b < 0
+// b x + r < 0 -> x < -r/b, reversed where b < 0, and r < 0 where b = 0
 IsolateCases IsolateLinear(const RelationSides& s, Term x, Term b, Term rest) {
   if (IsZeroForGood(b)) return {};
   const auto solved = [&](bool negative) {
     return s.between(Copy(x), -Copy(rest) / Copy(b), negative);
   };
-  return s.isEquation() ? OneCase(solved(false)) : CasesBySign(s, b, solved);
+  IsolateCases cases = s.isEquation() ? OneCase(solved(false)) : CasesBySign(s, b, solved);
+  if (cases.empty() || !gAutoCasing || !(SignClass(b) & Sign::Zero)) return cases;
+  if (s.isEquation()) cases.front().condition = ComparedWithZero(Kind::NotEqual, b);
+  const OwnedTerm whole = s.between(Copy(b) * Copy(x), Stabilized(-Copy(rest)));
+  cases.push_back(VanishingFactorCase(RelationSides(whole), b));
+  return cases;
 }
 
 // a dy/dx -> a; null for what does not end in dy/dx

@@ -599,6 +599,34 @@ void WithholdAskedFor(Term relation, BoundNames& open) {
   if (FindVarRecord(x) && !formula::Contains(right, isName)) open.withhold(x);
 }
 
+Term FindPartial(Term term) {
+  if (Is(term, Kind::Derivative) && IsPartial(term)) return term;
+  for (Term child : Children(term))
+    if (const Term op = FindPartial(child)) return op;
+  return nullptr;
+}
+
+// Beside x, a partial derivative by x lets y stand, whatever the page says of both: x + y = 4,
+// solved for y, or y = 2 x + 1. But z = u v moves when u = x^2.
+void WithholdBeside(Term x, Term formula, BoundNames& open, int depth = 0) {
+  constexpr int kDeepest = 20;
+  const bool isBeside = Occurs(x, formula);
+  const auto look = [&](const auto& self, Term part) -> void {
+    if (!FindVarRecord(part)) {
+      for (Term child : Children(part)) self(self, child);
+      return;
+    }
+    const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);
+    if (!definition || depth == kDeepest) return;
+    const bool stands = Is(definition, Kind::Conclusion) || (isBeside && IsDefinedThrough(part, x));
+    if (part != formula && stands)
+      open.withhold(part, Withheld::ValueAndTies);
+    else if (const Term value = ValueInSight(part))
+      WithholdBeside(x, value, open, depth + 1);
+  };
+  look(look, formula);
+}
+
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
                        const std::function<Term(Term)>& step) {
   const KnownPlaces places(KnownPlaces::Around{place.term});
@@ -606,7 +634,11 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   if (code != DerivationCode::Calculate && WhatStepKeeps(code) == Keeps::Value)
     unknowns.emplace(place.term);
   BoundNames askedFor;
-  if (code == DerivationCode::Calculate) WithholdAskedFor(part, askedFor);
+  if (code == DerivationCode::Calculate) {
+    WithholdAskedFor(part, askedFor);
+    if (const Term op = FindPartial(part))
+      WithholdBeside(BoundVariableOf(op), DerivedName(op) ? DerivedName(op) : Term(part), askedFor);
+  }
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
   const StepProof proof(code, part, place);

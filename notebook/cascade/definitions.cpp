@@ -316,8 +316,14 @@ bool IsBeingTyped(Term statement) {
 
 // F = m g, which says as much of m or g, unlike the curve y = x^2.
 bool TiesNames(Term definition) {
-  return IsAssumptionOrConclusion(definition) &&
-         NamesIn(Child(StatementBody(definition), 1)).size() > 1;
+  if (!IsAssumptionOrConclusion(definition)) return false;
+  NameSet names;
+  WalkTermTree(Child(StatementBody(definition), 1), [&](Term part) {
+    if (const std::string_view text = NameText(part);
+        !text.empty() && PredefinedNumberOfTerm(part) == Predefined::None)
+      names.emplace(text);
+  });
+  return names.size() > 1;
 }
 
 // Whether the other definition, which tells no value, gives way to a typed one.
@@ -551,6 +557,23 @@ bool IsPassedOver(Term statement) {
          (!CountsInGraph(statement) && std::ranges::any_of(OutlineGroup(statement), IsGraphTerm));
 }
 
+// g(0) = 7, where the law of g begins with another g(0).
+bool IsOtherStart(Term statement) {
+  if (!IsStartOfFunction(statement) || HasPlaceholder(statement)) return false;
+  const ScopedSet context(gNameContextTheory, Parent(statement));
+  const ScopedSet untraced(gComputingStatement, nullptr);
+  const ScopedSet unchanged(gMayMakeWorking, false);
+  const Term call = SkipParentheses(DefinedPart(statement)), name = Child(call, 0);
+  const Term start =
+      FindVarRecord(name)
+          ? FindStartOfFunction(
+                name,
+                [&](Term arguments) { return TermsEqualNumerically(arguments, Child(call, 1)); })
+          : nullptr;
+  return start && start != statement &&
+         !TermsEqualNumerically(StatementBody(start), StatementBody(statement));
+}
+
 // e = 5, where e is Euler's number. But e_1 is free.
 bool DefinesPredefined(Term statement) {
   const Term declaration =
@@ -626,7 +649,7 @@ void NoteEditedDefinition(Term term) {
     MakeWorkingStatement(statement, false, false);
   isSameName ? NoteValue(statement) : NoteDefinition(statement);
   if (IsPassedOver(statement)) ShowOtherValueCounts(statement);
-  if (DefinesPredefined(statement))
+  if (DefinesPredefined(statement) || IsOtherStart(statement))
     ShowMessageOfName(DefinedName(statement), Message::ValueNotUsed);
   if (const Term name = NameTakenFromFunction(statement))
     ShowMessageOfName(name, Message::ValueNotUsed);

@@ -168,7 +168,7 @@ class RecomputeSession {
     const Message oldError = std::exchange(ConclusionError(conclusion), Message::None);
     std::vector<Term> used;
     const Message error = [&] {
-      const ScopedSet responsive(gKeysEndWork, isIdleWork);
+      const ScopedSet responsive(gInputEndsWork, isIdleWork);
       return replay(conclusion, used);
     }();
     const bool isMade = error == Message::None ||

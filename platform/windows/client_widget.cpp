@@ -80,7 +80,7 @@ class ClientWidget : public QWidget {
   }
 
   void keyPressEvent(QKeyEvent* event) override {
-    if (postModifier(*event, true) || handleWindowKey(*event)) return;
+    if (postModifier(*event, true) || followsLostClick(*event) || handleWindowKey(*event)) return;
     if (const auto press = KeyPressOf(*event); press && native_.enabled) Post(keyDown(*press));
   }
   void keyReleaseEvent(QKeyEvent* event) override { postModifier(*event, false); }
@@ -139,6 +139,15 @@ class ClientWidget : public QWidget {
     return true;
   }
 
+  // What is typed right after such a click is meant for what it aimed at, and for nothing else.
+  bool followsLostClick(const QKeyEvent& event) {
+    constexpr quint64 kPause = 1000;  // milliseconds
+    if (lostClick_ == 0 || event.key() == Qt::Key_Escape) return false;
+    const bool follows = event.timestamp() < lostClick_ + kPause;
+    lostClick_ = follows ? event.timestamp() : 0;
+    return follows;
+  }
+
   static Event keyDown(const KeyPress& press) {
     return {.kind = EventKind::KeyDown, .modifiers = press.modifiers, .key = press};
   }
@@ -164,7 +173,9 @@ class ClientWidget : public QWidget {
 
   void press(const QMouseEvent& event, EventKind leftKind) {
     // What a click under the busy cursor aims at may be gone when its turn comes.
-    if (!native_.enabled || CurrentCursor() == Cursor::Wait) return;
+    const bool isLost = CurrentCursor() == Cursor::Wait;
+    lostClick_ = isLost ? event.timestamp() : 0;
+    if (!native_.enabled || isLost) return;
     const bool left = event.button() == Qt::LeftButton;
     if (!left && event.button() != Qt::RightButton) return;
     if (left || native_.kind == WindowKind::Band) held_ = event.button();
@@ -187,6 +198,7 @@ class ClientWidget : public QWidget {
 
   Window::Native& native_;
   Qt::MouseButton held_ = Qt::NoButton;
+  quint64 lostClick_ = 0;  // when it came, or the last key after it
   std::array<int, 2> wheelRest_{};
 };
 

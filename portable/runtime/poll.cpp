@@ -48,7 +48,7 @@ void oPollUserBreakNow() {
     case WaitingKey::Escape: oRaiseError(Message::UserBreak);
     case WaitingKey::Other:
       gUserBreakSeen = true;
-      if (gKeysEndWork && static_cast<int>(now - gPollStartTick) > kPatience)
+      if (gInputEndsWork && static_cast<int>(now - gPollStartTick) > kPatience)
         oRaiseError(Message::UserBreak);
       break;
     case WaitingKey::None: break;

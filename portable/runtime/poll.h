@@ -7,13 +7,13 @@
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/upcall.h"
 
-enum class WaitingKey { None, Escape, Other };
+enum class WaitingKey { None, Escape, Other };  // Other may be a click, too
 
 // What the poll needs of the windows. Without them no key ever waits.
 struct PollCalls {
   Upcall<bool()> dialogIsUp;
   Upcall<void()> showBusyCursor;
-  // Looks at the first key press in the queue; takes it out when it is Esc.
+  // Looks at the keys and clicks in the queue; takes Esc out.
   Upcall<WaitingKey()> takeEscape;
 };
 extern PollCalls gPollCalls;
@@ -22,11 +22,13 @@ inline std::uint32_t gPollCount = 0;  // calls in this busy period; idle work se
 inline bool gPollingOff = false;
 extern std::uint32_t gPollStartTick;
 extern int gBusyCursorDelay;  // milliseconds
-extern bool gUserBreakSeen;   // a key other than Esc was waiting
+extern bool gUserBreakSeen;   // a key other than Esc, or a click, was waiting
 
-// While set, another key ends the work, too, as soon as that takes long. What it ends must begin
-// anew once the keys are done with.
-inline bool gKeysEndWork = false;
+// While set, the work is done in the background. No busy cursor appears, under which clicks would
+// be lost.
+inline bool gIsBackgroundWork = false;
+// While set, any key or click ends what takes long. That must begin anew once they are done with.
+inline bool gInputEndsWork = false;
 
 // Set where memory is taken and raising would not be safe; the next look raises OutOfMemory.
 inline bool gMemoryCeilingHit = false;

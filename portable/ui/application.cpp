@@ -23,7 +23,7 @@ platform::Frame* gFrame = nullptr;
 WaitingKey TakeEscape() {
   platform::FetchInput();
   if (platform::RemoveKey(platform::Key::Escape)) return WaitingKey::Escape;
-  return platform::PeekKey() ? WaitingKey::Other : WaitingKey::None;
+  return platform::InputWaiting() ? WaitingKey::Other : WaitingKey::None;
 }
 
 void DestroyAllWindows() {
