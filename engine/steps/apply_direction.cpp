@@ -1,23 +1,15 @@
 #include "engine/steps/apply_direction.h"
 
 #include <algorithm>
-#include <cmath>
-#include <forward_list>
-#include <random>
 #include <vector>
 
-#include "engine/algebra/formula.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/names/names.h"
-#include "engine/names/onlooking.h"
 #include "engine/numeric/evaluator.h"
-#include "engine/numeric/known_values.h"
-#include "engine/numeric/name_values.h"
 #include "engine/steps/isolate_rules.h"
 #include "engine/terms/match.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/sources.h"
-#include "portable/runtime/scoped.h"
 
 using namespace formula;
 
@@ -220,55 +212,4 @@ void SettleByValues(Term relation, Term before) {
     if (HoldsForValues(relation) != false) return;
   }
   SetKind(relation, kind);
-}
-
-namespace {
-
-// Each once, without those that have a value.
-void CollectOpenNames(Term term, std::vector<Term>& names) {
-  if (!FindVarRecord(term) && !IsUndeclaredName(term)) {
-    for (Term part : Children(term)) CollectOpenNames(part, names);
-  } else if ((IsUndeclaredName(term) || !ValueInSight(term)) &&
-             std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, term); })) {
-    names.push_back(term);
-  }
-}
-
-}  // namespace
-
-bool HasSeveralOpenNames(Term term) {
-  std::vector<Term> names;
-  CollectOpenNames(term, names);
-  return names.size() > 1;
-}
-
-bool IsFalseForPositive(Term relation, Term before) {
-  constexpr int kTrials = 400;
-  std::vector<Term> names, conditions;
-  CollectOpenNames(relation, names);
-  CollectBounds(relation, conditions);
-  const ScopedSet untraced(gComputingStatement, nullptr);
-  const ScopedSet unchanged(gMayMakeWorking, false);
-  std::forward_list<NameValueScope> values;
-  std::forward_list<ScopedSet<TemporaryValue>> undeclared;
-  for (Term name : names)
-    if (IsUndeclaredName(name))
-      undeclared.emplace_front(PlaceOfUndeclared(name));
-    else
-      values.emplace_front(name);
-  const auto truthOf = [](Term each) { return Attempt([&] { return EvaluateToReal(each); }); };
-  const auto holds = [&](Term each) { return truthOf(each) == 1; };
-  std::minstd_rand random;  // the same numbers each time
-  std::uniform_real_distribution<double> exponent(-2, 2);
-  for (int i = 0; i < kTrials; ++i) {
-    for (NameValueScope& value : values) value.set(std::pow(10, exponent(random)));
-    for (Term name : names)
-      if (IsUndeclaredName(name))
-        PlaceOfUndeclared(name) = {static_cast<char>(ValueType::Real),
-                                   std::pow(10, exponent(random))};
-    ++gChangesOfGrounds;
-    if (holds(before) && std::ranges::all_of(conditions, holds) && truthOf(relation) == 0)
-      return true;
-  }
-  return false;
 }

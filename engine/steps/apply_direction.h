@@ -18,9 +18,3 @@ void CollectBounds(Term term, std::vector<Term>& found);
 
 // Where both have values, a true inequality leads to a true one: it turns, or allows equality.
 void SettleByValues(Term relation, Term before);
-
-// Whether more than one name in the term has no value.
-bool HasSeveralOpenNames(Term term);
-// Whether the relation is false for some positive numbers of which `before` is true, as x - y > -1
-// leads to (x - y)^2 > 1. What the notebook says of the names holds for them.
-bool IsFalseForPositive(Term relation, Term before);

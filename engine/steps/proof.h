@@ -70,3 +70,9 @@ class StepProof {
 // What the step makes of a copy of the part at that place, which it takes over.
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
                        const std::function<Term(Term)>& step);
+
+// Whether more than one name in the term has no value.
+bool HasSeveralOpenNames(Term term);
+// Whether the relation is false for some positive numbers of which `before` is true, as x - y > -1
+// leads to (x - y)^2 > 1. What the notebook says of the names holds for them.
+bool IsFalseForPositive(Term relation, Term before);

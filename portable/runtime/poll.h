@@ -24,9 +24,6 @@ extern std::uint32_t gPollStartTick;
 extern int gBusyCursorDelay;  // milliseconds
 extern bool gUserBreakSeen;   // a key other than Esc, or a click, was waiting
 
-// While set, the work is done in the background. No busy cursor appears, under which clicks would
-// be lost.
-inline bool gIsBackgroundWork = false;
 // While set, any key or click ends what takes long. That must begin anew once they are done with.
 inline bool gInputEndsWork = false;
 
