@@ -148,6 +148,8 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
     return {};
   BoundNames derived;
   if (!isParameter) derived.addDerivedNames(x);
+  if (!isParameter && IsPartial(d))
+    for (Term name : NamesBeside(x, {&f, 1})) derived.withhold(name, Withheld::ValueAndTies);
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   if (MayOthersMove(opened, d, others)) return DerivedThroughValue(f, d);
   OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order);

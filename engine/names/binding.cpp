@@ -134,6 +134,35 @@ bool SpeakOf(Term x, std::span<const Term> terms) {
   });
 }
 
+// The x of d/dx is not written beside anything.
+bool IsWrittenIn(Term x, Term term) {
+  return TermsEqual(x, term) ||
+         std::ranges::any_of(Children(term).subspan(Is(term, Kind::Derivative)),
+                             [&](Term part) { return IsWrittenIn(x, part); });
+}
+
+void CollectNamesBeside(Term x, std::span<const Term> operands, std::vector<Term>& found,
+                        int depth = 0) {
+  constexpr int kDeepest = 20;
+  const bool isBeside =
+      std::ranges::any_of(operands, [&](Term part) { return IsWrittenIn(x, part); });
+  const auto look = [&](const auto& self, Term part) -> void {
+    if (!FindVarRecord(part)) {
+      for (Term child : Children(part).subspan(Is(part, Kind::Derivative))) self(self, child);
+      return;
+    }
+    const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);
+    if (!definition || depth == kDeepest) return;
+    const bool isSolved =
+        Is(definition, Kind::Conclusion) && FormulaBehind(definition) == definition;
+    const Term value = ValueInSight(part);
+    if (operands.size() > 1 || part != operands.front())
+      if (isSolved || (isBeside && IsDefinedThrough(part, x))) return found.push_back(part);
+    if (value) CollectNamesBeside(x, {&value, 1}, found, depth + 1);
+  };
+  for (Term part : operands) look(look, part);
+}
+
 Term FirstFactor(Term side) { return Is(side, Kind::Product) ? Child(side, 0) : side; }
 
 bool IsDerivedOnBothSides(Term equation) {
@@ -271,6 +300,12 @@ void MakeRoomFor(Term incoming, Term place, Term pattern) {
 bool IsPartial(Term derivative) {
   const DerivativeStyle style = StyleOfDerivative(derivative);
   return style == DerivativeStyle::Partial || style == DerivativeStyle::POverPx;
+}
+
+std::vector<Term> NamesBeside(Term x, std::span<const Term> operands) {
+  std::vector<Term> names;
+  CollectNamesBeside(x, operands, names);
+  return names;
 }
 
 Term DerivedName(Term derivative) {

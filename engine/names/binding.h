@@ -48,6 +48,9 @@ bool IsCoordinate(Term name);
 
 // Whether it lets the names beside its variable stand still.
 bool IsPartial(Term derivative);
+// The names that stand still beside x in what a partial derivative by x acts on, whatever the page
+// says of both: x + y = 4, solved for y, or y = 2 x + 1. But z = u v moves when u = x^2.
+std::vector<Term> NamesBeside(Term x, std::span<const Term> operands);
 // y of dy/dx; null where more than a name stands behind the operator.
 Term DerivedName(Term derivative);
 // Whether the term is an equation that ties its names to each other, or a part of one in the

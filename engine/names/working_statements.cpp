@@ -447,7 +447,7 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
            (origin || !IsZeroTerm(Child(StatementBody(statement), 1)));
   });
 
-  enum class Says { Formula, Most, Solved, Less, Least };
+  enum class Says { Formula, Most, Solved, Less, Least, OnlyIntegrated };
   const auto strength = [&](Term statement) {
     if (!IsEquationFor(name, statement) && !Is(statement, Kind::Table)) return Says::Most;
     const bool isNumber = NamesReadBy(statement).empty();
@@ -460,6 +460,8 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
                                                                                : Says::Least;
     }
     if (readsRunning) return Says::Formula;
+    // m = ∫ 4 x dx has no value at x = 3, but the m = 2 x^2 made from it does.
+    if (VariableOfOpenIntegral(StatementBody(statement))) return Says::OnlyIntegrated;
     if (isNumber || !running.empty() || !ReadsOpenName(statement, name, origin)) return Says::Most;
     return hasNumber || IsSolvedEquation(statement) ? Says::Least : Says::Most;
   };

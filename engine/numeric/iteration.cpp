@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <forward_list>
+#include <span>
 #include <vector>
 
 #include "engine/algebra/formula.h"
@@ -141,7 +143,7 @@ class CentralDifference {
 };
 
 template <class Function>
-void PushCentralDifference(Term derivative, Function function) {
+void PushCentralDifference(Term derivative, std::span<const Term> operands, Function function) {
   Term variable = Child(derivative, 0);
   if (!IsOfClassVariable(variable)) RaiseErrorAtTerm(Message::BadDerivativeVariable, variable);
   EvaluateTerm(variable);
@@ -152,6 +154,15 @@ void PushCentralDifference(Term derivative, Function function) {
 
   BoundNames derived;
   derived.addDerivedNames(variable);
+  std::forward_list<NameValueScope> still;
+  if (IsPartial(derivative))
+    for (Term name : NamesBeside(variable, operands)) {
+      EvaluateTerm(name);
+      if (IsTopScalar())
+        still.emplace_front(name).setFromStack();
+      else
+        PopRawValue();
+    }
   CentralDifference difference(variable, x, function);
   isUsersStep ? difference.push(h) : difference.pushChecked(h);
 }
@@ -217,7 +228,7 @@ bool ApplyOperatorFactor(Term product, int place) {
 void NumericDerivativeFactor(Term product, int place) {
   if (Is(Child(Child(product, place), 0), Kind::Wildcard))
     return EvaluateByRules(formula::Own(CopyChildRange(product, place, ChildCount(product))));
-  PushCentralDifference(Child(product, place),
+  PushCentralDifference(Child(product, place), Children(product).subspan(place + 1),
                         [&] { PushOperand(EvaluateProductFrom(product, place + 1)); });
 }
 
@@ -225,7 +236,7 @@ void EvalOperatorAlone(Term term) {
   if (!Is(term, Kind::Derivative) || !HoldsItsOperand(term))
     RaiseEvaluationError(Message::TooAbstract);
   if (Is(Child(term, 0), Kind::Wildcard)) return EvaluateByRules(formula::Copy(term));
-  PushCentralDifference(term, [&] { EvaluateTerm(Child(term, 1)); });
+  PushCentralDifference(term, Children(term).subspan(1), [&] { EvaluateTerm(Child(term, 1)); });
 }
 
 void EvalIteratedProduct(Term product) {
