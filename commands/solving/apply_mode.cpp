@@ -396,6 +396,13 @@ void AddValuesIn(Term term, std::vector<OwnedTerm>& equations) {
   }
 }
 
+bool HasInfiniteSide(Term relation) {
+  return std::ranges::any_of(Children(relation), [](Term side) {
+    const auto value = formula::Attempt([&] { return EvaluateToComplex(side); });
+    return value && (std::isinf(value->re) || std::isinf(value->im));
+  });
+}
+
 // Typing may go into one side only.
 void RequireBalance(Term statement, Term startBody, Typed how) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
@@ -406,6 +413,8 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   const OwnedTerm typed = Resolved(StatementBody(statement));
   if (!IsInequality(startBody))
     return StepProof(DerivationCode::Apply, startBody, {StatementBody(statement)}).require(typed);
+  // x < 6/k says nothing where k is 0.
+  if (HasInfiniteSide(typed) && !HasInfiniteSide(startBody)) oRaiseError(Message::StepDisproved);
   const StepProof proof(DerivationCode::MoveOver, startBody, {StatementBody(statement)});
   std::vector<Term> conditions;
   CollectBounds(typed, conditions);

@@ -95,9 +95,17 @@ bool HasMovingNames(Term f, Term x) {
   return std::ranges::any_of(StillVariables(f, x), mayMove);
 }
 
+// As y in a second partial derivative by x and y.
+bool IsHeldStill(Term name) {
+  const VarRecord* record = FindVarRecord(name);
+  return record && WithheldBy(record->temporary) == Withheld::ValueAndTies;
+}
+
 // Who writes dN/dt = -k N does not take N for a constant.
 bool MayOthersMove(Term f, Term d, OtherNames others) {
   const Term x = Child(d, 0);
+  if (IsPartial(d) && !Occurs(x, f) && std::ranges::all_of(StillVariables(f, x), IsHeldStill))
+    return false;
   return (!Occurs(x, f) || (others == OtherNames::Tied && !IsPartial(d))) && HasMovingNames(f, x);
 }
 
@@ -233,7 +241,14 @@ OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others) {
   if (!Contains(term, IsOperator)) return term;
   ChangeChildren(term,
                  [&](OwnedTerm part) { return WithDerivativesFound(std::move(part), others); });
-  if (Is(term, Kind::Product)) return WithFactorsDerived(std::move(term), others);
+  if (Is(term, Kind::Product)) {
+    // In a second partial derivative by x and y, y is not x^2 either.
+    BoundNames still;
+    for (Term factor : Children(term))
+      if (Is(factor, Kind::Derivative) && IsPartial(factor) && FindVarRecord(Child(factor, 0)))
+        still.withhold(Child(factor, 0), Withheld::ValueAndTies);
+    return WithFactorsDerived(std::move(term), others);
+  }
   if (!Is(term, Kind::Derivative) || ChildCount(term) < 2) return term;
   OwnedTerm slope = DerivativeByRules(Child(term, 1), term, 1, others);
   return slope ? std::move(slope) : std::move(term);

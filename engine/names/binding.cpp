@@ -148,7 +148,11 @@ void CollectNamesBeside(Term x, std::span<const Term> operands, std::vector<Term
       std::ranges::any_of(operands, [&](Term part) { return IsWrittenIn(x, part); });
   const auto look = [&](const auto& self, Term part) -> void {
     if (!FindVarRecord(part)) {
-      for (Term child : Children(part).subspan(Is(part, Kind::Derivative))) self(self, child);
+      const bool isOperator = Is(part, Kind::Derivative);
+      if (isOperator && IsPartial(part) && !TermsEqual(Child(part, 0), x) &&
+          ValueInSight(Child(part, 0)))
+        found.push_back(Child(part, 0));
+      for (Term child : Children(part).subspan(isOperator)) self(self, child);
       return;
     }
     const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);

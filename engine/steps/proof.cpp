@@ -663,7 +663,8 @@ bool IsFalseForPositive(Term relation, Term before) {
   constexpr int kTrials = 400;
   std::vector<Term> names, conditions;
   CollectOpenNames(relation, names);
-  CollectBounds(relation, conditions);
+  CollectBounds(relation, conditions, Bounds::FromOthers);
+  std::erase_if(conditions, HasSeveralOpenNames);  // x > y may be another exercise
   std::forward_list<NameValueScope> values;
   std::forward_list<ScopedSet<TemporaryValue>> undeclared;
   for (Term name : names)
@@ -671,21 +672,38 @@ bool IsFalseForPositive(Term relation, Term before) {
       undeclared.emplace_front(PlaceOfUndeclared(name));
     else
       values.emplace_front(name);
+  const auto lend = [&](Term name, double value) {
+    if (IsUndeclaredName(name))
+      PlaceOfUndeclared(name) = {static_cast<char>(ValueType::Real), value};
+    else
+      SetNameRealValue(name, value);
+  };
   const auto truthOf = [](Term each) { return Attempt([&] { return EvaluateToReal(each); }); };
   const auto holds = [&](Term each) { return truthOf(each) == 1; };
+  // k < 0 leaves no other choice.
+  const auto isNegative = [&](Term name) {
+    const auto holdsFor = [&](Term condition, double value) {
+      lend(name, value);
+      ++gChangesOfGrounds;
+      return holds(condition);
+    };
+    return std::ranges::any_of(conditions, [&](Term condition) {
+      return Occurs(name, condition) && holdsFor(condition, -1) && !holdsFor(condition, 1e-3) &&
+             !holdsFor(condition, 1);
+    });
+  };
+  std::vector<double> signs;
   std::minstd_rand random;  // the same numbers each time
   std::uniform_real_distribution<double> exponent(-2, 2);
   const auto isFalseForNext = [&] {
-    for (NameValueScope& value : values) value.set(std::pow(10, exponent(random)));
-    for (Term name : names)
-      if (IsUndeclaredName(name))
-        PlaceOfUndeclared(name) = {static_cast<char>(ValueType::Real),
-                                   std::pow(10, exponent(random))};
+    for (std::size_t i = 0; i < names.size(); ++i)
+      lend(names[i], signs[i] * std::pow(10, exponent(random)));
     ++gChangesOfGrounds;
     return holds(before) && std::ranges::all_of(conditions, holds) && truthOf(relation) == 0;
   };
   bool isFalse = false;
   TryInNumbers([&] {
+    for (Term name : names) signs.push_back(isNegative(name) ? -1 : 1);
     for (int i = 0; i < kTrials && !isFalse; ++i) isFalse = isFalseForNext();
   });
   return isFalse;

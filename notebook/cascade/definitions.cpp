@@ -510,8 +510,11 @@ void ShowMessageOfName(Term name, Message message) {
 }
 
 void ShowOtherValueCounts(Term statement) {
+  const Term law = FindRival(Parent(statement), statement);
   if (CountsInGraph(statement))
     ShowTextOfName(DefinedName(statement), oLoadResString(NotebookString::CountsInGraph));
+  else if (GivesNumber(statement) && Is(law, Kind::Assumption) && IsSolvedEquation(law))
+    ShowTextOfName(DefinedName(statement), oLoadResString(NotebookString::CountsInSolved));
   else
     ShowMessageOfName(DefinedName(statement), Message::OtherValueCounts);
   gPassedOver = {statement, ShownStatusText()};

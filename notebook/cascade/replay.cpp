@@ -393,13 +393,22 @@ bool StaysGeneralIn(Term name, Term conclusion) {
   return definition && StaysGeneral(conclusion, definition);
 }
 
+// With y = 8 - 3 x made of it, 3 x + y = 8 is about y whatever is typed for that.
+bool HasResultFor(Term name, Term conclusion) {
+  return std::ranges::any_of(BodyStatements(Parent(conclusion)), [&](Term result) {
+    return Is(result, Kind::Conclusion) && result != conclusion && IsMadeFrom(result, conclusion) &&
+           Is(StatementBody(result), Kind::Equal) &&
+           TermsEqual(Child(StatementBody(result), 0), name);
+  });
+}
+
 // The curve of v = 3 t and dv/dt stay when t = 2 is said elsewhere.
 std::vector<Term> NamesToKeep(Term conclusion, std::span<const Term> names) {
   if (names.empty()) return {};
   const std::vector<Term> variables = VariablesOfReaders(conclusion);
   std::vector<Term> kept(names.begin(), names.end());
   std::erase_if(kept, [&](Term name) {
-    return !StaysGeneralIn(name, conclusion) &&
+    return !StaysGeneralIn(name, conclusion) && !HasResultFor(name, conclusion) &&
            std::ranges::none_of(variables, [&](Term place) { return Occurs(name, place); });
   });
   return kept;
