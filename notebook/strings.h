@@ -19,4 +19,5 @@ enum class NotebookString {
   CalculatedElsewhere = 921,
   PastedNoLongerFollows = 922,
   CountsInSolved = 924,
+  CountsInCase = 933,
 };

@@ -453,6 +453,14 @@ bool DeclareAwaitedNames() {
   return !awaited.empty();
 }
 
+void ListNamesWithValue() {
+  if (!gCurrentNotebookRoot) return;
+  for (const auto& [text, name] : UndeclaredNamesWithValue()) DeclareAsProposed(name);
+  ResolvePendingNames();
+  // A look at x_0 lists it.
+  for (Term statement : BodyStatements(gCurrentNotebookRoot)) FindVarRecord(OwnName(statement));
+}
+
 void NoteHalfTyped() {
   if (!gHalfTyped || IsBeingTyped(gHalfTyped)) return;
   NoteDefinition(std::exchange(gHalfTyped, nullptr));
