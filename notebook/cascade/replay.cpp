@@ -395,11 +395,14 @@ bool StaysGeneralIn(Term name, Term conclusion) {
 
 // With y = 8 - 3 x made of it, 3 x + y = 8 is about y whatever is typed for that.
 bool HasResultFor(Term name, Term conclusion) {
-  return std::ranges::any_of(BodyStatements(Parent(conclusion)), [&](Term result) {
-    return Is(result, Kind::Conclusion) && result != conclusion && IsMadeFrom(result, conclusion) &&
-           Is(StatementBody(result), Kind::Equal) &&
-           TermsEqual(Child(StatementBody(result), 0), name);
-  });
+  const auto tellsOf = [&](Term formula) {
+    return Is(formula, Kind::Equal) && TermsEqual(Child(formula, 0), name);
+  };
+  return !tellsOf(gFormulaBeforeReplay) &&
+         std::ranges::any_of(BodyStatements(Parent(conclusion)), [&](Term result) {
+           return Is(result, Kind::Conclusion) && result != conclusion &&
+                  IsMadeFrom(result, conclusion) && tellsOf(StatementBody(result));
+         });
 }
 
 // The curve of v = 3 t and dv/dt stay when t = 2 is said elsewhere.
