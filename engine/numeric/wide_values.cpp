@@ -120,6 +120,13 @@ Wide Folded(Term term, Operator combine) {
   return value;
 }
 
+// f(201)/f(199), where f(?n) = ?n!
+Wide WideValueOfCall(Term application) {
+  Wide value = kNaN;
+  const auto look = [&](Term body) { value = WideValueOf(body); };
+  return LookIntoCall(application, look) ? value : PlainValueOf(application);
+}
+
 Wide WideValueOf(Term term) {
   const auto ofChild = [&](int index) { return WideValueOf(Child(term, index)); };
   CheckRecursionDepth(term);
@@ -139,6 +146,7 @@ Wide WideValueOf(Term term) {
     case Kind::Application:
       if (Is(Child(term, 0), Predefined::Exp)) return Exponential(ofChild(1));
       if (Is(Child(term, 0), Predefined::Ln)) return Logarithm(ofChild(1));
+      if (PredefinedNumberOfTerm(Child(term, 0)) == Predefined::None) return WideValueOfCall(term);
       break;
     case Kind::DeclaredName:
       if (Term value = FollowDefinitions(term); value != term) return WideValueOf(value);

@@ -125,7 +125,10 @@ class LimitSampler {
     const Approach nearer =
         startedTooFar ? follow({0, std::copysign(1 / kFirstOffset, target_), 2}) : approach;
     const LimitEstimate early = EstimateLimit(nearer.trusted());
-    const LimitEstimate whole = EstimateLimit(approach.samples);
+    LimitEstimate whole = EstimateLimit(approach.samples);
+    if (const LimitEstimate other = EstimateLimit(nearer.samples);
+        Agree(other, whole) && other.error < whole.error)
+      whole = other;
     if (std::isfinite(early.value))
       return Agree(early, whole) && whole.error < early.error ? whole : early;
     if (std::isnan(whole.value)) return early;
