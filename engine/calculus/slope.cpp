@@ -154,6 +154,8 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   if (!(isParameter || (FindVarRecord(x) && TermClass(x) == NameClass::Variable)) ||
       order > kHighestOrder || IsLeftUndefined(f, x))
     return {};
+  if (!isParameter && IsPartial(d))
+    if (Term formula = FormulaOver(x, f)) f = formula;
   BoundNames derived;
   if (!isParameter) derived.addDerivedNames(x);
   if (!isParameter && IsPartial(d))

@@ -141,7 +141,7 @@ bool IsWrittenIn(Term x, Term term) {
                              [&](Term part) { return IsWrittenIn(x, part); });
 }
 
-void CollectNamesBeside(Term x, std::span<const Term> operands, std::vector<Term>& found,
+void CollectNamesBeside(Term x, std::span<const Term> operands, std::vector<OwnedTerm>& found,
                         int depth = 0) {
   constexpr int kDeepest = 20;
   const bool isBeside =
@@ -151,7 +151,7 @@ void CollectNamesBeside(Term x, std::span<const Term> operands, std::vector<Term
       const bool isOperator = Is(part, Kind::Derivative);
       if (isOperator && IsPartial(part) && !TermsEqual(Child(part, 0), x) &&
           ValueInSight(Child(part, 0)))
-        found.push_back(Child(part, 0));
+        found.push_back(formula::Copy(Child(part, 0)));
       for (Term child : Children(part).subspan(isOperator)) self(self, child);
       return;
     }
@@ -159,10 +159,14 @@ void CollectNamesBeside(Term x, std::span<const Term> operands, std::vector<Term
     if (!definition || depth == kDeepest) return;
     const bool isSolved =
         Is(definition, Kind::Conclusion) && FormulaBehind(definition) == definition;
-    const Term value = ValueInSight(part);
     if (operands.size() > 1 || part != operands.front())
-      if (isSolved || (isBeside && IsDefinedThrough(part, x))) return found.push_back(part);
-    if (value) CollectNamesBeside(x, {&value, 1}, found, depth + 1);
+      if (isSolved || (isBeside && IsDefinedThrough(part, x)))
+        return found.push_back(formula::Copy(part));
+    // In its own place a name would not stand for what was made of that formula.
+    const Term written = ValueInSight(part);
+    const OwnedTerm value = written ? formula::Copy(written) : OwnedTerm();
+    const Term operand = value;
+    if (value) CollectNamesBeside(x, {&operand, 1}, found, depth + 1);
   };
   for (Term part : operands) look(look, part);
 }
@@ -306,10 +310,22 @@ bool IsPartial(Term derivative) {
   return style == DerivativeStyle::Partial || style == DerivativeStyle::POverPx;
 }
 
-std::vector<Term> NamesBeside(Term x, std::span<const Term> operands) {
-  std::vector<Term> names;
+std::vector<OwnedTerm> NamesBeside(Term x, std::span<const Term> operands) {
+  std::vector<OwnedTerm> names;
   CollectNamesBeside(x, operands, names);
   return names;
+}
+
+Term FormulaOver(Term x, Term name) {
+  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+  if (!Is(definition, Kind::Assumption) || !IsFreeOfVariables(ValueInSight(name))) return nullptr;
+  for (Term statement : BodyStatements(Parent(definition))) {
+    const Term told = Is(statement, Kind::Conclusion) ? StatementBody(statement) : nullptr;
+    if (Is(told, Kind::Equal) && TermsEqual(Child(told, 0), name) && !HasFailed(statement) &&
+        OccursFree(x, Child(told, 1)))
+      return Child(told, 1);
+  }
+  return nullptr;
 }
 
 Term DerivedName(Term derivative) {

@@ -50,7 +50,10 @@ bool IsCoordinate(Term name);
 bool IsPartial(Term derivative);
 // The names that stand still beside x in what a partial derivative by x acts on, whatever the page
 // says of both: x + y = 4, solved for y, or y = 2 x + 1. But z = u v moves when u = x^2.
-std::vector<Term> NamesBeside(Term x, std::span<const Term> operands);
+std::vector<OwnedTerm> NamesBeside(Term x, std::span<const Term> operands);
+// What a law was solved for: with P V = T and V = 3, the T/P of V = T/P, which a partial derivative
+// of V by T asks for. Null where V is told by more than a number, or by nothing over T.
+Term FormulaOver(Term x, Term name);
 // y of dy/dx; null where more than a name stands behind the operator.
 Term DerivedName(Term derivative);
 // Whether the term is an equation that ties its names to each other, or a part of one in the

@@ -601,11 +601,12 @@ Term NumberInsteadOf(Term law) {
       !IsSolvedEquation(law))
     return nullptr;
   const Term name = Child(StatementBody(law), 0);
-  for (Term other : PossibleDefinitions(Parent(law), name))
-    if (other != law && IsEquationFor(name, other) && NamesReadBy(other).empty() &&
-        !IsStopped(other) && !HasFailed(other) && FirstOrigin(other) != law &&
-        !IsOneOfSeveralSolutions(other, name))
-      return other;
+  for (Term theory = Parent(law); theory; theory = Parent(theory))
+    for (Term other : PossibleDefinitions(theory, name))
+      if (other != law && IsEquationFor(name, other) && NamesReadBy(other).empty() &&
+          !IsStopped(other) && !HasFailed(other) && FirstOrigin(other) != law &&
+          !IsOneOfSeveralSolutions(other, name))
+        return other;
   return nullptr;
 }
 

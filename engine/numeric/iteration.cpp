@@ -154,17 +154,22 @@ void PushCentralDifference(Term derivative, std::span<const Term> operands, Func
 
   BoundNames derived;
   derived.addDerivedNames(variable);
+  std::vector<OwnedTerm> beside;
+  if (IsPartial(derivative)) beside = NamesBeside(variable, operands);
   std::forward_list<NameValueScope> still;
-  if (IsPartial(derivative))
-    for (Term name : NamesBeside(variable, operands)) {
-      EvaluateTerm(name);
-      if (IsTopScalar())
-        still.emplace_front(name).setFromStack();
-      else
-        PopRawValue();
-    }
+  for (Term name : beside) {
+    EvaluateTerm(name);
+    if (IsTopScalar())
+      still.emplace_front(name).setFromStack();
+    else
+      PopRawValue();
+  }
   CentralDifference difference(variable, x, function);
   isUsersStep ? difference.push(h) : difference.pushChecked(h);
+}
+
+bool AsksForFormula(Term derivative, Term operand) {
+  return IsPartial(derivative) && FormulaOver(Child(derivative, 0), operand);
 }
 
 // No trial values can be lent to the ?x of g(?x) = d/d?x f(?x), but the rules find that slope.
@@ -226,7 +231,10 @@ bool ApplyOperatorFactor(Term product, int place) {
 }
 
 void NumericDerivativeFactor(Term product, int place) {
-  if (Is(Child(Child(product, place), 0), Kind::Wildcard))
+  const Term derivative = Child(product, place);
+  const bool isAlone = place == ChildCount(product) - 2;
+  if (Is(Child(derivative, 0), Kind::Wildcard) ||
+      (isAlone && AsksForFormula(derivative, Child(product, place + 1))))
     return EvaluateByRules(formula::Own(CopyChildRange(product, place, ChildCount(product))));
   PushCentralDifference(Child(product, place), Children(product).subspan(place + 1),
                         [&] { PushOperand(EvaluateProductFrom(product, place + 1)); });
@@ -235,7 +243,8 @@ void NumericDerivativeFactor(Term product, int place) {
 void EvalOperatorAlone(Term term) {
   if (!Is(term, Kind::Derivative) || !HoldsItsOperand(term))
     RaiseEvaluationError(Message::TooAbstract);
-  if (Is(Child(term, 0), Kind::Wildcard)) return EvaluateByRules(formula::Copy(term));
+  if (Is(Child(term, 0), Kind::Wildcard) || AsksForFormula(term, Child(term, 1)))
+    return EvaluateByRules(formula::Copy(term));
   PushCentralDifference(term, Children(term).subspan(1), [&] { EvaluateTerm(Child(term, 1)); });
 }
 

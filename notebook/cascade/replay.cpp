@@ -393,16 +393,26 @@ bool StaysGeneralIn(Term name, Term conclusion) {
   return definition && StaysGeneral(conclusion, definition);
 }
 
-// With y = 8 - 3 x made of it, 3 x + y = 8 is about y whatever is typed for that.
-bool HasResultFor(Term name, Term conclusion) {
+// With y = 8 - 3 x made of it, 3 x + y = 8 is about y whatever is typed for that. So is
+// 3 y^2 - 3 x = 0 about x, once y = x^2 was dragged in.
+bool HasResultAbout(Term name, Term conclusion) {
   const auto tellsOf = [&](Term formula) {
     return Is(formula, Kind::Equal) && TermsEqual(Child(formula, 0), name);
   };
-  return !tellsOf(gFormulaBeforeReplay) &&
-         std::ranges::any_of(BodyStatements(Parent(conclusion)), [&](Term result) {
-           return Is(result, Kind::Conclusion) && result != conclusion &&
-                  IsMadeFrom(result, conclusion) && tellsOf(StatementBody(result));
-         });
+  // No other step would put the value in.
+  if (tellsOf(gFormulaBeforeReplay) ||
+      std::ranges::none_of(DerivationSteps(conclusion), [](const DerivationStep& step) {
+        return Undragged(step.code) == DerivationCode::Calculate;
+      }))
+    return false;
+  const auto readsIt = [&](Term source) {
+    return source != conclusion && IsAssumptionOrConclusion(source) &&
+           Is(StatementBody(source), Kind::Equal) && Occurs(name, Child(StatementBody(source), 1));
+  };
+  return std::ranges::any_of(BodyStatements(Parent(conclusion)), [&](Term result) {
+    return Is(result, Kind::Conclusion) && result != conclusion && IsMadeFrom(result, conclusion) &&
+           (tellsOf(StatementBody(result)) || std::ranges::any_of(Sources(result), readsIt));
+  });
 }
 
 // The curve of v = 3 t and dv/dt stay when t = 2 is said elsewhere.
@@ -411,7 +421,7 @@ std::vector<Term> NamesToKeep(Term conclusion, std::span<const Term> names) {
   const std::vector<Term> variables = VariablesOfReaders(conclusion);
   std::vector<Term> kept(names.begin(), names.end());
   std::erase_if(kept, [&](Term name) {
-    return !StaysGeneralIn(name, conclusion) && !HasResultFor(name, conclusion) &&
+    return !StaysGeneralIn(name, conclusion) && !HasResultAbout(name, conclusion) &&
            std::ranges::none_of(variables, [&](Term place) { return Occurs(name, place); });
   });
   return kept;

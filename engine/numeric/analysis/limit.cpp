@@ -5,6 +5,7 @@
 // supported.
 #include <algorithm>
 #include <cfenv>
+#include <cfloat>
 #include <cmath>
 #include <optional>
 #include <random>
@@ -90,7 +91,7 @@ class LimitSampler {
   std::optional<LimitEstimate> valueFrom(int side) {
     if (counts_) return overWholeNumbers();
     const Approach approach = follow(pathFrom(side));
-    const LimitEstimate estimate = estimateFrom(approach);
+    const LimitEstimate estimate = unlessFactorialTurns(estimateFrom(approach));
     if (std::isnan(estimate.value) && needsWholeNumbers()) return overWholeNumbers();
     const double atTarget = valueAt(target_);
     const bool fits = std::isnan(estimate.value)
@@ -111,12 +112,27 @@ class LimitSampler {
            std::isfinite(valueAt(std::copysign(kFirstWhole, target_)));
   }
 
+  // x!/100^x shrinks up to 100, and then grows beyond all bounds.
+  LimitEstimate unlessFactorialTurns(const LimitEstimate& estimate) {
+    constexpr double kNearest = 256, kFarthestSum = 512, kFarthest = 1e4;
+    const auto isFactorial = [](Term part) { return Is(part, Kind::Factorial); };
+    if (!(target_ > 0) || !std::isinf(target_) || !std::isfinite(estimate.value) ||
+        !formula::Contains(expression_, isFactorial))
+      return estimate;
+    for (double x = kNearest; x <= (counts_ ? kFarthestSum : kFarthest); x *= 2) {
+      const double far = valueAt(x);
+      if (std::isnan(far)) return {};
+      if (std::abs(far) > 1 / DBL_EPSILON) return {std::copysign(gPosInfinity, far)};
+    }
+    return estimate;
+  }
+
   LimitEstimate overWholeNumbers() {
     const auto from = [&](double origin) {
       return EstimateLimit(follow({origin, std::copysign(kFirstWhole, target_), 2}).trusted());
     };
     const LimitEstimate even = from(0), odd = from(1);
-    return Agree(even, odd) ? even : LimitEstimate{};
+    return Agree(even, odd) ? unlessFactorialTurns(even) : LimitEstimate{};
   }
 
   // Samples that went out of range count only as far as the earlier ones bear them out.

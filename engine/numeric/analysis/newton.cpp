@@ -179,6 +179,8 @@ bool AsksForSolution(Term term) {
 
 OwnedTerm NewtonUnknown(Term f) {
   const OwnedTerm opened = WithCurvesOpened(Copy(f));
+  // Where k and x both have values, x is meant.
+  if (OwnedTerm usual = UsualVariableOf(opened)) return usual;
   const Term variable = FindRunningVariable(opened, {.alsoClass = NameClass::Constant});
   return variable ? Copy(variable) : OwnedTerm();
 }
