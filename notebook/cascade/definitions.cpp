@@ -298,6 +298,14 @@ bool StaysGeneral(Term result, Term solution) {
          OccursFree(name, IsRelationTerm(told) ? Child(told, 1) : told);
 }
 
+void LetReachGeneralResults(Term solution) {
+  for (Term result : BodyStatements(Parent(solution)))
+    if (!IsMadeFrom(solution, result) && StaysGeneral(result, solution)) {
+      RecordDependency(result, solution);
+      NoteFollower(result);
+    }
+}
+
 namespace {
 
 // Whether nobody but its own graphs uses what the statement says of its name.
