@@ -159,7 +159,7 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   BoundNames derived;
   if (!isParameter) derived.addDerivedNames(x);
   if (!isParameter && IsPartial(d))
-    for (Term name : NamesBeside(x, {&f, 1})) derived.withhold(name, Withheld::ValueAndTies);
+    for (Term name : NamesBeside(x, f)) derived.withhold(name, Withheld::ValueAndTies);
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   if (MayOthersMove(opened, d, others)) return DerivedThroughValue(f, d);
   OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order);
@@ -239,19 +239,23 @@ OwnedTerm WithBoundStill(OwnedTerm f, Term variable,
   return WithStandIns(std::move(f), still, derive);
 }
 
-OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others) {
+namespace {
+
+OwnedTerm WithEachDerived(OwnedTerm term, OtherNames others) {
   if (!Contains(term, IsOperator)) return term;
-  ChangeChildren(term,
-                 [&](OwnedTerm part) { return WithDerivativesFound(std::move(part), others); });
-  if (Is(term, Kind::Product)) {
-    // In a second partial derivative by x and y, y is not x^2 either.
-    BoundNames still;
-    for (Term factor : Children(term))
-      if (Is(factor, Kind::Derivative) && IsPartial(factor) && FindVarRecord(Child(factor, 0)))
-        still.withhold(Child(factor, 0), Withheld::ValueAndTies);
-    return WithFactorsDerived(std::move(term), others);
-  }
+  ChangeChildren(term, [&](OwnedTerm part) { return WithEachDerived(std::move(part), others); });
+  if (Is(term, Kind::Product)) return WithFactorsDerived(std::move(term), others);
   if (!Is(term, Kind::Derivative) || ChildCount(term) < 2) return term;
   OwnedTerm slope = DerivativeByRules(Child(term, 1), term, 1, others);
   return slope ? std::move(slope) : std::move(term);
+}
+
+}  // namespace
+
+OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others) {
+  std::vector<OwnedTerm> partials;
+  CollectPartialVariables(term, partials);
+  BoundNames still;
+  for (Term name : partials) still.withhold(name, Withheld::ValueAndTies);
+  return WithEachDerived(std::move(term), others);
 }

@@ -141,34 +141,26 @@ bool IsWrittenIn(Term x, Term term) {
                              [&](Term part) { return IsWrittenIn(x, part); });
 }
 
-void CollectNamesBeside(Term x, std::span<const Term> operands, std::vector<OwnedTerm>& found,
-                        int depth = 0) {
+void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found, int depth = 0) {
   constexpr int kDeepest = 20;
-  const bool isBeside =
-      std::ranges::any_of(operands, [&](Term part) { return IsWrittenIn(x, part); });
+  const bool isBeside = IsWrittenIn(x, operand);
   const auto look = [&](const auto& self, Term part) -> void {
     if (!FindVarRecord(part)) {
-      const bool isOperator = Is(part, Kind::Derivative);
-      if (isOperator && IsPartial(part) && !TermsEqual(Child(part, 0), x) &&
-          ValueInSight(Child(part, 0)))
-        found.push_back(formula::Copy(Child(part, 0)));
-      for (Term child : Children(part).subspan(isOperator)) self(self, child);
+      for (Term child : Children(part).subspan(Is(part, Kind::Derivative))) self(self, child);
       return;
     }
     const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);
     if (!definition || depth == kDeepest) return;
     const bool isSolved =
         Is(definition, Kind::Conclusion) && FormulaBehind(definition) == definition;
-    if (operands.size() > 1 || part != operands.front())
-      if (isSolved || (isBeside && IsDefinedThrough(part, x)))
-        return found.push_back(formula::Copy(part));
+    const bool isOther = isBeside && IsCoordinate(part) && IsDefinedThrough(part, x);
+    if (part != operand && (isSolved || isOther)) return found.push_back(formula::Copy(part));
     // In its own place a name would not stand for what was made of that formula.
     const Term written = ValueInSight(part);
     const OwnedTerm value = written ? formula::Copy(written) : OwnedTerm();
-    const Term operand = value;
-    if (value) CollectNamesBeside(x, {&operand, 1}, found, depth + 1);
+    if (value) CollectNamesBeside(x, value, found, depth + 1);
   };
-  for (Term part : operands) look(look, part);
+  look(look, operand);
 }
 
 Term FirstFactor(Term side) { return Is(side, Kind::Product) ? Child(side, 0) : side; }
@@ -310,9 +302,15 @@ bool IsPartial(Term derivative) {
   return style == DerivativeStyle::Partial || style == DerivativeStyle::POverPx;
 }
 
-std::vector<OwnedTerm> NamesBeside(Term x, std::span<const Term> operands) {
+void CollectPartialVariables(Term term, std::vector<OwnedTerm>& names) {
+  if (Is(term, Kind::Derivative) && IsPartial(term) && FindVarRecord(Child(term, 0)))
+    names.push_back(formula::Copy(Child(term, 0)));
+  for (Term child : Children(term)) CollectPartialVariables(child, names);
+}
+
+std::vector<OwnedTerm> NamesBeside(Term x, Term operand) {
   std::vector<OwnedTerm> names;
-  CollectNamesBeside(x, operands, names);
+  CollectNamesBeside(x, operand, names);
   return names;
 }
 

@@ -49,8 +49,10 @@ bool IsCoordinate(Term name);
 // Whether it lets the names beside its variable stand still.
 bool IsPartial(Term derivative);
 // The names that stand still beside x in what a partial derivative by x acts on, whatever the page
-// says of both: x + y = 4, solved for y, or y = 2 x + 1. But z = u v moves when u = x^2.
-std::vector<OwnedTerm> NamesBeside(Term x, std::span<const Term> operands);
+// says of both: y, solved for in x + y = 4, or with y = 2 x + 1. But z = x u moves with u = x^2.
+std::vector<OwnedTerm> NamesBeside(Term x, Term operand);
+// Those by which something in the term is partially derived. They stand for each other.
+void CollectPartialVariables(Term term, std::vector<OwnedTerm>& names);
 // What a law was solved for: with P V = T and V = 3, the T/P of V = T/P, which a partial derivative
 // of V by T asks for. Null where V is told by more than a number, or by nothing over T.
 Term FormulaOver(Term x, Term name);

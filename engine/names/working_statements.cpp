@@ -505,8 +505,23 @@ bool YieldsToTyped(Term solution, Term name) {
          HasSource(gComputingStatement, used);
 }
 
+// U = R I, which was solved for I in a case, says less of U than U = 12 outside.
+bool YieldsToOuterNumber(Term law, Term name) {
+  if (!Is(law, Kind::Assumption) || !IsEquationFor(name, law) || !IsSolvedEquation(law) ||
+      !ReadsOpenName(law, name, FirstOrigin(gComputingStatement)))
+    return false;
+  const auto isNumber = [&](Term statement) {
+    return Is(statement, Kind::Assumption) && IsEquationFor(name, statement) &&
+           NamesReadBy(statement).empty();
+  };
+  for (Term theory = Parent(Parent(law)); theory; theory = Parent(theory))
+    if (std::ranges::any_of(BodyStatements(theory), isNumber)) return true;
+  return false;
+}
+
 bool MayDefine(Term statement, Term name) {
-  return !IsStopped(statement) && !YieldsToTyped(statement, name) && !HasFailed(statement) &&
+  return !IsStopped(statement) && !YieldsToTyped(statement, name) &&
+         !YieldsToOuterNumber(statement, name) && !HasFailed(statement) &&
          !FollowsComputation(statement) && !OnlyTellsValue(statement) &&
          !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
 }

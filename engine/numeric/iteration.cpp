@@ -142,8 +142,33 @@ class CentralDifference {
   double size_ = 0;  // of the function's latest value
 };
 
+// Holds the numbers of those that a partial derivative lets stand.
+class StandingNames {
+ public:
+  StandingNames(Term derivative, Term operand) {
+    if (!IsPartial(derivative)) return;
+    const Term x = Child(derivative, 0);
+    names_ = NamesBeside(x, operand);
+    Term whole = derivative;
+    while (Parent(whole) && !IsStatementTerm(Parent(whole))) whole = Parent(whole);
+    CollectPartialVariables(whole, names_);
+    for (Term name : names_) {
+      if (TermsEqual(name, x) || !ValueInSight(name)) continue;
+      EvaluateTerm(name);
+      if (IsTopScalar())
+        values_.emplace_front(name).setFromStack();
+      else
+        PopRawValue();
+    }
+  }
+
+ private:
+  std::vector<OwnedTerm> names_;
+  std::forward_list<NameValueScope> values_;
+};
+
 template <class Function>
-void PushCentralDifference(Term derivative, std::span<const Term> operands, Function function) {
+void PushCentralDifference(Term derivative, Term operand, Function function) {
   Term variable = Child(derivative, 0);
   if (!IsOfClassVariable(variable)) RaiseErrorAtTerm(Message::BadDerivativeVariable, variable);
   EvaluateTerm(variable);
@@ -154,16 +179,7 @@ void PushCentralDifference(Term derivative, std::span<const Term> operands, Func
 
   BoundNames derived;
   derived.addDerivedNames(variable);
-  std::vector<OwnedTerm> beside;
-  if (IsPartial(derivative)) beside = NamesBeside(variable, operands);
-  std::forward_list<NameValueScope> still;
-  for (Term name : beside) {
-    EvaluateTerm(name);
-    if (IsTopScalar())
-      still.emplace_front(name).setFromStack();
-    else
-      PopRawValue();
-  }
+  const StandingNames still(derivative, operand);
   CentralDifference difference(variable, x, function);
   isUsersStep ? difference.push(h) : difference.pushChecked(h);
 }
@@ -236,7 +252,8 @@ void NumericDerivativeFactor(Term product, int place) {
   if (Is(Child(derivative, 0), Kind::Wildcard) ||
       (isAlone && AsksForFormula(derivative, Child(product, place + 1))))
     return EvaluateByRules(formula::Own(CopyChildRange(product, place, ChildCount(product))));
-  PushCentralDifference(Child(product, place), Children(product).subspan(place + 1),
+  const OwnedTerm operand(CopyChildRange(product, place + 1, ChildCount(product)));
+  PushCentralDifference(derivative, operand,
                         [&] { PushOperand(EvaluateProductFrom(product, place + 1)); });
 }
 
@@ -245,7 +262,7 @@ void EvalOperatorAlone(Term term) {
     RaiseEvaluationError(Message::TooAbstract);
   if (Is(Child(term, 0), Kind::Wildcard) || AsksForFormula(term, Child(term, 1)))
     return EvaluateByRules(formula::Copy(term));
-  PushCentralDifference(term, Children(term).subspan(1), [&] { EvaluateTerm(Child(term, 1)); });
+  PushCentralDifference(term, Child(term, 1), [&] { EvaluateTerm(Child(term, 1)); });
 }
 
 void EvalIteratedProduct(Term product) {

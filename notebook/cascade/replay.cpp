@@ -406,8 +406,9 @@ bool HasResultAbout(Term name, Term conclusion) {
       }))
     return false;
   const auto readsIt = [&](Term source) {
-    return source != conclusion && IsAssumptionOrConclusion(source) &&
-           Is(StatementBody(source), Kind::Equal) && Occurs(name, Child(StatementBody(source), 1));
+    return IsAssumptionOrConclusion(source) && source != conclusion &&
+           !IsMadeFrom(source, conclusion) && Is(StatementBody(source), Kind::Equal) &&
+           Occurs(name, Child(StatementBody(source), 1));
   };
   return std::ranges::any_of(BodyStatements(Parent(conclusion)), [&](Term result) {
     return Is(result, Kind::Conclusion) && result != conclusion && IsMadeFrom(result, conclusion) &&
