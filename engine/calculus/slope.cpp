@@ -152,7 +152,7 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   Term x = Child(d, 0);
   const bool isParameter = Is(x, Kind::Wildcard);  // as in g(?x) = d/d?x f(?x)
   if (!(isParameter || (FindVarRecord(x) && TermClass(x) == NameClass::Variable)) ||
-      order > kHighestOrder || IsLeftUndefined(f, x))
+      order > kHighestOrder || IsLeftUndefined(f, x) || IsFoundForOne(x, f))
     return {};
   if (!isParameter && IsPartial(d))
     if (Term formula = FormulaOver(x, f)) f = formula;

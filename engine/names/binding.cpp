@@ -320,10 +320,18 @@ Term FormulaOver(Term x, Term name) {
   for (Term statement : BodyStatements(Parent(definition))) {
     const Term told = Is(statement, Kind::Conclusion) ? StatementBody(statement) : nullptr;
     if (Is(told, Kind::Equal) && TermsEqual(Child(told, 0), name) && !HasFailed(statement) &&
-        OccursFree(x, Child(told, 1)))
+        OccursFree(x, Child(told, 1)) && RecordDependency(nullptr, statement))
       return Child(told, 1);
   }
   return nullptr;
+}
+
+bool IsFoundForOne(Term x, Term name) {
+  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+  const Term equation = Is(definition, Kind::Conclusion) ? FirstOrigin(definition) : nullptr;
+  return IsAssumptionOrConclusion(equation) && Is(StatementBody(equation), Kind::Equal) &&
+         IsFreeOfVariables(ValueInSight(name)) && !OccursFree(x, ValueInSight(name)) &&
+         FormulaBehind(definition) == definition && OccursFree(x, StatementBody(equation));
 }
 
 Term DerivedName(Term derivative) {

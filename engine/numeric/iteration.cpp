@@ -184,7 +184,9 @@ void PushCentralDifference(Term derivative, Term operand, Function function) {
   isUsersStep ? difference.push(h) : difference.pushChecked(h);
 }
 
+// Whether the formula that the operand has is asked for.
 bool AsksForFormula(Term derivative, Term operand) {
+  if (IsFoundForOne(Child(derivative, 0), operand)) RaiseErrorAtTerm(Message::NoValue, operand);
   return IsPartial(derivative) && FormulaOver(Child(derivative, 0), operand);
 }
 

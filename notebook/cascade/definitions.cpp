@@ -377,8 +377,21 @@ void NoteValue(Term statement) {
 
 namespace {
 
-// Once F = m a has been solved for a, F = 3 counts, whatever was asked before.
+bool HasPartialOf(Term name, Term formula) {
+  const Term derived =
+      Is(formula, Kind::Derivative) && IsPartial(formula) ? DerivedName(formula) : nullptr;
+  return (derived && TermsEqual(derived, name)) ||
+         std::ranges::any_of(Children(formula), [&](Term part) { return HasPartialOf(name, part); });
+}
+
+// Once F = m a has been solved for a, F = 3 counts, whatever was asked before. And ∂a/∂F is no
+// longer 0.
 void NoteSolution(Term conclusion) {
+  if (const Term name = DefinedPart(conclusion); IsVariableTerm(name))
+    for (Term result : BodyStatements(Parent(conclusion)))
+      if (Is(result, Kind::Conclusion) && IsAssumptionOrConclusion(FirstOrigin(result)) &&
+          HasPartialOf(name, StatementBody(FirstOrigin(result))))
+        NoteFollower(result);
   const Term equation = FirstOrigin(conclusion);
   if (!Parent(equation) || !IsWorkingStatement(equation)) return;
   for (Term other : BodyStatements(Parent(equation)))

@@ -94,6 +94,7 @@ TEST_F(TypingTest, BracketsApplyFunctionsAndMultiplyAllElse) {
       {"sin(\\(x-1«All»=e^2", "sin(Sqrt[Group[x - 1]]) = e^2"},
       {"f(2)+x(2)", "f(2) + x*Group[2]", "Group[2]@after"},
       {"log_x(4)=16", "log_x(4) = 16"},
+      {"20log10(x/2)+1", "20*log_10(x/2) + 1"},
       {"U_R12+3V_1x", "(U_R)_12 + 3*V_1*x"},
       {"2(a+b)(c", "2*Group[a + b]*Group[c]"},
       {"x)", "x", "x@1"},

@@ -262,9 +262,26 @@ SelectionEntry ApplyFunction(Edit& edit, Term function) {
   return {LastChild(application)};
 }
 
+// log10( -> log_10(    Elsewhere sin 2(x) is what it looks like.
+Term LogarithmWithBase(Edit& edit, Term base) {
+  const Term product = Parent(base);
+  if (!IsNumericLiteral(base) || !Is(product, Kind::Product) || IndexInParent(base) == 0)
+    return nullptr;
+  const Term name = Child(product, IndexInParent(base) - 1);
+  if (!IsAnyName(name) || ShownText(name) != "log") return nullptr;
+  const Term copy = CopyTerm(base);
+  edit.remove(base);
+  const Term logarithm = edit.wrap(name, [=](Term log) { return MakeSubscript(log, copy); });
+  if (ChildCount(product) == 1) edit.keepOnly(product, 0);
+  return logarithm;
+}
+
 SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
   if (IsCaret(entry)) entry = CutAtCaret(edit, entry);
   if (entry != CaretAfter(entry.term)) return TypeCode(edit, entry, Command::Parentheses);
+
+  if (const Term logarithm = LogarithmWithBase(edit, entry.term))
+    return ApplyFunction(edit, logarithm);
 
   if (const Term power = PowerOfFunction(entry.term)) return ApplyFunction(edit, power);
   Term function = entry.term;
