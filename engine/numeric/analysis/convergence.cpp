@@ -145,11 +145,12 @@ bool IsHeadingFor(Samples samples, double value) {
 }
 
 bool MayReach(Samples samples, double value) {
-  if (samples.size() < 3) return true;
   const size_t last = samples.size() - 1;
-  const double step = Step(samples, last);
-  if (std::isinf(value))
+  if (samples.size() < (std::isinf(value) ? 3 : 2)) return true;
+  if (std::isinf(value)) {
+    const double step = Step(samples, last);
     return step * value > 0 && std::abs(step) >= std::abs(Step(samples, last - 1));
+  }
   return std::abs(value - samples[last].value) <=
          kSlowestRatio * std::abs(value - samples[last - 1].value);
 }
