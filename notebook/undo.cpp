@@ -224,7 +224,7 @@ void EndCircleAround(Term restored) {
     if (earlier == restored || !Is(earlier, Kind::Conclusion)) return false;
     const std::vector<Term> sources(Sources(earlier).begin() + 1, Sources(earlier).end());
     for (Term source : sources)
-      if (IsMadeFrom(source, restored)) {
+      if (IsMadeFrom(source, restored) && CanBeMadeWithout(earlier, source)) {
         ForgetSource(earlier, source);
         NoteFollower(earlier);
       }

@@ -255,7 +255,9 @@ OwnedTerm WithEachDerived(OwnedTerm term, OtherNames others) {
 OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others) {
   std::vector<OwnedTerm> partials;
   CollectPartialVariables(term, partials);
+  const auto isFirst = [&](const OwnedTerm& name) { return TermsEqual(name, partials.front()); };
   BoundNames still;
-  for (Term name : partials) still.withhold(name, Withheld::ValueAndTies);
+  if (!std::ranges::all_of(partials, isFirst))
+    for (Term name : partials) still.withhold(name, Withheld::ValueAndTies);
   return WithEachDerived(std::move(term), others);
 }

@@ -15,6 +15,7 @@
 #include "engine/terms/payload.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
+#include "portable/runtime/scoped.h"
 
 namespace {
 
@@ -327,6 +328,10 @@ Term FormulaOver(Term x, Term name) {
 }
 
 bool IsFoundForOne(Term x, Term name) {
+  if (VarRecord* record = FindVarRecord(x); record && FindVarRecord(name) && !TermsEqual(x, name)) {
+    const ScopedSet shown(record->temporary, TemporaryValue());
+    if (Is(DefinitionInSight(x), Kind::Assumption) && IsDefinedThrough(x, name)) return true;
+  }
   const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
   const Term equation = Is(definition, Kind::Conclusion) ? FirstOrigin(definition) : nullptr;
   return IsAssumptionOrConclusion(equation) && Is(StatementBody(equation), Kind::Equal) &&

@@ -57,7 +57,8 @@ void CollectPartialVariables(Term term, std::vector<OwnedTerm>& names);
 // of V by T asks for. Null where V is told by more than a number, or by nothing over T.
 Term FormulaOver(Term x, Term name);
 // Whether the name only has a number that an equation with x gave for one x, as V = 5 was made of
-// 3 V = 15 and that of P V = T. Its derivative by x is unknown then, not 0.
+// 3 V = 15 and that of P V = T, or that x hangs on the name. Its derivative by x is unknown then,
+// not 0.
 bool IsFoundForOne(Term x, Term name);
 // y of dy/dx; null where more than a name stands behind the operator.
 Term DerivedName(Term derivative);
