@@ -218,7 +218,8 @@ void ReleaseFollowersOf(Term inserted) {
   });
 }
 
-// While x = 5 k was away, the equation that it comes from may have taken the k that was found with it.
+// While x = 5 k was away, the equation that it comes from may have taken the k that was found with
+// it.
 void EndCircleAround(Term restored) {
   FindOrigin(restored, [=](Term earlier) {
     if (earlier == restored || !Is(earlier, Kind::Conclusion)) return false;

@@ -592,6 +592,8 @@ Term WholeFunction(Term typed) {
 bool IsFunctionOfSides(const OpenStep& step, int code) {
   constexpr std::string_view kSigns = "(^*/+-";
   const auto isFunction = [=](const SelectionEntry& entry) {
+    if (code == '(' && LogarithmBefore(entry.term))
+      return IsRelationTerm(Parent(Parent(entry.term)));
     const Term typed = code == '(' ? WholeFunction(entry.term) : entry.term;
     const Term name = BaseName(Is(typed, Kind::Power) ? Child(typed, 0) : typed);
     const bool isName = Is(name, Kind::Name) || Is(name, Kind::DeclaredName);
@@ -609,7 +611,11 @@ bool IsFunctionOfSides(const OpenStep& step, int code) {
 // (side), and then what was typed before the sign. "sqrt(" and "abs(" are templates.
 void PutFunctionBeforeSides(OpenStep& step, int sign) {
   PathWords typed;
-  for (const PathWords& key : step.keys) typed.push_back(key[0]);
+  const bool isLogarithm = sign == '(' && LogarithmBefore(FirstSelectedTerm());
+  for (const PathWords& key : step.keys) {
+    if (isLogarithm && std::isdigit(key[0]) && std::isalpha(typed.back())) typed.push_back('_');
+    typed.push_back(key[0]);
+  }
   PathWords key{'(', Command::SelectOut, Command::CaretLeft};
   const bool hasSlot = sign == '^' || sign == '/';  // for what stands before the sign
   if (hasSlot) key.push_back(sign);

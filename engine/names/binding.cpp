@@ -142,6 +142,13 @@ bool IsWrittenIn(Term x, Term term) {
                              [&](Term part) { return IsWrittenIn(x, part); });
 }
 
+// y = 4 - x, which comes from x + y = 4. But p = 40 - q/3, from q = 120 - 3 p, is a formula of q.
+bool IsSolvedFromTie(Term definition) {
+  if (!Is(definition, Kind::Conclusion) || FormulaBehind(definition) != definition) return false;
+  const Term origin = FirstOrigin(definition);
+  return !IsAssumptionOrConclusion(origin) || TiesNames(StatementBody(origin));
+}
+
 void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found, int depth = 0) {
   constexpr int kDeepest = 20;
   const bool isBeside = IsWrittenIn(x, operand);
@@ -152,8 +159,7 @@ void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found, int
     }
     const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);
     if (!definition || depth == kDeepest) return;
-    const bool isSolved =
-        Is(definition, Kind::Conclusion) && FormulaBehind(definition) == definition;
+    const bool isSolved = IsSolvedFromTie(definition);
     const bool isOther = isBeside && IsCoordinate(part) && IsDefinedThrough(part, x);
     if (part != operand && (isSolved || isOther)) return found.push_back(formula::Copy(part));
     // In its own place a name would not stand for what was made of that formula.

@@ -505,10 +505,11 @@ bool YieldsToTyped(Term solution, Term name) {
          HasSource(gComputingStatement, used);
 }
 
-// U = R I, which was solved for I in a case, says less of U than U = 12 outside.
+// In a case, U = R I with an open I says less of U than U = 12 outside. So does what was solved for
+// U.
 bool YieldsToOuterNumber(Term law, Term name) {
-  if (!Is(law, Kind::Assumption) || !IsEquationFor(name, law) || !IsSolvedEquation(law) ||
-      !ReadsOpenName(law, name, FirstOrigin(gComputingStatement)))
+  if (!IsEquationFor(name, law) || NamesReadBy(law).empty() ||
+      !(Is(law, Kind::Conclusion) || ReadsOpenName(law, name, FirstOrigin(gComputingStatement))))
     return false;
   const auto isNumber = [&](Term statement) {
     return Is(statement, Kind::Assumption) && IsEquationFor(name, statement) &&

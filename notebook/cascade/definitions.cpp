@@ -15,9 +15,9 @@
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
 #include "engine/names/own_of_graph.h"
+#include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
 #include "engine/numeric/tables/table.h"
-#include "engine/numeric/evaluator.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
@@ -379,7 +379,8 @@ bool HasPartialOf(Term name, Term formula) {
   const Term derived =
       Is(formula, Kind::Derivative) && IsPartial(formula) ? DerivedName(formula) : nullptr;
   return (derived && TermsEqual(derived, name)) ||
-         std::ranges::any_of(Children(formula), [&](Term part) { return HasPartialOf(name, part); });
+         std::ranges::any_of(Children(formula),
+                             [&](Term part) { return HasPartialOf(name, part); });
 }
 
 // Once F = m a has been solved for a, F = 3 counts, whatever was asked before. And ∂a/∂F is no
