@@ -16,6 +16,7 @@
 #include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/ports/pix_cache.h"
 #include "portable/ui/ports/sketch.h"
@@ -180,7 +181,10 @@ std::unique_ptr<oPixMap> NewGraphPicture(Term graph) {
     const ScopedSet root(gCurrentNotebookRoot, notebook->root);
     render();
   }
-  return picture;
+  if (!notebook->pendingGraphs.contains(graph)) return picture;
+  // The window still shows how far the drawing had come.
+  InvalidateTermDisplay(graph);
+  return nullptr;
 }
 
 void RedrawGraph(Term graph) {
@@ -221,8 +225,18 @@ Message DrawGraph(Term graph) {
   const ScopedSet drawing(graphBeingDrawn, true);
   const ScopedSet place(gTermRect);
   const ScopedSet context(gNameContextTheory);
-  const Message error = oCatchError([&] { DrawPlots(graph); });
+  Notebook* notebook = NotebookOfTerm(graph);
+  const bool isIdleWork = notebook && notebook->isDrawingIdly;
+  const Message error = oCatchError([&] {
+    const ScopedSet responsive(gInputEndsWork, isIdleWork);
+    DrawPlots(graph);
+  });
   if (error == Message::None) return error;
+  if (error == Message::UserBreak && isIdleWork && gUserBreakSeen) {
+    MarkNamesDirty();
+    notebook->pendingGraphs.pushUnderAll(graph);
+    return error;
+  }
 
   gTermRect = place.saved();
   SetGraphViewRect(graph);
@@ -230,7 +244,7 @@ Message DrawGraph(Term graph) {
   ClearErrorTerm();
   ClearErrorDetail();
   MarkNamesDirty();
-  if (Notebook* notebook = NotebookOfTerm(graph)) gNotebookCalls.stopAnimationOf(*notebook);
+  if (notebook) gNotebookCalls.stopAnimationOf(*notebook);
   gGraphAlertListener(error);
   return error;
 }

@@ -25,14 +25,16 @@ bool HasGraphPicture(Term graph);
 
 // Makes the picture anew, at once; the next paint shows it.
 void RedrawGraph(Term graph);
-// The same picture for the caller to keep; null when the graph is not shown or too large.
+// The same picture for the caller to keep; null when the graph is not shown or too large, or is
+// pending again.
 std::unique_ptr<oPixMap> NewGraphPicture(Term graph);
 
 // ---- For the graph at `gTermRect` of `gDrawPort`
 
 // What a paint shows in the frame, the controls included.
 void DrawGraphPicture(Term graph);
-// Samples and draws the plots. An error is shown in the frame, and answered.
+// Samples and draws the plots. An error is shown in the frame, and answered. As idle work it makes
+// way for any key or click, without an alert, and the graph is pending again.
 Message DrawGraph(Term graph);
 // Hears of each such error, for a program that is driven without eyes.
 inline Upcall<void(Message)> gGraphAlertListener;

@@ -20,9 +20,11 @@
 #include "notebook/cascade/graph_definitions.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/strings.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/error.h"
+#include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
@@ -346,6 +348,9 @@ void SetSelectionWorking(bool on) {
       KeepForOwnGraphs(rival);
     MakeWorkingStatement(statement, on, true);
     if (!on) SetStoppedBit(statement);
+    if (IsWorkingStatement(statement)) LetReachGeneralResults(statement);
+    if (IsWorkingStatement(statement) && Is(Parent(statement), Kind::CaseTheory))
+      SetStatusText(oLoadResString(NotebookString::CountsInCase));
   }
   SetNotebookDirty();
   ResolvePendingNames();

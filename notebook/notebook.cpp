@@ -101,12 +101,13 @@ bool Notebook::idle() {
   const ScopedSet withoutBusyCursor(gBusyCursorDelay, std::numeric_limits<int>::max());
   // An Apply that is being typed has no step yet: neither a recompute nor a file would keep it.
   const bool isCurrent = gCurrentNotebook == this;
-  if (isCurrent && gNotebookCalls.isApplyModeArmed()) return updatePendingGraphs();
-  return (isCurrent && StepRecompute(kRecomputeMilliseconds)) || updatePendingGraphs() ||
+  if (isCurrent && gNotebookCalls.isApplyModeArmed()) return updatePendingGraphs(true);
+  return (isCurrent && StepRecompute(kRecomputeMilliseconds)) || updatePendingGraphs(true) ||
          AutoSaveWhenDue(*this);
 }
 
-bool Notebook::updatePendingGraphs() {
+bool Notebook::updatePendingGraphs(bool isIdleWork) {
+  const ScopedSet idly(isDrawingIdly, isIdleWork);
   if (pendingGraphs.isEmpty()) return gNotebookCalls.animationStep(*this);
   if (const Term graph = pendingGraphs.pop(); IsGraphTerm(graph)) gNotebookCalls.redrawGraph(graph);
   return true;

@@ -45,6 +45,7 @@ struct WindowLayout {
 class TermStack {
  public:
   void push(Term term) { terms_.push_back(term); }
+  void pushUnderAll(Term term) { terms_.insert(terms_.begin(), term); }
   Term pop();
   void remove(Term term) { std::erase(terms_, term); }
   bool contains(Term term) const;
@@ -90,7 +91,8 @@ class Notebook {
 
   // One step of background work; answers whether there was any.
   bool idle();
-  bool updatePendingGraphs();
+  // The same for graphs alone; other callers than idle time wait for them.
+  bool updatePendingGraphs(bool isIdleWork = false);
 
   // Takes the statement out of all pending work.
   void dequeue(Term statement);
@@ -126,6 +128,7 @@ class Notebook {
   std::unordered_map<Term, int> recomputedInWave;
   JudgedValues judgedValues;
   TermStack pendingGraphs;
+  bool isDrawingIdly = false;  // so that a graph makes way for any key or click
   std::vector<Term> runAtFirstDraw;
   RuleCache ruleCache;
   DependentsIndex dependents;

@@ -18,4 +18,6 @@ enum class NotebookString {
   NoLongerFollows = 920,
   CalculatedElsewhere = 921,
   PastedNoLongerFollows = 922,
+  CountsInSolved = 924,
+  CountsInCase = 933,
 };

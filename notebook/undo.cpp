@@ -218,6 +218,21 @@ void ReleaseFollowersOf(Term inserted) {
   });
 }
 
+// While x = 5 k was away, the equation that it comes from may have taken the k that was found with
+// it.
+void EndCircleAround(Term restored) {
+  FindOrigin(restored, [=](Term earlier) {
+    if (earlier == restored || !Is(earlier, Kind::Conclusion)) return false;
+    const std::vector<Term> sources(Sources(earlier).begin() + 1, Sources(earlier).end());
+    for (Term source : sources)
+      if (IsMadeFrom(source, restored) && CanBeMadeWithout(earlier, source)) {
+        ForgetSource(earlier, source);
+        NoteFollower(earlier);
+      }
+    return false;
+  });
+}
+
 void Invert(UndoEntry& entry) {
   const Term statement = entry.statement;
   switch (entry.change) {
@@ -253,6 +268,9 @@ std::vector<Term> InvertList() {
     moved |= entry.change == Change::Moved;
   }
   for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) Invert(*entry);
+  for (Term statement : touched)
+    if (Is(statement, Kind::Conclusion) && Holds(Change::Inserted, statement))
+      EndCircleAround(statement);
   if (moved) UnbindNamesOutOfSight(gCurrentNotebookRoot);
   if (gUndo.redo) std::ranges::reverse(touched);
   gUndo.number = ++gUndoListsMade;

@@ -81,6 +81,7 @@ TableSource TabulateSelection(const SelectionEntry& entry) {
   if (Is(part, Kind::Equal)) part.reset(CopyTerm(Child(part, 1)));
   const OwnedTerm shown = WithUsualVariableKept(WithVariableShown(formula::Copy(part)), part);
   OwnedTerm variable = FreeUsualVariableOf(shown);
+  if (!variable) variable = UsualVariableOf(shown);
   if (!variable) variable.reset(CopyTerm(FindRunningVariable(shown)));
   return {std::move(part), std::move(variable), statement, EnclosingTheory(statement)};
 }

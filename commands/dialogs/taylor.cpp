@@ -11,6 +11,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/owned.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/declaring.h"
 #include "portable/ui/dialogs/dialog_widgets.h"
 
@@ -50,6 +51,7 @@ OwnedTerm VariableBehind(Term expression) {
 }
 
 bool RunTaylorDialog(Term expression, TaylorDialogRecord& record) {
+  ListNamesWithValue();
   // Found first: a look at x_0 puts it among the names.
   const OwnedTerm variable = VariableBehind(expression);
   CollectUserDefinedNames({.subscripted = true, .constants = true});

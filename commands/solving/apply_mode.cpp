@@ -28,6 +28,7 @@
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
+#include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/transient.h"
 #include "view/cells.h"
@@ -200,20 +201,49 @@ bool AreOnBothSides(Term statement) {
   return isLeft(SelectedEntries()[0]) != isLeft(SelectedEntries()[1]);
 }
 
-// Carets keep to their sides: Home and End lead to the ends of these, and a step over the sign, to
-// where the other one is, is refused.
-bool RunKey(Term statement, int code) {
-  const bool movesCarets = code >= Command::CaretLeft && code <= Command::CaretEnd;
-  const bool wereApart = movesCarets && AreOnBothSides(statement);
+// The largest term around the one that leaves the other out.
+Term PartApartFrom(Term term, Term other) {
+  while (!Encloses(Parent(term), other)) term = Parent(term);
+  return term;
+}
+
+// The side that a place is in, or all that has been typed into the parentheses of a slot.
+Term RoomApartFrom(Term place, Term other) {
+  const Term part = PartApartFrom(place, other);
+  if (IsRelationTerm(Parent(part))) return part;
+  Term room = place;
+  for (Term term = place; term != part; term = Parent(term)) {
+    if (Is(Parent(term), Kind::Parentheses)) room = term;
+  }
+  return room;
+}
+
+// Each of the two places keeps to its room, so that what is typed next goes into both: Home, End
+// and Esc lead to the ends of these, and a step out of one is refused. So is a Tab that finds no
+// question mark, and would make one.
+bool RunKey(int code) {
+  const bool isHome = code == Command::CaretHome || code == Command::SelectFirst;
+  const bool isEnd = code == Command::CaretEnd || code == Command::SelectLast;
+  const bool isStep = isHome || isEnd || IsArrow(code) || code == Command::SelectNext;
   const std::vector<SelectionEntry> places(SelectedEntries().begin(), SelectedEntries().end());
+  std::vector<Term> rooms;
+  if (isStep && places.size() == 2)
+    rooms = {RoomApartFrom(places[0].term, places[1].term),
+             RoomApartFrom(places[1].term, places[0].term)};
+  if (code == Command::SelectNext && !rooms.empty() &&
+      !HasPlaceholder(EnclosingStatement(rooms[0])))
+    return false;
   RunCommandCode(code);
-  if (!wereApart || AreOnBothSides(statement)) return true;
-  const Term relation = StatementBody(statement);
-  const bool isHome = code == Command::CaretHome, isEnd = code == Command::CaretEnd;
+  const auto isTypedInto = [](Term room) {
+    return std::ranges::any_of(
+        SelectedEntries(), [=](const SelectionEntry& entry) { return Encloses(room, entry.term); });
+  };
+  if (std::ranges::all_of(rooms, isTypedInto)) return true;
   ClearSelection();
-  for (const SelectionEntry& place : places) {
-    const Term side = Child(relation, Encloses(Child(relation, 0), place.term) ? 0 : 1);
-    const SelectionEntry kept = isHome ? FirstStop(side) : isEnd ? LastStop(side) : place;
+  for (std::size_t i = 0; i < rooms.size(); ++i) {
+    const SelectionEntry kept = isHome  ? FirstStop(rooms[i])
+                                : isEnd ? LastStop(rooms[i])
+                                        : places[i];
     AddToSelection(kept.term, kept.code);
   }
   return isHome || isEnd;
@@ -222,11 +252,11 @@ bool RunKey(Term statement, int code) {
 // When it is refused.
 bool LeadsToOtherLine(int code) { return code == Command::CaretUp || code == Command::CaretDown; }
 
-void TypeKeys(Term statement, StepWords keys) {
+void TypeKeys(StepWords keys) {
   EndTypingRun();
   while (!keys.empty() && keys.front() != Command::None) {
     const int key = TakeWord(keys);
-    RunKey(statement, key == kNameQuote ? TakeNameKey(keys) : key);
+    RunKey(key == kNameQuote ? TakeNameKey(keys) : key);
   }
 }
 
@@ -279,7 +309,7 @@ OwnedTerm TypedOnUnknown(Term statement, Term startBody, StepWords words) {
   for (const int side : {0, 1}) SetChild(relation, side, NewUnknown());
   RelayoutTerm(relation);
   for (const Term side : Children(relation)) AddToSelection(side);
-  TypeKeys(statement, keys);
+  TypeKeys(keys);
   const Term typed = StatementBody(statement);
   return OwnedTerm(IsRelationTerm(typed) ? CopyTerm(Child(typed, 0)) : nullptr);
 }
@@ -396,6 +426,13 @@ void AddValuesIn(Term term, std::vector<OwnedTerm>& equations) {
   }
 }
 
+bool HasInfiniteSide(Term relation) {
+  return std::ranges::any_of(Children(relation), [](Term side) {
+    const auto value = formula::Attempt([&] { return EvaluateToComplex(side); });
+    return value && (std::isinf(value->re) || std::isinf(value->im));
+  });
+}
+
 // Typing may go into one side only.
 void RequireBalance(Term statement, Term startBody, Typed how) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(statement));
@@ -406,6 +443,8 @@ void RequireBalance(Term statement, Term startBody, Typed how) {
   const OwnedTerm typed = Resolved(StatementBody(statement));
   if (!IsInequality(startBody))
     return StepProof(DerivationCode::Apply, startBody, {StatementBody(statement)}).require(typed);
+  // x < 6/k says nothing where k is 0.
+  if (HasInfiniteSide(typed) && !HasInfiniteSide(startBody)) oRaiseError(Message::StepDisproved);
   const StepProof proof(DerivationCode::MoveOver, startBody, {StatementBody(statement)});
   std::vector<Term> conditions;
   CollectBounds(typed, conditions);
@@ -493,18 +532,21 @@ bool MayBecomeRelation(const OpenStep& step) {
          !AreOnBothSides(step.statement) || TermsEqual(Child(typed, 0), Child(typed, 1));
 }
 
+// From the whole sides, Esc or Tab leads to a part, and what is typed there is no operation on
+// both.
+bool LeavesWholeSides(int code) {
+  return code >= Command::SelectIn && code <= Command::SelectExpression &&
+         std::ranges::all_of(SelectedEntries(), [](const SelectionEntry& entry) {
+           return !IsCaret(entry) && IsRelationTerm(Parent(entry.term));
+         });
+}
+
 bool OnlyMoves(const PathWords& key) { return key.empty() || IsSelectionCommand(key.front()); }
 
 // Whether the selection is only the place where typing would go on, and nothing that was chosen.
 bool IsInMidTyping(const OpenStep& step) {
   return std::ranges::any_of(SelectedEntries(), IsCaret) ||
          (!step.keys.empty() && !OnlyMoves(step.keys.back()));
-}
-
-// The largest term around the one that leaves the other out.
-Term PartApartFrom(Term term, Term other) {
-  while (!Encloses(Parent(term), other)) term = Parent(term);
-  return term;
 }
 
 // Selects the two sides, or what stands above and below the bar; answers whether they are sides.
@@ -532,7 +574,7 @@ void TypeAgain(const OpenStep& step) {
   SetChild(step.statement, 0, CopyTerm(step.startBody));
   TermChanged(StatementBody(step.statement));
   const PathWords words = step.words();
-  TypeKeys(step.statement, SelectStart(step.statement, words));
+  TypeKeys(SelectStart(step.statement, words));
 }
 
 // The log_2 or sin^2 at whose end something has been typed.
@@ -550,6 +592,8 @@ Term WholeFunction(Term typed) {
 bool IsFunctionOfSides(const OpenStep& step, int code) {
   constexpr std::string_view kSigns = "(^*/+-";
   const auto isFunction = [=](const SelectionEntry& entry) {
+    if (code == '(' && LogarithmBefore(entry.term))
+      return IsRelationTerm(Parent(Parent(entry.term)));
     const Term typed = code == '(' ? WholeFunction(entry.term) : entry.term;
     const Term name = BaseName(Is(typed, Kind::Power) ? Child(typed, 0) : typed);
     const bool isName = Is(name, Kind::Name) || Is(name, Kind::DeclaredName);
@@ -567,7 +611,11 @@ bool IsFunctionOfSides(const OpenStep& step, int code) {
 // (side), and then what was typed before the sign. "sqrt(" and "abs(" are templates.
 void PutFunctionBeforeSides(OpenStep& step, int sign) {
   PathWords typed;
-  for (const PathWords& key : step.keys) typed.push_back(key[0]);
+  const bool isLogarithm = sign == '(' && LogarithmBefore(FirstSelectedTerm());
+  for (const PathWords& key : step.keys) {
+    if (isLogarithm && std::isdigit(key[0]) && std::isalpha(typed.back())) typed.push_back('_');
+    typed.push_back(key[0]);
+  }
   PathWords key{'(', Command::SelectOut, Command::CaretLeft};
   const bool hasSlot = sign == '^' || sign == '/';  // for what stands before the sign
   if (hasSlot) key.push_back(sign);
@@ -668,7 +716,7 @@ bool MoveAfterUndo(int code) {
   ClosedStep* closed = IsSelectionCommand(code) ? FindStepToGoOnWith() : nullptr;
   if (!closed) return false;
   const Term statement = closed->step->statement;
-  if (RunKey(statement, code))
+  if (RunKey(code))
     closed->keys.push_back({code});
   else if (LeadsToOtherLine(code))
     return false;
@@ -702,7 +750,7 @@ void TypeInsteadOf(Term statement, PathWords typed) {
   ClearSelection();
   AddToSelection(StatementBody(statement));
   typed.front() = '-';
-  TypeKeys(statement, typed);
+  TypeKeys(typed);
 }
 
 // What is typed next is another operation, on a line of its own.
@@ -836,6 +884,10 @@ bool ApplyModeKeyHook(int code) {
     }
     return true;
   }
+  if (LeavesWholeSides(code)) {
+    EndApplyMode();
+    return false;
+  }
   if (IsBracketOfFunction(*step, code)) {
     step->function.typed.push_back(code);
   } else if (IsFunctionOfSides(*step, code)) {
@@ -857,7 +909,7 @@ bool ApplyModeKeyHook(int code) {
     EndApplyMode();
     ClearSelection();
     AddToSelection(StatementBody(step->statement));
-    TypeKeys(step->statement, typed);
+    TypeKeys(typed);
     return false;
   } else if (code == Command::DeleteBack) {
     TakeBackLastKey(*step);
@@ -866,7 +918,7 @@ bool ApplyModeKeyHook(int code) {
     if (IsResumed(*step) && Command::Types(code)) ResetUndoList();
     PathWords key;
     for (const int meant : MeantCodes(*step, code)) {
-      if (!RunKey(step->statement, meant)) {
+      if (!RunKey(meant)) {
         if (LeadsToOtherLine(meant)) {
           EndApplyMode();
           RunCommandCode(meant);
@@ -893,7 +945,7 @@ bool ApplyModeKeyHook(int code) {
 
 void ReapplyApply(Term conclusion, StepWords words) {
   const OwnedTerm startBody(CopyTerm(StatementBody(conclusion)));
-  TypeKeys(conclusion, SelectStart(conclusion, words));
+  TypeKeys(SelectStart(conclusion, words));
   ClearSelection();
   const Typed how = SettleDirection(conclusion, startBody, words);
   if (IsInequality(startBody)) RequireBalance(conclusion, startBody, how);

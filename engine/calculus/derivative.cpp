@@ -228,6 +228,7 @@ OwnedTerm DifferentiateVariable(Term d, OwnedTerm u) {
     if (!named || TermClass(x) != NameClass::Variable)
       RaiseErrorAtTerm(Message::BadDerivativeVariable, d);
     if (TermsEqual(u, x)) return Int(1);
+    if (IsFoundForOne(x, u)) return Deferred(d, std::move(u));
     if (AreIndependent(u, x)) return Int(0);
   }
   return StandsStill(u, d) ? Int(0) : Deferred(d, std::move(u));

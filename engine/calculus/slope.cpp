@@ -95,9 +95,17 @@ bool HasMovingNames(Term f, Term x) {
   return std::ranges::any_of(StillVariables(f, x), mayMove);
 }
 
+// As y in a second partial derivative by x and y.
+bool IsHeldStill(Term name) {
+  const VarRecord* record = FindVarRecord(name);
+  return record && WithheldBy(record->temporary) == Withheld::ValueAndTies;
+}
+
 // Who writes dN/dt = -k N does not take N for a constant.
 bool MayOthersMove(Term f, Term d, OtherNames others) {
   const Term x = Child(d, 0);
+  if (IsPartial(d) && !Occurs(x, f) && std::ranges::all_of(StillVariables(f, x), IsHeldStill))
+    return false;
   return (!Occurs(x, f) || (others == OtherNames::Tied && !IsPartial(d))) && HasMovingNames(f, x);
 }
 
@@ -144,10 +152,14 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   Term x = Child(d, 0);
   const bool isParameter = Is(x, Kind::Wildcard);  // as in g(?x) = d/d?x f(?x)
   if (!(isParameter || (FindVarRecord(x) && TermClass(x) == NameClass::Variable)) ||
-      order > kHighestOrder || IsLeftUndefined(f, x))
+      order > kHighestOrder || IsLeftUndefined(f, x) || IsFoundForOne(x, f))
     return {};
+  if (!isParameter && IsPartial(d))
+    if (Term formula = FormulaOver(x, f)) f = formula;
   BoundNames derived;
   if (!isParameter) derived.addDerivedNames(x);
+  if (!isParameter && IsPartial(d))
+    for (Term name : NamesBeside(x, f)) derived.withhold(name, Withheld::ValueAndTies);
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   if (MayOthersMove(opened, d, others)) return DerivedThroughValue(f, d);
   OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order);
@@ -227,12 +239,25 @@ OwnedTerm WithBoundStill(OwnedTerm f, Term variable,
   return WithStandIns(std::move(f), still, derive);
 }
 
-OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others) {
+namespace {
+
+OwnedTerm WithEachDerived(OwnedTerm term, OtherNames others) {
   if (!Contains(term, IsOperator)) return term;
-  ChangeChildren(term,
-                 [&](OwnedTerm part) { return WithDerivativesFound(std::move(part), others); });
+  ChangeChildren(term, [&](OwnedTerm part) { return WithEachDerived(std::move(part), others); });
   if (Is(term, Kind::Product)) return WithFactorsDerived(std::move(term), others);
   if (!Is(term, Kind::Derivative) || ChildCount(term) < 2) return term;
   OwnedTerm slope = DerivativeByRules(Child(term, 1), term, 1, others);
   return slope ? std::move(slope) : std::move(term);
+}
+
+}  // namespace
+
+OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others) {
+  std::vector<OwnedTerm> partials;
+  CollectPartialVariables(term, partials);
+  const auto isFirst = [&](const OwnedTerm& name) { return TermsEqual(name, partials.front()); };
+  BoundNames still;
+  if (!std::ranges::all_of(partials, isFirst))
+    for (Term name : partials) still.withhold(name, Withheld::ValueAndTies);
+  return WithEachDerived(std::move(term), others);
 }

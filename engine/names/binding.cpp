@@ -15,6 +15,7 @@
 #include "engine/terms/payload.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
+#include "portable/runtime/scoped.h"
 
 namespace {
 
@@ -132,6 +133,41 @@ bool SpeakOf(Term x, std::span<const Term> terms) {
   return std::ranges::any_of(VariablesIn(terms), [&](Term name) {
     return TermsEqual(name, x) || IsDefinedThrough(name, x);
   });
+}
+
+// The x of d/dx is not written beside anything.
+bool IsWrittenIn(Term x, Term term) {
+  return TermsEqual(x, term) ||
+         std::ranges::any_of(Children(term).subspan(Is(term, Kind::Derivative)),
+                             [&](Term part) { return IsWrittenIn(x, part); });
+}
+
+// y = 4 - x, which comes from x + y = 4. But p = 40 - q/3, from q = 120 - 3 p, is a formula of q.
+bool IsSolvedFromTie(Term definition) {
+  if (!Is(definition, Kind::Conclusion) || FormulaBehind(definition) != definition) return false;
+  const Term origin = FirstOrigin(definition);
+  return !IsAssumptionOrConclusion(origin) || TiesNames(StatementBody(origin));
+}
+
+void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found, int depth = 0) {
+  constexpr int kDeepest = 20;
+  const bool isBeside = IsWrittenIn(x, operand);
+  const auto look = [&](const auto& self, Term part) -> void {
+    if (!FindVarRecord(part)) {
+      for (Term child : Children(part).subspan(Is(part, Kind::Derivative))) self(self, child);
+      return;
+    }
+    const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);
+    if (!definition || depth == kDeepest) return;
+    const bool isSolved = IsSolvedFromTie(definition);
+    const bool isOther = isBeside && IsCoordinate(part) && IsDefinedThrough(part, x);
+    if (part != operand && (isSolved || isOther)) return found.push_back(formula::Copy(part));
+    // In its own place a name would not stand for what was made of that formula.
+    const Term written = ValueInSight(part);
+    const OwnedTerm value = written ? formula::Copy(written) : OwnedTerm();
+    if (value) CollectNamesBeside(x, value, found, depth + 1);
+  };
+  look(look, operand);
 }
 
 Term FirstFactor(Term side) { return Is(side, Kind::Product) ? Child(side, 0) : side; }
@@ -271,6 +307,42 @@ void MakeRoomFor(Term incoming, Term place, Term pattern) {
 bool IsPartial(Term derivative) {
   const DerivativeStyle style = StyleOfDerivative(derivative);
   return style == DerivativeStyle::Partial || style == DerivativeStyle::POverPx;
+}
+
+void CollectPartialVariables(Term term, std::vector<OwnedTerm>& names) {
+  if (Is(term, Kind::Derivative) && IsPartial(term) && FindVarRecord(Child(term, 0)))
+    names.push_back(formula::Copy(Child(term, 0)));
+  for (Term child : Children(term)) CollectPartialVariables(child, names);
+}
+
+std::vector<OwnedTerm> NamesBeside(Term x, Term operand) {
+  std::vector<OwnedTerm> names;
+  CollectNamesBeside(x, operand, names);
+  return names;
+}
+
+Term FormulaOver(Term x, Term name) {
+  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+  if (!Is(definition, Kind::Assumption) || !IsFreeOfVariables(ValueInSight(name))) return nullptr;
+  for (Term statement : BodyStatements(Parent(definition))) {
+    const Term told = Is(statement, Kind::Conclusion) ? StatementBody(statement) : nullptr;
+    if (Is(told, Kind::Equal) && TermsEqual(Child(told, 0), name) && !HasFailed(statement) &&
+        OccursFree(x, Child(told, 1)) && RecordDependency(nullptr, statement))
+      return Child(told, 1);
+  }
+  return nullptr;
+}
+
+bool IsFoundForOne(Term x, Term name) {
+  if (VarRecord* record = FindVarRecord(x); record && FindVarRecord(name) && !TermsEqual(x, name)) {
+    const ScopedSet shown(record->temporary, TemporaryValue());
+    if (Is(DefinitionInSight(x), Kind::Assumption) && IsDefinedThrough(x, name)) return true;
+  }
+  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+  const Term equation = Is(definition, Kind::Conclusion) ? FirstOrigin(definition) : nullptr;
+  return IsAssumptionOrConclusion(equation) && Is(StatementBody(equation), Kind::Equal) &&
+         IsFreeOfVariables(ValueInSight(name)) && !OccursFree(x, ValueInSight(name)) &&
+         FormulaBehind(definition) == definition && OccursFree(x, StatementBody(equation));
 }
 
 Term DerivedName(Term derivative) {

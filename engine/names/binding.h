@@ -48,6 +48,18 @@ bool IsCoordinate(Term name);
 
 // Whether it lets the names beside its variable stand still.
 bool IsPartial(Term derivative);
+// The names that stand still beside x in what a partial derivative by x acts on, whatever the page
+// says of both: y, solved for in x + y = 4, or with y = 2 x + 1. But z = x u moves with u = x^2.
+std::vector<OwnedTerm> NamesBeside(Term x, Term operand);
+// Those by which something in the term is partially derived. They stand for each other.
+void CollectPartialVariables(Term term, std::vector<OwnedTerm>& names);
+// What a law was solved for: with P V = T and V = 3, the T/P of V = T/P, which a partial derivative
+// of V by T asks for. Null where V is told by more than a number, or by nothing over T.
+Term FormulaOver(Term x, Term name);
+// Whether the name only has a number that an equation with x gave for one x, as V = 5 was made of
+// 3 V = 15 and that of P V = T, or that x hangs on the name. Its derivative by x is unknown then,
+// not 0.
+bool IsFoundForOne(Term x, Term name);
 // y of dy/dx; null where more than a name stands behind the operator.
 Term DerivedName(Term derivative);
 // Whether the term is an equation that ties its names to each other, or a part of one in the

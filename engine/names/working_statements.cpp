@@ -447,7 +447,7 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
            (origin || !IsZeroTerm(Child(StatementBody(statement), 1)));
   });
 
-  enum class Says { Formula, Most, Solved, Less, Least };
+  enum class Says { Formula, Most, Solved, Less, Least, OnlyIntegrated };
   const auto strength = [&](Term statement) {
     if (!IsEquationFor(name, statement) && !Is(statement, Kind::Table)) return Says::Most;
     const bool isNumber = NamesReadBy(statement).empty();
@@ -460,6 +460,8 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
                                                                                : Says::Least;
     }
     if (readsRunning) return Says::Formula;
+    // m = ∫ 4 x dx has no value at x = 3, but the m = 2 x^2 made from it does.
+    if (VariableOfOpenIntegral(StatementBody(statement))) return Says::OnlyIntegrated;
     if (isNumber || !running.empty() || !ReadsOpenName(statement, name, origin)) return Says::Most;
     return hasNumber || IsSolvedEquation(statement) ? Says::Least : Says::Most;
   };
@@ -503,8 +505,24 @@ bool YieldsToTyped(Term solution, Term name) {
          HasSource(gComputingStatement, used);
 }
 
+// In a case, U = R I with an open I says less of U than U = 12 outside. So does what was solved for
+// U.
+bool YieldsToOuterNumber(Term law, Term name) {
+  if (!IsEquationFor(name, law) || NamesReadBy(law).empty() ||
+      !(Is(law, Kind::Conclusion) || ReadsOpenName(law, name, FirstOrigin(gComputingStatement))))
+    return false;
+  const auto isNumber = [&](Term statement) {
+    return Is(statement, Kind::Assumption) && IsEquationFor(name, statement) &&
+           NamesReadBy(statement).empty();
+  };
+  for (Term theory = Parent(Parent(law)); theory; theory = Parent(theory))
+    if (std::ranges::any_of(BodyStatements(theory), isNumber)) return true;
+  return false;
+}
+
 bool MayDefine(Term statement, Term name) {
-  return !IsStopped(statement) && !YieldsToTyped(statement, name) && !HasFailed(statement) &&
+  return !IsStopped(statement) && !YieldsToTyped(statement, name) &&
+         !YieldsToOuterNumber(statement, name) && !HasFailed(statement) &&
          !FollowsComputation(statement) && !OnlyTellsValue(statement) &&
          !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
 }
@@ -599,11 +617,12 @@ Term NumberInsteadOf(Term law) {
       !IsSolvedEquation(law))
     return nullptr;
   const Term name = Child(StatementBody(law), 0);
-  for (Term other : PossibleDefinitions(Parent(law), name))
-    if (other != law && IsEquationFor(name, other) && NamesReadBy(other).empty() &&
-        !IsStopped(other) && !HasFailed(other) && FirstOrigin(other) != law &&
-        !IsOneOfSeveralSolutions(other, name))
-      return other;
+  for (Term theory = Parent(law); theory; theory = Parent(theory))
+    for (Term other : PossibleDefinitions(theory, name))
+      if (other != law && IsEquationFor(name, other) && NamesReadBy(other).empty() &&
+          !IsStopped(other) && !HasFailed(other) && FirstOrigin(other) != law &&
+          !IsOneOfSeveralSolutions(other, name))
+        return other;
   return nullptr;
 }
 

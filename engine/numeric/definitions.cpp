@@ -165,12 +165,10 @@ void EvaluateWithGaps(Term function, std::span<const Term> parameters, Term body
   EvaluateTerm(ValueOfStart(start));
 }
 
-// The arguments are evaluated with the caller's bindings, and the value takes their place.
-void ApplyUserFunction(Term function, Term application, const NameValue& found) {
-  if (gCall && gCall->depth > gDeepestCall) [[unlikely]] {
-    gDeepestCall = 0;
-    return PushReal(gQuietNaN);
-  }
+// Binds the function's letters to the arguments, which are evaluated with the caller's bindings and
+// stay on the stack, while `work(parameters, own)` runs.
+template <class Work>
+void WithArgumentsBound(Term application, const NameValue& found, Work work) {
   Term definition = Parent(found.value);
   Term head = SkipParentheses(Child(definition, 0));
   if (!Is(head, Kind::Application)) RaiseErrorAtTerm(Message::UndefinedFunction, definition);
@@ -199,25 +197,37 @@ void ApplyUserFunction(Term function, Term application, const NameValue& found) 
   const Call call{parameter, argument, bound.saved(), gCall};
   const ScopedSet current(gCall, &call);
   const std::uint32_t readBefore = gGrounds ? gGrounds->unsteady : 0;
-  Term body = BestFormOf(found.value);
-  VarRecord& record = LookupVarRecord(function);
-  const bool callsItself = CallsItself(record, function, found.statement);
-  const auto evaluate = [&] {
-    const Term start = callsItself ? FindStart(function, parameters) : nullptr;
-    if (start && IsNeeded(start, function, parameters, body) && RecordDependency(nullptr, start))
-      return EvaluateTerm(ValueOfStart(start));
-    const std::uint64_t changesBefore = gChangesOfGrounds;
-    EvaluateWithGaps(function, parameters, body);
-    if (gChangesOfGrounds - changesBefore > kChangesInLongCall)
-      LookupVarRecord(function).takesLong = true;
-  };
-  // What is shown has its integrals judged where they stand.
-  if (callsItself || (record.takesLong && !gSureDigits))
-    PushCallOnce(record, count, own, evaluate);
-  else
-    evaluate();
+  work(parameters, own);
   if (gGrounds) gGrounds->unsteady &= ~own | readBefore;
-  DropValuesBelow(1, count);
+}
+
+// The value takes the place of the arguments.
+void ApplyUserFunction(Term function, Term application, const NameValue& found) {
+  if (gCall && gCall->depth > gDeepestCall) [[unlikely]] {
+    gDeepestCall = 0;
+    return PushReal(gQuietNaN);
+  }
+  WithArgumentsBound(application, found, [&](std::span<const Term> parameters, std::uint32_t own) {
+    const int count = static_cast<int>(parameters.size());
+    Term body = BestFormOf(found.value);
+    VarRecord& record = LookupVarRecord(function);
+    const bool callsItself = CallsItself(record, function, found.statement);
+    const auto evaluate = [&] {
+      const Term start = callsItself ? FindStart(function, parameters) : nullptr;
+      if (start && IsNeeded(start, function, parameters, body) && RecordDependency(nullptr, start))
+        return EvaluateTerm(ValueOfStart(start));
+      const std::uint64_t changesBefore = gChangesOfGrounds;
+      EvaluateWithGaps(function, parameters, body);
+      if (gChangesOfGrounds - changesBefore > kChangesInLongCall)
+        LookupVarRecord(function).takesLong = true;
+    };
+    // What is shown has its integrals judged where they stand.
+    if (callsItself || (record.takesLong && !gSureDigits))
+      PushCallOnce(record, count, own, evaluate);
+    else
+      evaluate();
+    DropValuesBelow(1, count);
+  });
 }
 
 bool DifferByRounding(StackValue a, StackValue b) {
@@ -344,6 +354,22 @@ StackValue LocalSlotEntry(Term wildcard) {
 void EvalWildcard(Term wildcard) {
   const StackValue bound = LocalSlotEntry(wildcard);
   bound ? PushCopy(bound) : PushReal(gQuietNaN);
+}
+
+bool LookIntoCall(Term application, const std::function<void(Term body)>& look) {
+  Term function = Child(application, 0);
+  if (gEvalMode != EvalMode::Names || !IsVariableTerm(function)) return false;
+  const NameValue found = LookupNameValue(function);
+  if (found.isTable() || !found.value ||
+      CallsItself(LookupVarRecord(function), function, found.statement))
+    return false;
+  const EvalScope scope;
+  bool isOpen = false;
+  WithArgumentsBound(application, found, [&](std::span<const Term> parameters, std::uint32_t) {
+    isOpen = !FindStart(function, parameters);
+    if (isOpen) look(BestFormOf(found.value));
+  });
+  return isOpen;
 }
 
 void EvaluateWithArgumentsAnew(const std::function<void()>& evaluate) {

@@ -139,10 +139,10 @@ Operand BaseAtEdge(Term power, Operand base, Operand exponent) {
   return isSmooth ? base : PutAtEdge(power, base, 0);
 }
 
-// (4^1000)^(1/1000) is 4.
+// (4^1000)^(1/1000) is 4, and (4^-1000)^(1/1000) 1/4.
 Operand EvalPower(Term power) {
   Operand base = Evaluate(Child(power, 0));
-  const bool isBaseOutOfRange = !base.isStacked() && !std::isfinite(base.number);
+  const bool isBaseOutOfRange = IsOutOfRange(base);
   const Operand exponent = Evaluate(Child(power, 1));
   if (gSureDigits) [[unlikely]]
     base = BaseAtEdge(power, base, exponent);
@@ -162,16 +162,23 @@ Operand EvalApplication(Term application) {
 }
 
 Operand EvalSquareRoot(Term root) {
-  return OnStack(SquareRootTopValue, AtEdgeIfRounded(root, Evaluate(Child(root, 0))));
+  const Operand x = Evaluate(Child(root, 0));
+  const bool isOutOfRange = IsOutOfRange(x);
+  const Operand value = OnStack(SquareRootTopValue, AtEdgeIfRounded(root, x));
+  return isOutOfRange ? ValueThroughWideParts(root, value) : value;
 }
 
 // The n-th root of x is x^(1/n).
-void EvalRoot(Term root) {
-  PushOperand(AtEdgeIfRounded(root, Evaluate(Child(root, 0))));
+Operand EvalRoot(Term root) {
+  const Operand x = Evaluate(Child(root, 0));
+  const bool isOutOfRange = IsOutOfRange(x);
+  PushOperand(AtEdgeIfRounded(root, x));
   PushInteger(1);
   EvaluateTerm(Child(root, 1));
   DivideTopValues();
   PowerTopValues();
+  const Operand value = LiftTopValue();
+  return isOutOfRange ? ValueThroughWideParts(root, value) : value;
 }
 
 void EvaluateMatrix(Term matrix) {
@@ -286,7 +293,7 @@ constexpr auto kEvalKindTable =
         .with(Kind::Negation, EvalNegation)
         .with(Kind::Quotient, EvalQuotient)
         .with(Kind::Power, EvalPower)
-        .with(Kind::Root, Lifted<EvalRoot>)
+        .with(Kind::Root, EvalRoot)
         .with(Kind::SquareRoot, EvalSquareRoot)
         .with(Kind::AbsoluteValue, EvalUnary<AbsoluteTopValue>)
         .with(Kind::Adjoint, EvalUnary<AdjointTopValue>)

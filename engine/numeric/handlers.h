@@ -24,6 +24,9 @@ Operand EvalFunctionApplication(Term application);
 StackValue LocalSlotEntry(Term wildcard);
 // Of ?a to ?z.
 StackValue ValueOfArgument(char letter);
+// Shows what defines the called function, whose letters have the call's arguments meanwhile. False
+// where that alone doesn't tell the value: f(0) = 1, f(?n) = ?n f(?n - 1).
+bool LookIntoCall(Term application, const std::function<void(Term body)>& look);
 // Within functions, whose arguments may be off by rounding, or have been shaken before.
 void EvaluateWithArgumentsAnew(const std::function<void()>& evaluate);
 // What a chain of names defined as each other ends in: no variable, or one without a definition.

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <forward_list>
+#include <span>
 #include <vector>
 
 #include "engine/algebra/formula.h"
@@ -140,8 +142,33 @@ class CentralDifference {
   double size_ = 0;  // of the function's latest value
 };
 
+// Holds the numbers of those that a partial derivative lets stand.
+class StandingNames {
+ public:
+  StandingNames(Term derivative, Term operand) {
+    if (!IsPartial(derivative)) return;
+    const Term x = Child(derivative, 0);
+    names_ = NamesBeside(x, operand);
+    Term whole = derivative;
+    while (Parent(whole) && !IsStatementTerm(Parent(whole))) whole = Parent(whole);
+    CollectPartialVariables(whole, names_);
+    for (Term name : names_) {
+      if (TermsEqual(name, x) || !ValueInSight(name)) continue;
+      EvaluateTerm(name);
+      if (IsTopScalar())
+        values_.emplace_front(name).setFromStack();
+      else
+        PopRawValue();
+    }
+  }
+
+ private:
+  std::vector<OwnedTerm> names_;
+  std::forward_list<NameValueScope> values_;
+};
+
 template <class Function>
-void PushCentralDifference(Term derivative, Function function) {
+void PushCentralDifference(Term derivative, Term operand, Function function) {
   Term variable = Child(derivative, 0);
   if (!IsOfClassVariable(variable)) RaiseErrorAtTerm(Message::BadDerivativeVariable, variable);
   EvaluateTerm(variable);
@@ -152,8 +179,15 @@ void PushCentralDifference(Term derivative, Function function) {
 
   BoundNames derived;
   derived.addDerivedNames(variable);
+  const StandingNames still(derivative, operand);
   CentralDifference difference(variable, x, function);
   isUsersStep ? difference.push(h) : difference.pushChecked(h);
+}
+
+// Whether the formula that the operand has is asked for.
+bool AsksForFormula(Term derivative, Term operand) {
+  if (IsFoundForOne(Child(derivative, 0), operand)) RaiseErrorAtTerm(Message::NoValue, operand);
+  return IsPartial(derivative) && FormulaOver(Child(derivative, 0), operand);
 }
 
 // No trial values can be lent to the ?x of g(?x) = d/d?x f(?x), but the rules find that slope.
@@ -215,17 +249,22 @@ bool ApplyOperatorFactor(Term product, int place) {
 }
 
 void NumericDerivativeFactor(Term product, int place) {
-  if (Is(Child(Child(product, place), 0), Kind::Wildcard))
+  const Term derivative = Child(product, place);
+  const bool isAlone = place == ChildCount(product) - 2;
+  if (Is(Child(derivative, 0), Kind::Wildcard) ||
+      (isAlone && AsksForFormula(derivative, Child(product, place + 1))))
     return EvaluateByRules(formula::Own(CopyChildRange(product, place, ChildCount(product))));
-  PushCentralDifference(Child(product, place),
+  const OwnedTerm operand(CopyChildRange(product, place + 1, ChildCount(product)));
+  PushCentralDifference(derivative, operand,
                         [&] { PushOperand(EvaluateProductFrom(product, place + 1)); });
 }
 
 void EvalOperatorAlone(Term term) {
   if (!Is(term, Kind::Derivative) || !HoldsItsOperand(term))
     RaiseEvaluationError(Message::TooAbstract);
-  if (Is(Child(term, 0), Kind::Wildcard)) return EvaluateByRules(formula::Copy(term));
-  PushCentralDifference(term, [&] { EvaluateTerm(Child(term, 1)); });
+  if (Is(Child(term, 0), Kind::Wildcard) || AsksForFormula(term, Child(term, 1)))
+    return EvaluateByRules(formula::Copy(term));
+  PushCentralDifference(term, Child(term, 1), [&] { EvaluateTerm(Child(term, 1)); });
 }
 
 void EvalIteratedProduct(Term product) {

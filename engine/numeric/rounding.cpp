@@ -192,7 +192,15 @@ double SupportedDigits(double value, double error) {
     const std::string text = ShortTextOf(value);
     return text.empty() ? value : ParseNumeralText(text);
   }
-  return RoundedByError(value, error);
+  if (std::abs(value) <= 2 * error) return 0;
+  // What is 0.93755 or 0.00001 off may be 0.9375 or 0.9376, but is 0.938.
+  double place = std::ceil(std::log10(error));
+  const auto isSure = [&] {
+    return RoundedToPlace(value - error, place) == RoundedToPlace(value + error, place);
+  };
+  while (!isSure()) ++place;
+  const double sure = RoundedToPlace(value, place);
+  return sure == 0 ? gQuietNaN : sure;
 }
 
 void ShakeTopValue() {

@@ -25,7 +25,8 @@ bool LosesDigits(Term term);
 bool IsInexact(Term term);
 inline bool IsInexactZero(Term term) { return IsInexact(term) && VanishesWithinRounding(term); }
 
-// Drops the digits that the error covers; a precise value next to a short decimal becomes that.
+// Drops the digits that the error may change, and is NaN where it may change all; a precise value
+// next to a short decimal becomes that.
 double SupportedDigits(double value, double error);
 
 // What is shown of a computation's values. An integral or a limit in it is evaluated only once for

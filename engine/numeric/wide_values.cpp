@@ -1,11 +1,13 @@
 #include "engine/numeric/wide_values.h"
 
 #include <algorithm>
+#include <cfenv>
 #include <cfloat>
 #include <cmath>
 #include <functional>
 #include <limits>
 #include <numbers>
+#include <random>
 
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/rounding.h"
@@ -40,6 +42,8 @@ class Wide {
     return {std::exp2(x - whole), static_cast<std::int64_t>(whole)};
   }
 
+  bool isUnknown() const { return !std::isfinite(mantissa_); }
+
   double value() const {
     constexpr std::int64_t kBeyondAnyDouble = 5000;
     const auto shift = std::clamp(exponent_, -kBeyondAnyDouble, kBeyondAnyDouble);
@@ -61,11 +65,19 @@ class Wide {
     return {std::abs(sum) < kLeastShare * std::abs(a.mantissa_) ? kNaN : sum, a.exponent_};
   }
 
+  Wide magnitude() const { return {std::abs(mantissa_), exponent_}; }
+
+  Wide shaken() const {
+    std::uniform_real_distribution<long double> share(-kShakeInRoundings, kShakeInRoundings);
+    return {(1 + share(gShaker) * LDBL_EPSILON) * mantissa_, exponent_};
+  }
+
   long double logarithmToTwo() const { return std::log2(mantissa_) + exponent_; }
 
   Wide raisedTo(double y) const {
     constexpr double kLargestWhole = 1e9;
     if (!std::isfinite(mantissa_)) return kNaN;
+    if (mantissa_ == 0 && y > 0) return 0;
     if (y != std::floor(y) || std::abs(y) > kLargestWhole) return powerOfTwo(y * logarithmToTwo());
     Wide power = 1, square = *this;
     for (auto n = static_cast<std::int64_t>(std::abs(y)); n > 0; n /= 2, square = square * square)
@@ -117,7 +129,14 @@ template <class Operator>
 Wide Folded(Term term, Operator combine) {
   Wide value = WideValueOf(Child(term, 0));
   for (Term part : Children(term).subspan(1)) value = combine(value, WideValueOf(part));
-  return value;
+  return gRoundingProbe ? value.shaken() : value;
+}
+
+// f(201)/f(199), where f(?n) = ?n!
+Wide WideValueOfCall(Term application) {
+  Wide value = kNaN;
+  const auto look = [&](Term body) { value = WideValueOf(body); };
+  return LookIntoCall(application, look) ? value : PlainValueOf(application);
 }
 
 Wide WideValueOf(Term term) {
@@ -129,6 +148,8 @@ Wide WideValueOf(Term term) {
     case Kind::Quotient: return Folded(term, std::divides<Wide>());
     case Kind::Power: return ofChild(0).raisedTo(ofChild(1).value());
     case Kind::SquareRoot: return ofChild(0).raisedTo(0.5);
+    case Kind::Root: return ofChild(0).raisedTo((1 / ofChild(1)).value());
+    case Kind::AbsoluteValue: return ofChild(0).magnitude();
     case Kind::Factorial: return WideFactorial(term);
     case Kind::Sum:
       if (ChildCount(term) == 0) break;
@@ -139,6 +160,7 @@ Wide WideValueOf(Term term) {
     case Kind::Application:
       if (Is(Child(term, 0), Predefined::Exp)) return Exponential(ofChild(1));
       if (Is(Child(term, 0), Predefined::Ln)) return Logarithm(ofChild(1));
+      if (PredefinedNumberOfTerm(Child(term, 0)) == Predefined::None) return WideValueOfCall(term);
       break;
     case Kind::DeclaredName:
       if (Term value = FollowDefinitions(term); value != term) return WideValueOf(value);
@@ -156,5 +178,16 @@ Operand ValueThroughWideParts(Term term, Operand found) {
   const double value = WideValueOf(term).value();
   if (!std::isfinite(value)) return found;
   if (found.isStacked()) PopRawValue();
-  return Operand::wholeOrReal(value);
+  return value == 0 ? Operand::real(value) : Operand::wholeOrReal(value);
+}
+
+double ValueInWideRange(Term term, double found) {
+  std::fexcept_t flags;
+  std::fegetexceptflag(&flags, kOutOfRange);
+  std::feclearexcept(kOutOfRange);
+  const ScopedSet wide(gIsWide, true);
+  const Wide value = WideValueOf(term);
+  if (!std::fetestexcept(kOutOfRange) && !value.isUnknown()) return value.value();
+  std::fesetexceptflag(&flags, kOutOfRange);
+  return found;
 }

@@ -86,13 +86,14 @@ bool IsBoundOf(Term name, Term statement) {
 
 // What the typing starts from tells most, then the nearest theory that has any. Several there may
 // belong to different problems.
-Term FindBound(Term name) {
+Term FindBound(Term name, Bounds wanted = Bounds::All) {
   const std::span<Term> sources = Sources(gComputingStatement);
-  if (!sources.empty() && IsBoundOf(name, sources.front())) return sources.front();
+  const Term own = sources.empty() ? nullptr : sources.front();
+  if (own && wanted == Bounds::All && IsBoundOf(name, own)) return own;
   for (Term theory = gNameContextTheory; theory; theory = Parent(theory)) {
     const auto statements = BodyStatements(theory);
     const auto isBound = [&](Term statement) {
-      return Is(statement, Kind::Assumption) && IsBoundOf(name, statement);
+      return Is(statement, Kind::Assumption) && statement != own && IsBoundOf(name, statement);
     };
     const auto count = std::ranges::count_if(statements, isBound);
     if (count > 0) return count == 1 ? *std::ranges::find_if(statements, isBound) : nullptr;
@@ -196,10 +197,10 @@ std::optional<Kind> RelationBetweenImages(Term relation, Term f, OpenSigns open)
   return kind;
 }
 
-void CollectBounds(Term term, std::vector<Term>& found) {
+void CollectBounds(Term term, std::vector<Term>& found, Bounds wanted) {
   if (!FindVarRecord(term)) {
-    for (Term part : Children(term)) CollectBounds(part, found);
-  } else if (Term statement = FindBound(term)) {
+    for (Term part : Children(term)) CollectBounds(part, found, wanted);
+  } else if (Term statement = FindBound(term, wanted)) {
     found.push_back(StatementBody(statement));
   }
 }

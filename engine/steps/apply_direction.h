@@ -13,8 +13,10 @@ enum class OpenSigns { Unknown, Positive };
 std::optional<Kind> RelationBetweenImages(Term relation, Term f,
                                           OpenSigns open = OpenSigns::Unknown);
 
-// The inequalities by which that goes: what the notebook says of the names in a term.
-void CollectBounds(Term term, std::vector<Term>& found);
+// The inequalities by which that goes: what the notebook says of the names in a term, with or
+// without what the computing statement is made from.
+enum class Bounds { All, FromOthers };
+void CollectBounds(Term term, std::vector<Term>& found, Bounds wanted = Bounds::All);
 
 // Where both have values, a true inequality leads to a true one: it turns, or allows equality.
 void SettleByValues(Term relation, Term before);

@@ -592,42 +592,34 @@ void StepProof::require(Term result, Assumed assumed) const {
   RaiseErrorAtTerm(isOfLimits ? Message::LimitNotReached : Message::StepDisproved, source_);
 }
 
+bool HangsOn(Term term, Term name) {
+  if (FindVarRecord(term)) return IsDefinedThrough(term, name);
+  return std::ranges::any_of(Children(term), [&](Term part) { return HangsOn(part, name); });
+}
+
+// With v = 4/D^2 and D = 0.5, the D = v/3 that another law was solved for is no D = 5.33.
+bool IsAnsweredByOldValue(Term name, Term answer) {
+  constexpr double kShare = 1e-4;
+  bool isOther = false;
+  TryInNumbers([&] {
+    if (!HangsOn(answer, name)) return;
+    const auto found = formula::FiniteValueOf(answer), old = formula::FiniteValueOf(name);
+    isOther = old && found && ComplexMagnitude(*old - *found) > kShare * ComplexMagnitude(*old);
+  });
+  return isOther;
+}
+
 // d/dx y = 0 asks for the x, whatever that is elsewhere. But m = d/dx y is the slope there, and
 // 2 x + 2 y dy/dx = 0 tells the slope. So does x = 10 - x ask for x.
 void WithholdAskedFor(Term relation, BoundNames& open) {
   if (!Is(relation, Kind::Equal)) return;
   const Term left = SkipParentheses(Child(relation, 0)), right = Child(relation, 1);
-  if (FindVarRecord(left) && Occurs(left, right)) return open.withhold(left);
+  if (FindVarRecord(left) && (Occurs(left, right) || IsAnsweredByOldValue(left, right)))
+    return open.withhold(left);
   const auto isName = [](Term part) { return FindVarRecord(part) != nullptr; };
   const Term derivative = Is(left, Kind::Product) ? Child(left, 0) : nullptr;
   const Term x = Is(derivative, Kind::Derivative) ? BoundVariableOf(derivative) : nullptr;
   if (FindVarRecord(x) && !formula::Contains(right, isName)) open.withhold(x);
-}
-
-void CollectPartials(Term term, std::vector<Term>& found) {
-  if (Is(term, Kind::Derivative) && IsPartial(term)) found.push_back(term);
-  for (Term child : Children(term)) CollectPartials(child, found);
-}
-
-// Beside x, a partial derivative by x lets y stand, whatever the page says of both: x + y = 4,
-// solved for y, or y = 2 x + 1. But z = u v moves when u = x^2.
-void WithholdBeside(Term x, Term formula, BoundNames& open, int depth = 0) {
-  constexpr int kDeepest = 20;
-  const bool isBeside = Occurs(x, formula);
-  const auto look = [&](const auto& self, Term part) -> void {
-    if (!FindVarRecord(part)) {
-      for (Term child : Children(part)) self(self, child);
-      return;
-    }
-    const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);
-    if (!definition || depth == kDeepest) return;
-    const bool stands = Is(definition, Kind::Conclusion) || (isBeside && IsDefinedThrough(part, x));
-    if (part != formula && stands)
-      open.withhold(part, Withheld::ValueAndTies);
-    else if (const Term value = ValueInSight(part))
-      WithholdBeside(x, value, open, depth + 1);
-  };
-  look(look, formula);
 }
 
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
@@ -637,13 +629,7 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   if (code != DerivationCode::Calculate && WhatStepKeeps(code) == Keeps::Value)
     unknowns.emplace(place.term);
   BoundNames askedFor;
-  if (code == DerivationCode::Calculate) {
-    WithholdAskedFor(part, askedFor);
-    std::vector<Term> partials;
-    CollectPartials(part, partials);
-    for (Term op : partials)
-      WithholdBeside(BoundVariableOf(op), DerivedName(op) ? DerivedName(op) : Term(part), askedFor);
-  }
+  if (code == DerivationCode::Calculate) WithholdAskedFor(part, askedFor);
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
   const StepProof proof(code, part, place);
@@ -677,7 +663,8 @@ bool IsFalseForPositive(Term relation, Term before) {
   constexpr int kTrials = 400;
   std::vector<Term> names, conditions;
   CollectOpenNames(relation, names);
-  CollectBounds(relation, conditions);
+  CollectBounds(relation, conditions, Bounds::FromOthers);
+  std::erase_if(conditions, HasSeveralOpenNames);  // x > y may be another exercise
   std::forward_list<NameValueScope> values;
   std::forward_list<ScopedSet<TemporaryValue>> undeclared;
   for (Term name : names)
@@ -685,21 +672,38 @@ bool IsFalseForPositive(Term relation, Term before) {
       undeclared.emplace_front(PlaceOfUndeclared(name));
     else
       values.emplace_front(name);
+  const auto lend = [&](Term name, double value) {
+    if (IsUndeclaredName(name))
+      PlaceOfUndeclared(name) = {static_cast<char>(ValueType::Real), value};
+    else
+      SetNameRealValue(name, value);
+  };
   const auto truthOf = [](Term each) { return Attempt([&] { return EvaluateToReal(each); }); };
   const auto holds = [&](Term each) { return truthOf(each) == 1; };
+  // k < 0 leaves no other choice.
+  const auto isNegative = [&](Term name) {
+    const auto holdsFor = [&](Term condition, double value) {
+      lend(name, value);
+      ++gChangesOfGrounds;
+      return holds(condition);
+    };
+    return std::ranges::any_of(conditions, [&](Term condition) {
+      return Occurs(name, condition) && holdsFor(condition, -1) && !holdsFor(condition, 1e-3) &&
+             !holdsFor(condition, 1);
+    });
+  };
+  std::vector<double> signs;
   std::minstd_rand random;  // the same numbers each time
   std::uniform_real_distribution<double> exponent(-2, 2);
   const auto isFalseForNext = [&] {
-    for (NameValueScope& value : values) value.set(std::pow(10, exponent(random)));
-    for (Term name : names)
-      if (IsUndeclaredName(name))
-        PlaceOfUndeclared(name) = {static_cast<char>(ValueType::Real),
-                                   std::pow(10, exponent(random))};
+    for (std::size_t i = 0; i < names.size(); ++i)
+      lend(names[i], signs[i] * std::pow(10, exponent(random)));
     ++gChangesOfGrounds;
     return holds(before) && std::ranges::all_of(conditions, holds) && truthOf(relation) == 0;
   };
   bool isFalse = false;
   TryInNumbers([&] {
+    for (Term name : names) signs.push_back(isNegative(name) ? -1 : 1);
     for (int i = 0; i < kTrials && !isFalse; ++i) isFalse = isFalseForNext();
   });
   return isFalse;

@@ -147,8 +147,9 @@ void MarkRunning() {
   SetGraphBit(gFilm.graph, kAnimationRunningBit);
 }
 
-// An error stops the animation, and stays in the frame.
-void GenerateFrame(Term graph, int index) {
+// An error stops the animation, and stays in the frame. Answers false when the drawing has made way
+// for a key or click.
+bool GenerateFrame(Term graph, int index) {
   const ScopedSet note(gFilm.isNoted, !HasGraphBit(graph, GraphBit::DrawsFast) ||
                                           (index < kFramesNoted && gFilm.generatingTime > kFlash));
   if (gFilm.isNoted) {
@@ -160,22 +161,28 @@ void GenerateFrame(Term graph, int index) {
   const ScopedSet withoutBusyCursor(gBusyCursorDelay, std::numeric_limits<int>::max());
   const std::uint32_t start = oTickCount();
   const std::shared_ptr<oPixMap> picture = NewGraphPicture(graph);
-  if (gFilm.graph != graph) return;
+  if (gFilm.graph != graph) return true;
+  // The film itself takes it up again.
+  if (TermStack& pending = NotebookShowing(graph)->pendingGraphs; pending.contains(graph)) {
+    pending.remove(graph);
+    return false;
+  }
   gFilm.generatingTime = oTickCount() - start;
   gFilm.shown = picture;
   if (picture && gFilm.isRunning && std::ssize(gFilm.frames) < FramesThatFit(graph))
     gFilm.frames[index] = picture;
+  return true;
 }
 
 void ShowAnimationFrame(int index) {
   const Term graph = gFilm.graph;
-  gFilm.index = index;
+  const int last = std::exchange(gFilm.index, index);
   SetAnimationValue(graph, gFilm.schedule.valueAt(index));
   gFilm.wasGenerated = !gFilm.frames.contains(index);
-  if (gFilm.wasGenerated)
-    GenerateFrame(graph, index);
-  else
+  if (!gFilm.wasGenerated)
     gFilm.shown = gFilm.frames[index];
+  else if (!GenerateFrame(graph, index))
+    gFilm.index = last;
   Repaint(graph);
 }
 

@@ -111,6 +111,7 @@ OwnedTerm OnlyVariableOf(Term relation, Message otherwise) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(relation));
   RequireScalarUnknown(relation);
   const OwnedTerm opened = WithCurvesOpened(Copy(relation));
+  if (OwnedTerm usual = UsualVariableOf(opened)) return usual;
   const Term variable = FindRunningVariable(opened);
   if (!variable) oRaiseError(otherwise);
   return Copy(variable);

@@ -209,7 +209,6 @@ int MeasureHeights(Term plot, const SurfaceGrid& grid) {
     SetHeight(point,
               height >= -kLevelsBeyond && height <= top + kLevelsBeyond ? height : gQuietNaN);
     point.tipZ = 0;
-    point.flags |= PointBit::ColourComputed;
   }
   return LeapFinder(plot, grid, function, values).mark();
 }
@@ -224,6 +223,7 @@ SurfaceGrid ComputeContourLevels(Term plot) {
     ResizeSurfaceGrid(plot, 1);
     grid = SurfaceGrid(plot);
   }
+  for (PlotPoint& point : grid.points()) point.flags |= PointBit::ColourComputed;
   return grid;
 }
 

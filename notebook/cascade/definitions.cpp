@@ -1,6 +1,7 @@
 #include "notebook/cascade/definitions.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <set>
 #include <string>
@@ -14,6 +15,7 @@
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
 #include "engine/names/own_of_graph.h"
+#include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
@@ -153,7 +155,16 @@ bool HasValue(Term definition) {
   const ScopedSet context(gNameContextTheory, Parent(definition));
   const ScopedSet untraced(gComputingStatement, nullptr);
   const ScopedSet unchanged(gMayMakeWorking, false);
-  return formula::FiniteValueOf(Child(StatementBody(definition), 1)).has_value();
+  const auto isFinite = formula::Attempt([&] {
+    EvaluateTerm(Child(StatementBody(definition), 1));
+    const StackValue& value = TopEntry();
+    bool found = true;
+    for (int i = 0; i < value.shape().elementCount(); ++i)
+      found &= std::isfinite(value.element(i).re) && std::isfinite(value.element(i).im);
+    PopRawValue();
+    return found;
+  });
+  return isFinite.value_or(false);
 }
 
 // y = 2/3, but not y = x + 1, whatever x is.
@@ -274,28 +285,23 @@ std::vector<Term> VariablesOfReaders(Term statement) {
   return found;
 }
 
-namespace {
-
-// Of x + 1, or of y = x + 1, it tells what that is.
-bool IsAnswer(Term result) {
-  const Term origin = FirstOrigin(result);
-  if (!IsAssumptionOrConclusion(origin)) return false;
-  const Term asked = StatementBody(origin), told = StatementBody(result);
-  if (!IsRelationTerm(asked)) return true;
-  return Is(asked, Kind::Equal) && Is(told, Kind::Equal) && IsVariableTerm(Child(asked, 0)) &&
-         TermsEqual(Child(asked, 0), Child(told, 0));
-}
-
-}  // namespace
-
 bool StaysGeneral(Term result, Term solution) {
   const Term name = OwnName(solution);
   if (!name || !Is(solution, Kind::Conclusion) || !Is(result, Kind::Conclusion)) return false;
   const Term told = StatementBody(result);
   // One that has lost its value for a moment gets it back.
   if (std::ranges::count(NotedNames(result), TermText(name))) return false;
-  return IsAnswer(result) && !HasSource(result, solution) &&
-         OccursFree(name, IsRelationTerm(told) ? Child(told, 1) : told);
+  const bool tellsName = Is(told, Kind::Equal) && IsVariableTerm(Child(told, 0));
+  return !HasSource(result, solution) && OccursFree(name, tellsName ? Child(told, 1) : told);
+}
+
+void LetReachGeneralResults(Term solution) {
+  for (Term result : BodyStatements(Parent(solution)))
+    if (!IsMadeFrom(solution, result) && StaysGeneral(result, solution)) {
+      RecordUndoReplace(result);
+      RecordDependency(result, solution);
+      NoteFollower(result);
+    }
 }
 
 namespace {
@@ -369,8 +375,22 @@ void NoteValue(Term statement) {
 
 namespace {
 
-// Once F = m a has been solved for a, F = 3 counts, whatever was asked before.
+bool HasPartialOf(Term name, Term formula) {
+  const Term derived =
+      Is(formula, Kind::Derivative) && IsPartial(formula) ? DerivedName(formula) : nullptr;
+  return (derived && TermsEqual(derived, name)) ||
+         std::ranges::any_of(Children(formula),
+                             [&](Term part) { return HasPartialOf(name, part); });
+}
+
+// Once F = m a has been solved for a, F = 3 counts, whatever was asked before. And ∂a/∂F is no
+// longer 0.
 void NoteSolution(Term conclusion) {
+  if (const Term name = DefinedPart(conclusion); IsVariableTerm(name))
+    for (Term result : BodyStatements(Parent(conclusion)))
+      if (Is(result, Kind::Conclusion) && IsAssumptionOrConclusion(FirstOrigin(result)) &&
+          HasPartialOf(name, StatementBody(FirstOrigin(result))))
+        NoteFollower(result);
   const Term equation = FirstOrigin(conclusion);
   if (!Parent(equation) || !IsWorkingStatement(equation)) return;
   for (Term other : BodyStatements(Parent(equation)))
@@ -453,6 +473,14 @@ bool DeclareAwaitedNames() {
   return !awaited.empty();
 }
 
+void ListNamesWithValue() {
+  if (!gCurrentNotebookRoot) return;
+  for (const auto& [text, name] : UndeclaredNamesWithValue()) DeclareAsProposed(name);
+  ResolvePendingNames();
+  // A look at x_0 lists it.
+  for (Term statement : BodyStatements(gCurrentNotebookRoot)) FindVarRecord(OwnName(statement));
+}
+
 void NoteHalfTyped() {
   if (!gHalfTyped || IsBeingTyped(gHalfTyped)) return;
   NoteDefinition(std::exchange(gHalfTyped, nullptr));
@@ -510,8 +538,11 @@ void ShowMessageOfName(Term name, Message message) {
 }
 
 void ShowOtherValueCounts(Term statement) {
+  const Term law = FindRival(Parent(statement), statement);
   if (CountsInGraph(statement))
     ShowTextOfName(DefinedName(statement), oLoadResString(NotebookString::CountsInGraph));
+  else if (GivesNumber(statement) && Is(law, Kind::Assumption) && IsSolvedEquation(law))
+    ShowTextOfName(DefinedName(statement), oLoadResString(NotebookString::CountsInSolved));
   else
     ShowMessageOfName(DefinedName(statement), Message::OtherValueCounts);
   gPassedOver = {statement, ShownStatusText()};

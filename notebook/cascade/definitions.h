@@ -21,9 +21,13 @@ void NoteValue(Term statement);
 // Whether the result was worked out for any x and the solution is another exercise's x = 2, which
 // then makes no number of it.
 bool StaysGeneral(Term result, Term solution);
+// Unless a person says that the solution is to count.
+void LetReachGeneralResults(Term solution);
 // An edit may have made a result or a graph read a name that no command has asked about. Where the
 // page says what that is, it is declared as such, and its value counts. False when there is none.
 bool DeclareAwaitedNames();
+// Puts all names that the page gives a value among those to choose from.
+void ListNamesWithValue();
 // A half-typed declaration would catch other names on its way, and y = 2 may become y = 2 x. What
 // they do to others, they do once they are left.
 void NoteHalfTyped();

@@ -393,13 +393,36 @@ bool StaysGeneralIn(Term name, Term conclusion) {
   return definition && StaysGeneral(conclusion, definition);
 }
 
+// With y = 8 - 3 x made of it, 3 x + y = 8 is about y whatever is typed for that. So is
+// 3 y^2 - 3 x = 0 about x, once y = x^2 was dragged in.
+bool HasResultAbout(Term name, Term conclusion) {
+  const auto tellsOf = [&](Term formula) {
+    return Is(formula, Kind::Equal) && TermsEqual(Child(formula, 0), name);
+  };
+  // No other step would put the value in.
+  if (tellsOf(gFormulaBeforeReplay) ||
+      std::ranges::none_of(DerivationSteps(conclusion), [](const DerivationStep& step) {
+        return Undragged(step.code) == DerivationCode::Calculate;
+      }))
+    return false;
+  const auto readsIt = [&](Term source) {
+    return IsAssumptionOrConclusion(source) && source != conclusion &&
+           !IsMadeFrom(source, conclusion) && Is(StatementBody(source), Kind::Equal) &&
+           Occurs(name, Child(StatementBody(source), 1));
+  };
+  return std::ranges::any_of(BodyStatements(Parent(conclusion)), [&](Term result) {
+    return Is(result, Kind::Conclusion) && result != conclusion && IsMadeFrom(result, conclusion) &&
+           (tellsOf(StatementBody(result)) || std::ranges::any_of(Sources(result), readsIt));
+  });
+}
+
 // The curve of v = 3 t and dv/dt stay when t = 2 is said elsewhere.
 std::vector<Term> NamesToKeep(Term conclusion, std::span<const Term> names) {
   if (names.empty()) return {};
   const std::vector<Term> variables = VariablesOfReaders(conclusion);
   std::vector<Term> kept(names.begin(), names.end());
   std::erase_if(kept, [&](Term name) {
-    return !StaysGeneralIn(name, conclusion) &&
+    return !StaysGeneralIn(name, conclusion) && !HasResultAbout(name, conclusion) &&
            std::ranges::none_of(variables, [&](Term place) { return Occurs(name, place); });
   });
   return kept;

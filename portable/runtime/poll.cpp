@@ -45,7 +45,7 @@ void oPollUserBreakNow() {
   if (!TimeToLook(now) || gPollCalls.dialogIsUp()) return;
   if (static_cast<int>(now - gPollStartTick) > gBusyCursorDelay) gPollCalls.showBusyCursor();
   switch (gPollCalls.takeEscape()) {
-    case WaitingKey::Escape: oRaiseError(Message::UserBreak);
+    case WaitingKey::Escape: gUserBreakSeen = false; oRaiseError(Message::UserBreak);
     case WaitingKey::Other:
       gUserBreakSeen = true;
       if (gInputEndsWork && static_cast<int>(now - gPollStartTick) > kPatience)

@@ -22,7 +22,7 @@ inline std::uint32_t gPollCount = 0;  // calls in this busy period; idle work se
 inline bool gPollingOff = false;
 extern std::uint32_t gPollStartTick;
 extern int gBusyCursorDelay;  // milliseconds
-extern bool gUserBreakSeen;   // a key other than Esc, or a click, was waiting
+extern bool gUserBreakSeen;   // a key or click was waiting, and no Esc
 
 // While set, any key or click ends what takes long. That must begin anew once they are done with.
 inline bool gInputEndsWork = false;

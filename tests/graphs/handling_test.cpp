@@ -16,6 +16,7 @@
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/dialog_ids.h"
+#include "portable/ui/ports/pix_cache.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/layout/metrics.h"
@@ -324,6 +325,93 @@ TEST_F(Handling, ASlowCurveShowsItsProgressUntilEscapeEndsIt) {
   program.idle();
   EXPECT_EQ(alert, Message::UserBreak);
   EXPECT_NE(pixelAt(0.8, kBar), kToDo);
+}
+
+TEST_F(Handling, IdleDrawingMakesWayForAnyKeyAndOnlyEscapeEndsIt) {
+  std::vector<Message> alerts;
+  const ScopedSet listening(gGraphAlertListener, [&](Message id) { alerts.push_back(id); });
+  make("y=sin(x)", MenuCommand::GraphCurve);
+  gCurrentNotebook->setDirty(false);
+  const ScopedSet slow(gTickSource, [] { return now += 20; });
+  std::vector<WaitingKey> waiting;  // the last one stays
+  const ScopedSet input(gPollCalls.takeEscape, [&] {
+    const WaitingKey first = waiting.front();
+    if (waiting.size() > 1) waiting.erase(waiting.begin());
+    return first;
+  });
+  const auto drawIdly = [&](std::vector<WaitingKey> keys) {
+    waiting = std::move(keys);
+    UpdateGraph(graph());
+    program.driver.runUntilIdle();
+    gPollCount = 0;
+    gCurrentNotebook->idle();
+  };
+
+  drawIdly({WaitingKey::Other});
+  EXPECT_FALSE(HasGraphPicture(graph()));
+  waiting = {WaitingKey::None};
+  program.idle();
+  EXPECT_TRUE(HasGraphPicture(graph()));
+  waiting = {WaitingKey::Other};
+  UpdateGraph(graph());
+  RedrawGraph(graph());
+  EXPECT_TRUE(HasGraphPicture(graph())) << "a command draws to the end";
+  EXPECT_TRUE(alerts.empty());
+  EXPECT_FALSE(gCurrentNotebook->dirty);
+
+  const ScopedSet fast(gTickSource, [] { return now; });
+  drawIdly({WaitingKey::Other, WaitingKey::Escape});
+  EXPECT_EQ(alerts, std::vector{Message::UserBreak});
+}
+
+TEST_F(Handling, AGraphThatWasHeldUpComesOutTheSame) {
+  const struct {
+    const char* formula;
+    int item, dialog;
+  } kCases[] = {{"y=tan(x)", MenuCommand::GraphCurve, 0},
+                {"z=tan(x+2*y)", MenuCommand::GraphContour, int(DialogId::GraphVariables3)},
+                {"x*y=1", MenuCommand::GraphImplicit, int(DialogId::GraphVariables2)},
+                {"z=x*y", MenuCommand::GraphSurface, int(DialogId::GraphVariables3)}};
+  const ScopedSet slow(gTickSource, [] { return now += 20; });
+  for (const auto& [formula, item, dialog] : kCases) {
+    program.menu(MenuCommand::NewNotebook);
+    make(formula, item, dialog);
+    const platform::Bitmap whole = PixCacheLookup(graph())->bitmap();
+    int looks, timesHeldUp = 0;
+    for (int last = 1; last == 1 || looks >= last; last += 1 + last / 2) {
+      looks = 0;
+      const ScopedSet input(gPollCalls.takeEscape,
+                            [&] { return ++looks == last ? WaitingKey::Other : WaitingKey::None; });
+      UpdateGraph(graph());
+      program.driver.runUntilIdle();
+      gPollCount = 0;
+      gCurrentNotebook->idle();
+      timesHeldUp += !HasGraphPicture(graph());
+      program.idle();
+      ASSERT_TRUE(PixCacheLookup(graph())->bitmap() == whole) << formula << ", look " << last;
+    }
+    EXPECT_GT(timesHeldUp, 3) << formula;
+  }
+}
+
+TEST_F(Handling, AFrameThatMakesWayForAKeyComesNextAgain) {
+  animate();
+  wait(170);
+  const std::string before = value();
+  const ScopedSet slow(gTickSource, [] { return now += 20; });
+  WaitingKey waiting = WaitingKey::Other;
+  const ScopedSet input(gPollCalls.takeEscape, [&] { return waiting; });
+  wait(170);
+  const std::string next = value();
+  EXPECT_NE(next, before);
+  wait(170);
+  EXPECT_EQ(value(), next);
+  waiting = WaitingKey::None;
+  wait(170);
+  EXPECT_EQ(value(), next);
+  wait(170);
+  EXPECT_NE(value(), next);
+  EXPECT_TRUE(IsAnimationRunning(graph()));
 }
 
 TEST_F(Handling, AnHourglassStandsBesideTheBarWhileAFrameIsDrawn) {

@@ -139,6 +139,7 @@ class Reader {
     require(CanHaveChildren(kind, count), "wrong number of children of " + std::string{character});
     Term empty =
         kind == Kind::Independence ? NewIndependenceStatement(nullptr) : NewNaryTerm(kind, count);
+    if (kind == Kind::Derivative) SetDerivativeStyle(empty, DerivativeStyle::Total);
     return filled(empty, std::move(operands));
   }
 

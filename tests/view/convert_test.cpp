@@ -51,7 +51,7 @@ TEST(Convert, TermsReadAsInTheStatementView) {
       {"x(a,t,1,9)", R"(X.[wa;][w\D5;][wt;w=;w1;][w9;].)"},
       {"l+(x,0,y)", R"(X.[wy;][wlim;][wx;w\AE;X [w0;][][w+;].][].)"},
       {")(y,=(x,1))", "X [K#[wy;].][wx;psw=;psw1;][]."},
-      {"*(p(x),$(y,3))", R"(X [w\B6;][wx;][].ptR [wy;][w3;].)"}};
+      {"*(p(x),$(y,3))", R"(X [wD;][wx;][].ptR [wy;][w3;].)"}};
   for (const auto& [term, expected] : cases)
     EXPECT_EQ(Structure(ReadCaseTerm(term)), expected) << term;
 }

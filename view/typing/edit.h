@@ -77,6 +77,8 @@ SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key);
 SelectionEntry TypeCode(Edit& edit, const SelectionEntry& entry, int code);
 // Of a name such as sqrt before a bracket.
 std::optional<int> TemplateOfWord(Term name);
+// The log of log10, which a bracket makes log_10; else null.
+Term LogarithmBefore(Term base);
 // Replaces the characters that the entry covers; a leaf left empty becomes a placeholder.
 SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& entry, std::string_view text);
 // The term is null when nothing is left to select.

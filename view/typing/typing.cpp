@@ -4,6 +4,7 @@
 #include <string>
 
 #include "boxes/command_codes.h"
+#include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
@@ -127,15 +128,21 @@ Term ArgumentBefore(Term place) {
              : nullptr;
 }
 
-// The 360 behind which the place of a new factor stands, in 75/360; null where it is no
-// denominator.
-Term DenominatorBefore(Term place) {
+// The 360 behind which the place of a new factor stands, in 75°/360 or a/360; null where no angle
+// is divided by it, as in 90/2.
+Term AngleAsDenominator(Term place) {
   const int index = IndexInParent(place);
   if (!Is(Parent(place), Kind::Product) || index == 0) return nullptr;
   Term fraction = Child(Parent(place), index - 1);
   if (Is(fraction, Kind::Negation)) fraction = Child(fraction, 0);
-  return Is(fraction, Kind::Quotient) && IsNumberTerm(Child(fraction, 1)) ? Child(fraction, 1)
-                                                                          : nullptr;
+  const Term number = Is(fraction, Kind::Quotient) ? Child(fraction, 1) : nullptr;
+  if (!number || !IsNumberTerm(number)) return nullptr;
+  const auto isDegree = [](Term part) {
+    return NameText(part) == std::string_view(&kDegreeSign, 1);
+  };
+  const std::string text = ShownText(number);
+  const bool isTurn = (text == "360" || text == "180") && !IsNumberTerm(Child(fraction, 0));
+  return isTurn || formula::Contains(Child(fraction, 0), isDegree) ? number : nullptr;
 }
 
 void RemoveFactor(Edit& edit, Term factor) {
@@ -182,9 +189,9 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
   const Term place = OperandPlace(edit, entry);
   if (const Term number = isAngle ? ArgumentBefore(place) : nullptr)
     return CompleteAngle(edit, number, place, character);
-  // 360° is one number, while 1/2 x is (1/2) x.
+  // 360° is one number there, while 1/2 x is (1/2) x.
   if (const Term number =
-          isAngle && character == kDegreeSign ? DenominatorBefore(place) : nullptr) {
+          isAngle && character == kDegreeSign ? AngleAsDenominator(place) : nullptr) {
     RemoveFactor(edit, place);
     return CaretAfter(edit.replace(number, MakeProduct(CopyTerm(number), NewNameTerm(text))));
   }
@@ -262,9 +269,23 @@ SelectionEntry ApplyFunction(Edit& edit, Term function) {
   return {LastChild(application)};
 }
 
+// log10( -> log_10(    Elsewhere sin 2(x) is what it looks like.
+Term LogarithmWithBase(Edit& edit, Term base) {
+  const Term name = LogarithmBefore(base), product = Parent(base);
+  if (!name) return nullptr;
+  const Term copy = CopyTerm(base);
+  edit.remove(base);
+  const Term logarithm = edit.wrap(name, [=](Term log) { return MakeSubscript(log, copy); });
+  if (ChildCount(product) == 1) edit.keepOnly(product, 0);
+  return logarithm;
+}
+
 SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
   if (IsCaret(entry)) entry = CutAtCaret(edit, entry);
   if (entry != CaretAfter(entry.term)) return TypeCode(edit, entry, Command::Parentheses);
+
+  if (const Term logarithm = LogarithmWithBase(edit, entry.term))
+    return ApplyFunction(edit, logarithm);
 
   if (const Term power = PowerOfFunction(entry.term)) return ApplyFunction(edit, power);
   Term function = entry.term;
@@ -318,6 +339,14 @@ SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
 }
 
 }  // namespace
+
+Term LogarithmBefore(Term base) {
+  const Term product = Parent(base);
+  if (!IsNumericLiteral(base) || !Is(product, Kind::Product) || IndexInParent(base) == 0)
+    return nullptr;
+  const Term name = Child(product, IndexInParent(base) - 1);
+  return IsAnyName(name) && ShownText(name) == "log" ? name : nullptr;
+}
 
 std::optional<int> TemplateOfWord(Term name) {
   std::string word = ShownText(name);

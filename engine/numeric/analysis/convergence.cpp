@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <vector>
 
 namespace {
 
@@ -71,7 +72,7 @@ std::optional<double> Extrapolate(Samples samples, size_t k) {
 // The newest samples are the noisiest, so an earlier extrapolation may be the best.
 std::optional<LimitEstimate> BestExtrapolation(Samples samples) {
   std::optional<LimitEstimate> best;
-  for (size_t k = samples.size() - 1; k >= kWindow; --k) {
+  for (size_t k = samples.size(); k-- > kWindow;) {
     const auto value = Extrapolate(samples, k);
     const auto before = Extrapolate(samples, k - 1);
     const auto earlier = Extrapolate(samples, k - 2);
@@ -82,6 +83,28 @@ std::optional<LimitEstimate> BestExtrapolation(Samples samples) {
     if (!best || error < best->error) best = {*value, error};
   }
   return best;
+}
+
+// Those before the first that is mostly noise.
+Samples ClearOnes(Samples samples) {
+  constexpr double kNegligible = 1e-9, kClearness = 10;
+  const auto isNoise = [](const LimitSample& sample) {
+    return sample.noise > kNegligible && std::abs(sample.value) < kClearness * sample.noise;
+  };
+  return samples.first(std::ranges::find_if(samples, isNoise) - samples.begin());
+}
+
+// What the rule makes of the samples closes in, too, only faster.
+std::vector<LimitSample> Extrapolated(Samples samples) {
+  std::vector<LimitSample> closer;
+  for (size_t k = 2; k < samples.size(); ++k) {
+    const auto value = Extrapolate(samples, k);
+    if (value)
+      closer.push_back({*value, kNoiseGain * NoiseOf(samples[k])});
+    else
+      closer.clear();
+  }
+  return closer;
 }
 
 }  // namespace
@@ -102,10 +125,14 @@ LimitEstimate EstimateLimit(Samples samples) {
   if (Diverges(samples)) return {std::copysign(gPosInfinity, Step(samples, samples.size() - 1))};
 
   std::optional<LimitEstimate> best = NewestIfClosingIn(samples);
-  if (const auto other = BestExtrapolation(samples); other && (!best || other->error < best->error))
-    best = other;
+  for (const auto& other : {BestExtrapolation(samples), BestExtrapolation(Extrapolated(samples))})
+    if (other && (!best || other->error < best->error)) best = other;
   if (!best || !(best->error <= kLargestError * std::max(1., std::abs(best->value)))) return {};
-  return *best;
+  if (std::abs(best->value) > 2 * best->error) return *best;
+  // The sum of (-20)^k/k! leaves only noise of its summands, which doesn't make it 0.
+  const Samples clear = ClearOnes(samples);
+  const bool isSure = clear.size() == samples.size() || std::isfinite(EstimateLimit(clear).value);
+  return isSure ? *best : LimitEstimate{};
 }
 
 bool IsHeadingFor(Samples samples, double value) {
@@ -118,11 +145,12 @@ bool IsHeadingFor(Samples samples, double value) {
 }
 
 bool MayReach(Samples samples, double value) {
-  if (samples.size() < 3) return true;
   const size_t last = samples.size() - 1;
-  const double step = Step(samples, last);
-  if (std::isinf(value))
+  if (samples.size() < (std::isinf(value) ? 3 : 2)) return true;
+  if (std::isinf(value)) {
+    const double step = Step(samples, last);
     return step * value > 0 && std::abs(step) >= std::abs(Step(samples, last - 1));
+  }
   return std::abs(value - samples[last].value) <=
          kSlowestRatio * std::abs(value - samples[last - 1].value);
 }

@@ -5,6 +5,7 @@
 // supported.
 #include <algorithm>
 #include <cfenv>
+#include <cfloat>
 #include <cmath>
 #include <optional>
 #include <random>
@@ -18,6 +19,7 @@
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/operators.h"
 #include "engine/numeric/rounding.h"
+#include "engine/numeric/wide_values.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
 
@@ -51,9 +53,9 @@ struct Path {
 struct Approach {
   std::vector<LimitSample> samples;
   size_t inRange = 0;  // how many were taken before anything overflowed or underflowed
-  bool overflowed = false;
 
   std::span<const LimitSample> trusted() const { return std::span(samples).first(inRange); }
+  bool hasLeftRange() const { return inRange < samples.size(); }
 };
 
 bool Agree(LimitEstimate a, LimitEstimate b) {
@@ -65,6 +67,11 @@ bool CountsUpTo(Term x, Term f) {
   return RunsUpTo(x, opened, {Kind::Summation, Kind::IteratedProduct});
 }
 
+bool IsSlow(Term part) {
+  constexpr KindSet kKinds{Kind::Summation, Kind::IteratedProduct, Kind::Integral, Kind::Limit};
+  return kKinds.contains(KindOf(part));
+}
+
 class LimitSampler {
  public:
   LimitSampler(Term variable, Term expression, int element, double target)
@@ -72,7 +79,8 @@ class LimitSampler {
         expression_(expression),
         element_(element),
         target_(target),
-        counts_(std::isinf(target) && CountsUpTo(variable, expression)) {}
+        counts_(std::isinf(target) && CountsUpTo(variable, expression)),
+        isSlow_(counts_ || formula::Contains(expression, IsSlow)) {}
 
   // From above (side +1) or below (-1). Where the value at the target fits, it is the exact answer.
   LimitEstimate oneSided(int side) { return valueFrom(side).value_or(LimitEstimate{}); }
@@ -89,8 +97,12 @@ class LimitSampler {
   // Nothing where the function has no values.
   std::optional<LimitEstimate> valueFrom(int side) {
     if (counts_) return overWholeNumbers();
-    const Approach approach = follow(pathFrom(side));
-    const LimitEstimate estimate = estimateFrom(approach);
+    Approach approach = follow(pathFrom(side));
+    const bool startedTooFar = std::isinf(target_) && approach.inRange < kFewestFarSamples;
+    const Approach nearer =
+        startedTooFar ? follow({0, std::copysign(1 / kFirstOffset, target_), 2}) : approach;
+    if (approach.samples.empty()) approach = nearer;
+    const LimitEstimate estimate = unlessFactorialTurns(estimateFrom(approach, nearer));
     if (std::isnan(estimate.value) && needsWholeNumbers()) return overWholeNumbers();
     const double atTarget = valueAt(target_);
     const bool fits = std::isnan(estimate.value)
@@ -111,26 +123,41 @@ class LimitSampler {
            std::isfinite(valueAt(std::copysign(kFirstWhole, target_)));
   }
 
+  // x!/100^x shrinks up to 100, and then grows beyond all bounds.
+  LimitEstimate unlessFactorialTurns(const LimitEstimate& estimate) {
+    constexpr double kNearest = 256, kFarthestSum = 512, kFarthest = 1e4;
+    const auto isFactorial = [](Term part) { return Is(part, Kind::Factorial); };
+    if (!(target_ > 0) || !std::isinf(target_) || !std::isfinite(estimate.value) ||
+        !formula::Contains(expression_, isFactorial))
+      return estimate;
+    for (double x = kNearest; x <= (counts_ ? kFarthestSum : kFarthest); x *= 2) {
+      const double far = valueAt(x);
+      if (std::isnan(far)) return {};
+      if (std::abs(far) > 1 / DBL_EPSILON) return {std::copysign(gPosInfinity, far)};
+    }
+    return estimate;
+  }
+
   LimitEstimate overWholeNumbers() {
     const auto from = [&](double origin) {
       return EstimateLimit(follow({origin, std::copysign(kFirstWhole, target_), 2}).trusted());
     };
     const LimitEstimate even = from(0), odd = from(1);
-    return Agree(even, odd) ? even : LimitEstimate{};
+    return Agree(even, odd) ? unlessFactorialTurns(even) : LimitEstimate{};
   }
 
   // Samples that went out of range count only as far as the earlier ones bear them out.
-  LimitEstimate estimateFrom(const Approach& approach) {
-    const bool startedTooFar = std::isinf(target_) && approach.inRange < kFewestFarSamples;
-    const Approach nearer =
-        startedTooFar ? follow({0, std::copysign(1 / kFirstOffset, target_), 2}) : approach;
+  static LimitEstimate estimateFrom(const Approach& approach, const Approach& nearer) {
     const LimitEstimate early = EstimateLimit(nearer.trusted());
-    const LimitEstimate whole = EstimateLimit(approach.samples);
+    LimitEstimate whole = EstimateLimit(approach.samples);
+    if (const LimitEstimate other = EstimateLimit(nearer.samples);
+        Agree(other, whole) && other.error < whole.error)
+      whole = other;
     if (std::isfinite(early.value))
       return Agree(early, whole) && whole.error < early.error ? whole : early;
     if (std::isnan(whole.value)) return early;
-    return approach.overflowed && !MayReach(nearer.trusted(), whole.value) ? LimitEstimate{}
-                                                                           : whole;
+    const bool isBorneOut = nearer.hasLeftRange() && MayReach(nearer.trusted(), whole.value);
+    return approach.hasLeftRange() && !isBorneOut ? LimitEstimate{} : whole;
   }
 
   // As far as it comes in reasonable time.
@@ -152,10 +179,8 @@ class LimitSampler {
     auto& samples = approach.samples;
     const size_t fewest = path.factor == kFarGrowth ? kFewestFarSamples : kFewestHalvings;
     for (double x; (x = path.origin + path.offset) != target_; path.offset *= path.factor) {
-      std::feclearexcept(FE_ALL_EXCEPT);
       const double value = valueAt(x);
-      const bool inRange = !std::fetestexcept(FE_OVERFLOW | FE_UNDERFLOW);
-      approach.overflowed |= std::fetestexcept(FE_OVERFLOW) != 0;
+      const bool inRange = !std::fetestexcept(kOutOfRange);
       // The domain may begin nearer to the target.
       if (std::isnan(value) && samples.empty()) continue;
       // Infinite or 0 only because a part of it is: (x!)^(1/x).
@@ -178,9 +203,12 @@ class LimitSampler {
   double valueAt(double x, int shake = 0) {
     const ScopedSet probe(gRoundingProbe, shake);
     variable_.set(x);
+    if (std::fetestexcept(kOutOfRange)) std::feclearexcept(kOutOfRange);  // which takes long
     EvaluateTerm(expression_);
     oPollUserBreak();
-    return RealIfImagNegligible(PopElement(element_));
+    const double value = RealIfImagNegligible(PopElement(element_));
+    const bool isEnough = isSlow_ || !std::fetestexcept(kOutOfRange);
+    return isEnough ? value : ValueInWideRange(expression_, value);
   }
 
   double noiseAt(double x, double value) {
@@ -198,6 +226,7 @@ class LimitSampler {
   int element_;
   double target_;
   bool counts_;  // up to the variable, which goes to infinity
+  bool isSlow_;  // and not evaluated twice
 };
 
 }  // namespace

@@ -54,7 +54,11 @@ bool IsIntegralWithoutLimits(Term term) {
 
 // The unknown may be of class Constant, so a variable stands in for it meanwhile.
 OwnedTerm SlopeOf(Term function, Term unknown) {
-  const auto inNumbers = [&] { return Unary(Kind::Derivative, Copy(unknown)) * Copy(function); };
+  const auto inNumbers = [&] {
+    OwnedTerm total = Unary(Kind::Derivative, Copy(unknown));
+    SetDerivativeStyle(total, DerivativeStyle::Total);
+    return std::move(total) * Copy(function);
+  };
   // For an inner solution there is no rule.
   if (Contains(function, [](Term part) { return NewtonArguments(part) != nullptr; }))
     return inNumbers();
@@ -175,6 +179,8 @@ bool AsksForSolution(Term term) {
 
 OwnedTerm NewtonUnknown(Term f) {
   const OwnedTerm opened = WithCurvesOpened(Copy(f));
+  // Where k and x both have values, x is meant.
+  if (OwnedTerm usual = UsualVariableOf(opened)) return usual;
   const Term variable = FindRunningVariable(opened, {.alsoClass = NameClass::Constant});
   return variable ? Copy(variable) : OwnedTerm();
 }
