@@ -334,11 +334,11 @@ Term FormulaOver(Term x, Term name) {
 }
 
 bool IsFoundForOne(Term x, Term name) {
-  if (VarRecord* record = FindVarRecord(x); record && FindVarRecord(name) && !TermsEqual(x, name)) {
+  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+  if (VarRecord* record = FindVarRecord(x); record && definition && !TermsEqual(x, name)) {
     const ScopedSet shown(record->temporary, TemporaryValue());
     if (Is(DefinitionInSight(x), Kind::Assumption) && IsDefinedThrough(x, name)) return true;
   }
-  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
   const Term equation = Is(definition, Kind::Conclusion) ? FirstOrigin(definition) : nullptr;
   return IsAssumptionOrConclusion(equation) && Is(StatementBody(equation), Kind::Equal) &&
          IsFreeOfVariables(ValueInSight(name)) && !OccursFree(x, ValueInSight(name)) &&

@@ -408,6 +408,7 @@ bool ReadsOpenName(Term definition, Term name, Term origin) {
   const auto isOpen = [&](Term read) {
     const VarRecord& record = LookupVarRecord(read);
     const Term counts = record.value.statement;
+    if (WithheldBy(record.temporary)) return true;
     if (record.temporary || (counts && !Is(counts, Kind::Conclusion))) return false;
     for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
       for (Term statement : BodyStatements(theory))
