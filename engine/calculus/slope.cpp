@@ -232,6 +232,12 @@ OwnedTerm WithParametersStill(OwnedTerm f, Term x,
   return WithStandIns(std::move(f), others, work);
 }
 
+OwnedTerm WithNamesBesideStill(OwnedTerm f, Term x,
+                               const std::function<OwnedTerm(OwnedTerm)>& derive) {
+  const Terms names = NamesBeside(x, f);
+  return WithStandIns(std::move(f), names, derive);
+}
+
 OwnedTerm WithBoundStill(OwnedTerm f, Term variable,
                          const std::function<OwnedTerm(OwnedTerm)>& derive) {
   Terms still;
