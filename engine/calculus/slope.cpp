@@ -29,6 +29,14 @@ bool IsLeftUndefined(Term term, Term x) {
   return !TermsEqual(term, x) && !DefinitionInSight(term) && IsDefinedThrough(term, x);
 }
 
+// With q = 120 - 3 p, p moves with q, though nothing says how.
+bool HoldsOriginOf(Term x, Term f) {
+  if (!FindVarRecord(f))
+    return std::ranges::any_of(Children(f), [&](Term part) { return HoldsOriginOf(x, part); });
+  return !TermsEqual(f, x) && !DefinitionInSight(f) &&
+         Is(DefinitionInSight(x), Kind::Assumption) && IsDefinedThrough(x, f);
+}
+
 bool IsTiedTo(Term name, Term x) { return DefinitionInSight(name) && IsDefinedThrough(name, x); }
 
 void CollectStillVariables(Term term, Term x, Terms& found) {
@@ -152,7 +160,8 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   Term x = Child(d, 0);
   const bool isParameter = Is(x, Kind::Wildcard);  // as in g(?x) = d/d?x f(?x)
   if (!(isParameter || (FindVarRecord(x) && TermClass(x) == NameClass::Variable)) ||
-      order > kHighestOrder || IsLeftUndefined(f, x) || IsFoundForOne(x, f))
+      order > kHighestOrder || IsLeftUndefined(f, x) || IsFoundForOne(x, f) ||
+      (!isParameter && HoldsOriginOf(x, f)))
     return {};
   if (!isParameter && IsPartial(d))
     if (Term formula = FormulaOver(x, f)) f = formula;
