@@ -233,7 +233,9 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
 }
 
 Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
-  if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
+  // Where x_1, x_2 and x_3 all have values, so has their sum.
+  if (!Contains(before, NeedsAnotherForm) || FiniteValueOf(before))
+    return Judged({before, after, around});
   std::vector<Term> listed;
   CollectListedNames(before, listed);
   const auto inOtherForm = [&](Term term) {
