@@ -33,8 +33,8 @@ bool IsLeftUndefined(Term term, Term x) {
 bool HoldsOriginOf(Term x, Term f) {
   if (!FindVarRecord(f))
     return std::ranges::any_of(Children(f), [&](Term part) { return HoldsOriginOf(x, part); });
-  return !TermsEqual(f, x) && !DefinitionInSight(f) &&
-         Is(DefinitionInSight(x), Kind::Assumption) && IsDefinedThrough(x, f);
+  return !TermsEqual(f, x) && !DefinitionInSight(f) && Is(DefinitionInSight(x), Kind::Assumption) &&
+         IsDefinedThrough(x, f);
 }
 
 bool IsTiedTo(Term name, Term x) { return DefinitionInSight(name) && IsDefinedThrough(name, x); }

@@ -510,7 +510,8 @@ bool YieldsToTyped(Term solution, Term name) {
 // U.
 bool YieldsToOuterNumber(Term law, Term name) {
   if (!IsEquationFor(name, law) || NamesReadBy(law).empty() ||
-      !(Is(law, Kind::Conclusion) || ReadsOpenName(law, name, FirstOrigin(gComputingStatement))))
+      !(Is(law, Kind::Conclusion) || IsSolvedEquation(law) ||
+        ReadsOpenName(law, name, FirstOrigin(gComputingStatement))))
     return false;
   const auto isNumber = [&](Term statement) {
     return Is(statement, Kind::Assumption) && IsEquationFor(name, statement) &&

@@ -594,9 +594,15 @@ void StepProof::require(Term result, Assumed assumed) const {
   RaiseErrorAtTerm(isOfLimits ? Message::LimitNotReached : Message::StepDisproved, source_);
 }
 
-bool HangsOn(Term term, Term name) {
-  if (FindVarRecord(term)) return IsDefinedThrough(term, name);
-  return std::ranges::any_of(Children(term), [&](Term part) { return HangsOn(part, name); });
+// By way of the values that count here.
+bool HangsOn(Term term, Term name, int depth = 0) {
+  constexpr int kDeepest = 20;
+  if (TermsEqual(term, name)) return true;
+  if (!FindVarRecord(term))
+    return std::ranges::any_of(Children(term),
+                               [&](Term part) { return HangsOn(part, name, depth); });
+  const Term value = depth < kDeepest ? ValueInSight(term) : nullptr;
+  return value && HangsOn(value, name, depth + 1);
 }
 
 // With v = 4/D^2 and D = 0.5, the D = v/3 that another law was solved for is no D = 5.33.

@@ -407,8 +407,8 @@ bool HasResultAbout(Term name, Term conclusion) {
     return false;
   const auto readsIt = [&](Term source) {
     return IsAssumptionOrConclusion(source) && source != conclusion &&
-           !IsMadeFrom(source, conclusion) && Is(StatementBody(source), Kind::Equal) &&
-           Occurs(name, Child(StatementBody(source), 1));
+           !IsMadeFrom(source, conclusion) && !IsMadeFrom(conclusion, source) &&
+           Is(StatementBody(source), Kind::Equal) && Occurs(name, Child(StatementBody(source), 1));
   };
   return std::ranges::any_of(BodyStatements(Parent(conclusion)), [&](Term result) {
     return Is(result, Kind::Conclusion) && result != conclusion && IsMadeFrom(result, conclusion) &&
