@@ -416,7 +416,7 @@ class ListBehindRunningName {
 // While k runs, or in a list x, x_k is the x_2 that has been given a value by itself.
 bool PushSingleName(Term subscripted) {
   const Term base = Child(subscripted, 0), index = Child(subscripted, 1);
-  if (gEvalMode != EvalMode::Names || !FindVarRecord(base) || !FindVarRecord(index)) return false;
+  if (gEvalMode != EvalMode::Names || !FindVarRecord(base) || IsIntegerTerm(index)) return false;
   EvaluateTerm(index);
   if (!IsTopScalar()) {
     PopRawValue();
@@ -428,9 +428,11 @@ bool PushSingleName(Term subscripted) {
   return PushNameValue(single);
 }
 
+// As k + 1 under a sum over k.
 bool IsRunning(Term index) {
   const VarRecord* record = FindVarRecord(index);
-  return record && record->temporary && !WithheldBy(record->temporary);
+  return record ? record->temporary && !WithheldBy(record->temporary)
+                : std::ranges::any_of(Children(index), IsRunning);
 }
 
 void EvalSubscript(Term subscripted) {

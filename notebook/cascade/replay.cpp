@@ -406,13 +406,15 @@ bool HasResultAbout(Term name, Term conclusion) {
       }))
     return false;
   const auto readsIt = [&](Term source) {
-    return IsAssumptionOrConclusion(source) && source != conclusion &&
-           !IsMadeFrom(source, conclusion) && !IsMadeFrom(conclusion, source) &&
-           Is(StatementBody(source), Kind::Equal) && Occurs(name, Child(StatementBody(source), 1));
+    return IsAssumptionOrConclusion(source) && !IsMadeFrom(source, conclusion) &&
+           !IsMadeFrom(conclusion, source) && Is(StatementBody(source), Kind::Equal) &&
+           Occurs(name, Child(StatementBody(source), 1));
   };
   return std::ranges::any_of(BodyStatements(Parent(conclusion)), [&](Term result) {
-    return Is(result, Kind::Conclusion) && result != conclusion && IsMadeFrom(result, conclusion) &&
-           (tellsOf(StatementBody(result)) || std::ranges::any_of(Sources(result), readsIt));
+    return Is(result, Kind::Conclusion) && result != conclusion &&
+           FindOrigin(result, [=](Term earlier) { return earlier == conclusion; }) &&
+           (tellsOf(StatementBody(result)) ||
+            std::ranges::any_of(Sources(result).subspan(1), readsIt));
   });
 }
 
