@@ -160,15 +160,15 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   Term x = Child(d, 0);
   const bool isParameter = Is(x, Kind::Wildcard);  // as in g(?x) = d/d?x f(?x)
   if (!(isParameter || (FindVarRecord(x) && TermClass(x) == NameClass::Variable)) ||
-      order > kHighestOrder || IsLeftUndefined(f, x) || IsFoundForOne(x, f) ||
-      (!isParameter && HoldsOriginOf(x, f)))
+      order > kHighestOrder || IsFoundForOne(x, f) || (!isParameter && HoldsOriginOf(x, f)))
     return {};
-  if (!isParameter && IsPartial(d))
-    if (Term formula = FormulaOver(x, f)) f = formula;
   BoundNames derived;
   if (!isParameter) derived.addDerivedNames(x);
-  if (!isParameter && IsPartial(d))
+  if (!isParameter && IsPartial(d)) {
+    if (Term formula = FormulaOver(x, f)) f = formula;
     for (Term name : NamesBeside(x, f)) derived.withhold(name, Withheld::ValueAndTies);
+  }
+  if (IsLeftUndefined(f, x)) return {};
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   if (MayOthersMove(opened, d, others)) return DerivedThroughValue(f, d);
   OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order);

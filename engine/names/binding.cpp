@@ -157,8 +157,12 @@ void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found, int
       for (Term child : Children(part).subspan(Is(part, Kind::Derivative))) self(self, child);
       return;
     }
-    const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);
-    if (!definition || depth == kDeepest) return;
+    if (TermsEqual(part, x) || depth == kDeepest) return;
+    const Term definition = DefinitionInSight(part);
+    // What this equation itself was solved for doesn't count while it is made again.
+    if (!definition && part != operand && IsDefinedThrough(part, x))
+      found.push_back(formula::Copy(part));
+    if (!definition) return;
     const bool isSolved = IsSolvedFromTie(definition);
     const bool isOther = isBeside && IsCoordinate(part) && IsDefinedThrough(part, x);
     if (part != operand && (isSolved || isOther)) return found.push_back(formula::Copy(part));
