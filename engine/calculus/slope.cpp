@@ -164,8 +164,9 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
     return {};
   BoundNames derived;
   if (!isParameter) derived.addDerivedNames(x);
+  OwnedTerm formula;
   if (!isParameter && IsPartial(d)) {
-    if (Term formula = FormulaOver(x, f)) f = formula;
+    if (formula = FormulaOver(x, f); formula) f = formula;
     for (Term name : NamesBeside(x, f)) derived.withhold(name, Withheld::ValueAndTies);
   }
   if (IsLeftUndefined(f, x)) return {};

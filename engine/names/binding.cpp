@@ -174,6 +174,19 @@ void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found, int
   look(look, operand);
 }
 
+// The T/P of V = T/P, where V has a typed number, too.
+Term LawSolvedFor(Term name, Term x) {
+  const Term definition = DefinitionInSight(name);
+  if (!Is(definition, Kind::Assumption) || !IsFreeOfVariables(ValueInSight(name))) return nullptr;
+  for (Term statement : BodyStatements(Parent(definition))) {
+    const Term told = Is(statement, Kind::Conclusion) ? StatementBody(statement) : nullptr;
+    if (Is(told, Kind::Equal) && TermsEqual(Child(told, 0), name) && !HasFailed(statement) &&
+        OccursFree(x, Child(told, 1)) && RecordDependency(nullptr, statement))
+      return Child(told, 1);
+  }
+  return nullptr;
+}
+
 Term FirstFactor(Term side) { return Is(side, Kind::Product) ? Child(side, 0) : side; }
 
 bool IsDerivedOnBothSides(Term equation) {
@@ -325,16 +338,19 @@ std::vector<OwnedTerm> NamesBeside(Term x, Term operand) {
   return names;
 }
 
-Term FormulaOver(Term x, Term name) {
-  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
-  if (!Is(definition, Kind::Assumption) || !IsFreeOfVariables(ValueInSight(name))) return nullptr;
-  for (Term statement : BodyStatements(Parent(definition))) {
-    const Term told = Is(statement, Kind::Conclusion) ? StatementBody(statement) : nullptr;
-    if (Is(told, Kind::Equal) && TermsEqual(Child(told, 0), name) && !HasFailed(statement) &&
-        OccursFree(x, Child(told, 1)) && RecordDependency(nullptr, statement))
-      return Child(told, 1);
+OwnedTerm FormulaOver(Term x, Term f) {
+  if (IsWrittenIn(x, f)) return {};
+  if (FindVarRecord(f)) {
+    const Term formula = LawSolvedFor(f, x);
+    return formula ? formula::Copy(formula) : OwnedTerm();
   }
-  return nullptr;
+  OwnedTerm changed;
+  for (int i = 0; i < ChildCount(f); ++i)
+    if (OwnedTerm part = FormulaOver(x, Child(f, i))) {
+      if (!changed) changed = formula::Copy(f);
+      formula::Put(changed, i, std::move(part));
+    }
+  return changed;
 }
 
 bool IsFoundForOne(Term x, Term name) {
