@@ -383,14 +383,30 @@ bool HasPartialOf(Term name, Term formula) {
                              [&](Term part) { return HasPartialOf(name, part); });
 }
 
+bool IsDerivedAlong(Term formula, Term curve) {
+  return (Is(formula, Kind::Derivative) && !IsPartial(formula) &&
+          Occurs(Child(formula, 0), curve)) ||
+         std::ranges::any_of(Children(formula),
+                             [&](Term part) { return IsDerivedAlong(part, curve); });
+}
+
 // Once F = m a has been solved for a, F = 3 counts, whatever was asked before. And ∂a/∂F is no
-// longer 0.
+// longer 0, nor does w stand still in d/du (u w) once w = 50 - 2 u was found.
 void NoteSolution(Term conclusion) {
   if (const Term name = DefinedPart(conclusion); IsVariableTerm(name))
-    for (Term result : BodyStatements(Parent(conclusion)))
-      if (Is(result, Kind::Conclusion) && IsAssumptionOrConclusion(FirstOrigin(result)) &&
-          HasPartialOf(name, StatementBody(FirstOrigin(result))))
+    for (Term result : BodyStatements(Parent(conclusion))) {
+      if (!Is(result, Kind::Conclusion) || !IsAssumptionOrConclusion(FirstOrigin(result)) ||
+          IsMadeFrom(conclusion, result))
+        continue;
+      const Term asked = StatementBody(FirstOrigin(result));
+      if (Occurs(name, StatementBody(result)) &&
+          IsDerivedAlong(asked, Child(StatementBody(conclusion), 1))) {
+        RecordDependency(result, conclusion);
         NoteFollower(result);
+      } else if (HasPartialOf(name, asked)) {
+        NoteFollower(result);
+      }
+    }
   const Term equation = FirstOrigin(conclusion);
   if (!Parent(equation) || !IsWorkingStatement(equation)) return;
   for (Term other : BodyStatements(Parent(equation)))
