@@ -335,5 +335,11 @@ Term Differentiate(Term derivativeOperator, Term operand) {
 Term DifferentiateApplication(Term application) {
   OwnedTerm product(application);
   if (IsDifferentialOfVariable(product)) return product.release();
-  return Differentiate(Child(product, 0), DetachChild(product, 1));
+  const Term op = Child(product, 0);
+  const auto derive = [=](OwnedTerm f) { return Own(Differentiate(op, f.release())); };
+  OwnedTerm operand(DetachChild(product, 1));
+  const bool letsStand = Is(op, Kind::Derivative) && IsPartial(op) && FindVarRecord(Child(op, 0));
+  return (letsStand ? WithNamesBesideStill(std::move(operand), Child(op, 0), derive)
+                    : derive(std::move(operand)))
+      .release();
 }

@@ -29,6 +29,14 @@ bool IsLeftUndefined(Term term, Term x) {
   return !TermsEqual(term, x) && !DefinitionInSight(term) && IsDefinedThrough(term, x);
 }
 
+// With q = 120 - 3 p, p moves with q, though nothing says how.
+bool HoldsOriginOf(Term x, Term f) {
+  if (!FindVarRecord(f))
+    return std::ranges::any_of(Children(f), [&](Term part) { return HoldsOriginOf(x, part); });
+  return !TermsEqual(f, x) && !DefinitionInSight(f) && Is(DefinitionInSight(x), Kind::Assumption) &&
+         IsDefinedThrough(x, f);
+}
+
 bool IsTiedTo(Term name, Term x) { return DefinitionInSight(name) && IsDefinedThrough(name, x); }
 
 void CollectStillVariables(Term term, Term x, Terms& found) {
@@ -152,14 +160,16 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   Term x = Child(d, 0);
   const bool isParameter = Is(x, Kind::Wildcard);  // as in g(?x) = d/d?x f(?x)
   if (!(isParameter || (FindVarRecord(x) && TermClass(x) == NameClass::Variable)) ||
-      order > kHighestOrder || IsLeftUndefined(f, x) || IsFoundForOne(x, f))
+      order > kHighestOrder || IsFoundForOne(x, f) || (!isParameter && HoldsOriginOf(x, f)))
     return {};
-  if (!isParameter && IsPartial(d))
-    if (Term formula = FormulaOver(x, f)) f = formula;
   BoundNames derived;
   if (!isParameter) derived.addDerivedNames(x);
-  if (!isParameter && IsPartial(d))
+  OwnedTerm formula;
+  if (!isParameter && IsPartial(d)) {
+    if (formula = FormulaOver(x, f); formula) f = formula;
     for (Term name : NamesBeside(x, f)) derived.withhold(name, Withheld::ValueAndTies);
+  }
+  if (IsLeftUndefined(f, x)) return {};
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   if (MayOthersMove(opened, d, others)) return DerivedThroughValue(f, d);
   OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order);
@@ -230,6 +240,12 @@ OwnedTerm WithParametersStill(OwnedTerm f, Term x,
     if (TermClass(name) == NameClass::Variable) others.push_back(std::move(name));
   }
   return WithStandIns(std::move(f), others, work);
+}
+
+OwnedTerm WithNamesBesideStill(OwnedTerm f, Term x,
+                               const std::function<OwnedTerm(OwnedTerm)>& derive) {
+  const Terms names = NamesBeside(x, f);
+  return WithStandIns(std::move(f), names, derive);
 }
 
 OwnedTerm WithBoundStill(OwnedTerm f, Term variable,

@@ -19,6 +19,10 @@ OwnedTerm WithParametersStill(OwnedTerm f, Term x, const std::function<OwnedTerm
 OwnedTerm WithBoundStill(OwnedTerm f, Term variable,
                          const std::function<OwnedTerm(OwnedTerm)>& derive);
 
+// The same for those that a partial derivative by x lets stand although they have a definition.
+OwnedTerm WithNamesBesideStill(OwnedTerm f, Term x,
+                               const std::function<OwnedTerm(OwnedTerm)>& derive);
+
 // What the names beside x are to d/dx: parameters, or tied to x by the equation that it stands in.
 enum class OtherNames { Still, Tied };
 

@@ -157,8 +157,12 @@ void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found, int
       for (Term child : Children(part).subspan(Is(part, Kind::Derivative))) self(self, child);
       return;
     }
-    const Term definition = TermsEqual(part, x) ? nullptr : DefinitionInSight(part);
-    if (!definition || depth == kDeepest) return;
+    if (TermsEqual(part, x) || depth == kDeepest) return;
+    const Term definition = DefinitionInSight(part);
+    // What this equation itself was solved for doesn't count while it is made again.
+    if (!definition && part != operand && IsDefinedThrough(part, x))
+      found.push_back(formula::Copy(part));
+    if (!definition) return;
     const bool isSolved = IsSolvedFromTie(definition);
     const bool isOther = isBeside && IsCoordinate(part) && IsDefinedThrough(part, x);
     if (part != operand && (isSolved || isOther)) return found.push_back(formula::Copy(part));
@@ -168,6 +172,19 @@ void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found, int
     if (value) CollectNamesBeside(x, value, found, depth + 1);
   };
   look(look, operand);
+}
+
+// The T/P of V = T/P, where V has a typed number, too.
+Term LawSolvedFor(Term name, Term x) {
+  const Term definition = DefinitionInSight(name);
+  if (!Is(definition, Kind::Assumption) || !IsFreeOfVariables(ValueInSight(name))) return nullptr;
+  for (Term statement : BodyStatements(Parent(definition))) {
+    const Term told = Is(statement, Kind::Conclusion) ? StatementBody(statement) : nullptr;
+    if (Is(told, Kind::Equal) && TermsEqual(Child(told, 0), name) && !HasFailed(statement) &&
+        OccursFree(x, Child(told, 1)) && RecordDependency(nullptr, statement))
+      return Child(told, 1);
+  }
+  return nullptr;
 }
 
 Term FirstFactor(Term side) { return Is(side, Kind::Product) ? Child(side, 0) : side; }
@@ -321,24 +338,27 @@ std::vector<OwnedTerm> NamesBeside(Term x, Term operand) {
   return names;
 }
 
-Term FormulaOver(Term x, Term name) {
-  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
-  if (!Is(definition, Kind::Assumption) || !IsFreeOfVariables(ValueInSight(name))) return nullptr;
-  for (Term statement : BodyStatements(Parent(definition))) {
-    const Term told = Is(statement, Kind::Conclusion) ? StatementBody(statement) : nullptr;
-    if (Is(told, Kind::Equal) && TermsEqual(Child(told, 0), name) && !HasFailed(statement) &&
-        OccursFree(x, Child(told, 1)) && RecordDependency(nullptr, statement))
-      return Child(told, 1);
+OwnedTerm FormulaOver(Term x, Term f) {
+  if (IsWrittenIn(x, f)) return {};
+  if (FindVarRecord(f)) {
+    const Term formula = LawSolvedFor(f, x);
+    return formula ? formula::Copy(formula) : OwnedTerm();
   }
-  return nullptr;
+  OwnedTerm changed;
+  for (int i = 0; i < ChildCount(f); ++i)
+    if (OwnedTerm part = FormulaOver(x, Child(f, i))) {
+      if (!changed) changed = formula::Copy(f);
+      formula::Put(changed, i, std::move(part));
+    }
+  return changed;
 }
 
 bool IsFoundForOne(Term x, Term name) {
-  if (VarRecord* record = FindVarRecord(x); record && FindVarRecord(name) && !TermsEqual(x, name)) {
+  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
+  if (VarRecord* record = FindVarRecord(x); record && definition && !TermsEqual(x, name)) {
     const ScopedSet shown(record->temporary, TemporaryValue());
     if (Is(DefinitionInSight(x), Kind::Assumption) && IsDefinedThrough(x, name)) return true;
   }
-  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
   const Term equation = Is(definition, Kind::Conclusion) ? FirstOrigin(definition) : nullptr;
   return IsAssumptionOrConclusion(equation) && Is(StatementBody(equation), Kind::Equal) &&
          IsFreeOfVariables(ValueInSight(name)) && !OccursFree(x, ValueInSight(name)) &&

@@ -53,9 +53,9 @@ bool IsPartial(Term derivative);
 std::vector<OwnedTerm> NamesBeside(Term x, Term operand);
 // Those by which something in the term is partially derived. They stand for each other.
 void CollectPartialVariables(Term term, std::vector<OwnedTerm>& names);
-// What a law was solved for: with P V = T and V = 3, the T/P of V = T/P, which a partial derivative
-// of V by T asks for. Null where V is told by more than a number, or by nothing over T.
-Term FormulaOver(Term x, Term name);
+// What a partial derivative of f by x asks for where f is not written with x: with P V = T, solved
+// for V, and V = 3, the T/P in place of V. Null where no name is told by a number beside such a law.
+OwnedTerm FormulaOver(Term x, Term f);
 // Whether the name only has a number that an equation with x gave for one x, as V = 5 was made of
 // 3 V = 15 and that of P V = T, or that x hangs on the name. Its derivative by x is unknown then,
 // not 0.

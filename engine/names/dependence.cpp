@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -75,6 +76,18 @@ bool IsConstantFor(Term name, Term x) {
          (!x || !FindVarRecord(name) || !IsDefinedThrough(name, x));
 }
 
+bool HoldsIteration(Term term) {
+  constexpr KindSet kIterations{Kind::Summation, Kind::IteratedProduct, Kind::Integral,
+                                Kind::Limit};
+  return kIterations.contains(KindOf(term)) || std::ranges::any_of(Children(term), HoldsIteration);
+}
+
+// K, the sum over k of s_k, is a number, though k runs in it.
+bool IsNumberByIteration(Term variable, Term value, Term x) {
+  return value && HoldsIteration(value) && !(x && IsDefinedThrough(variable, x)) &&
+         formula::FiniteValueOf(value);
+}
+
 Verdict IsVariableFree(Term variable, Term x) {
   // A graph may run over what is declared a constant.
   if (x && TermsEqual(variable, x)) return false;
@@ -83,6 +96,7 @@ Verdict IsVariableFree(Term variable, Term x) {
   if (NameIncrementIsZero(variable)) return true;
   const NameValue definition = DefinitionOf(variable);
   if (definition.temporary || (x && AreIndependent(variable, x))) return true;
+  if (IsNumberByIteration(variable, definition.value, x)) return true;
   return TestValue<IsFreeOf>(definition, x);
 }
 

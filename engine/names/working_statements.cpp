@@ -408,6 +408,7 @@ bool ReadsOpenName(Term definition, Term name, Term origin) {
   const auto isOpen = [&](Term read) {
     const VarRecord& record = LookupVarRecord(read);
     const Term counts = record.value.statement;
+    if (WithheldBy(record.temporary)) return true;
     if (record.temporary || (counts && !Is(counts, Kind::Conclusion))) return false;
     for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
       for (Term statement : BodyStatements(theory))
@@ -505,19 +506,33 @@ bool YieldsToTyped(Term solution, Term name) {
          HasSource(gComputingStatement, used);
 }
 
-// In a case, U = R I with an open I says less of U than U = 12 outside. So does what was solved for
-// U.
-bool YieldsToOuterNumber(Term law, Term name) {
-  if (!IsEquationFor(name, law) || NamesReadBy(law).empty() ||
-      !(Is(law, Kind::Conclusion) || ReadsOpenName(law, name, FirstOrigin(gComputingStatement))))
-    return false;
+bool HasTypedNumber(Term name, Term theory) {
   const auto isNumber = [&](Term statement) {
     return Is(statement, Kind::Assumption) && IsEquationFor(name, statement) &&
            NamesReadBy(statement).empty();
   };
-  for (Term theory = Parent(Parent(law)); theory; theory = Parent(theory))
+  for (; theory; theory = Parent(theory))
     if (std::ranges::any_of(BodyStatements(theory), isNumber)) return true;
   return false;
+}
+
+// I = U/R says nothing new while U is only R I.
+bool OnlyTurnsLawRound(Term solution) {
+  const Term law = FirstOrigin(solution);
+  if (!IsAssumptionOrConclusion(law) || !Is(StatementBody(law), Kind::Equal)) return false;
+  const Term told = Child(StatementBody(law), 0);
+  return FindVarRecord(told) && Occurs(told, Child(StatementBody(solution), 1)) &&
+         !HasTypedNumber(told, Parent(solution));
+}
+
+// In a case, U = R I with an open I says less of U than U = 12 outside, and so it does once it was
+// solved for I.
+bool YieldsToOuterNumber(Term statement, Term name) {
+  if (!IsEquationFor(name, statement) || NamesReadBy(statement).empty()) return false;
+  const bool isLess =
+      Is(statement, Kind::Conclusion) ? OnlyTurnsLawRound(statement) : IsSolvedEquation(statement);
+  return (isLess || ReadsOpenName(statement, name, FirstOrigin(gComputingStatement))) &&
+         HasTypedNumber(name, Parent(Parent(statement)));
 }
 
 bool MayDefine(Term statement, Term name) {

@@ -18,6 +18,7 @@
 #include "engine/numeric/operators.h"
 #include "engine/numeric/rounding.h"
 #include "engine/numeric/tables/table.h"
+#include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
@@ -412,8 +413,31 @@ class ListBehindRunningName {
   std::optional<TemporaryValue> running_;
 };
 
+// While k runs, or in a list x, x_k is the x_2 that has been given a value by itself.
+bool PushSingleName(Term subscripted) {
+  const Term base = Child(subscripted, 0), index = Child(subscripted, 1);
+  if (gEvalMode != EvalMode::Names || !FindVarRecord(base) || IsIntegerTerm(index)) return false;
+  EvaluateTerm(index);
+  if (!IsTopScalar()) {
+    PopRawValue();
+    return false;
+  }
+  const double value = PopReal();
+  if (value != std::trunc(value) || std::abs(value) > kMaxSubscript) return false;
+  const OwnedTerm single(MakeSubscript(CopyTerm(base), NewIntegerTerm(static_cast<int>(value))));
+  return PushNameValue(single);
+}
+
+// As k + 1 under a sum over k.
+bool IsRunning(Term index) {
+  const VarRecord* record = FindVarRecord(index);
+  return record ? record->temporary && !WithheldBy(record->temporary)
+                : std::ranges::any_of(Children(index), IsRunning);
+}
+
 void EvalSubscript(Term subscripted) {
   const bool isName = IsVariableTerm(subscripted);
+  if (IsRunning(Child(subscripted, 1)) && PushSingleName(subscripted)) return;
   if (isName && PushNameValue(subscripted)) return;
   if (isName && IsNameByIndex(subscripted)) return PushMissingValue(subscripted);
   if (!isName && IsUndeclaredName(subscripted))
@@ -429,6 +453,7 @@ void EvalSubscript(Term subscripted) {
   const ListBehindRunningName list(Child(subscripted, 0));
   // Of a matrix that is written out, only the element asked for needs a value.
   if (Term matrix = FollowDefinitions(Child(subscripted, 0)); Is(matrix, Kind::Matrix)) {
+    if (PushSingleName(subscripted)) return;
     EvaluateTerm(Child(subscripted, 1));
     const MatrixSubscript subscript = PopSubscript();
     const auto [rows, columns] = GetMatrixDims(matrix);

@@ -251,10 +251,10 @@ bool ApplyOperatorFactor(Term product, int place) {
 void NumericDerivativeFactor(Term product, int place) {
   const Term derivative = Child(product, place);
   const bool isAlone = place == ChildCount(product) - 2;
-  if (Is(Child(derivative, 0), Kind::Wildcard) ||
-      (isAlone && AsksForFormula(derivative, Child(product, place + 1))))
-    return EvaluateByRules(formula::Own(CopyChildRange(product, place, ChildCount(product))));
   const OwnedTerm operand(CopyChildRange(product, place + 1, ChildCount(product)));
+  if (Is(Child(derivative, 0), Kind::Wildcard) ||
+      AsksForFormula(derivative, isAlone ? Child(product, place + 1) : Term(operand)))
+    return EvaluateByRules(formula::Own(CopyChildRange(product, place, ChildCount(product))));
   PushCentralDifference(derivative, operand,
                         [&] { PushOperand(EvaluateProductFrom(product, place + 1)); });
 }

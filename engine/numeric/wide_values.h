@@ -6,11 +6,11 @@
 
 #include "engine/numeric/operand.h"
 
-// True of infinities, of what has no value, and of what may have underflowed: only a whole number
-// is surely 0.
+// True of infinities, of what has no value, and of a 0 that may have underflowed.
 inline bool IsOutOfRange(Operand value) {
   if (value.isStacked()) return IsTopScalar() && HasNaN(TopEntry().element(0));
-  return !value.isInteger() && !std::isnormal(value.number);
+  return !value.isInteger() && !std::isnormal(value.number) &&
+         (value.number != 0 || std::fetestexcept(FE_UNDERFLOW) != 0);
 }
 // The value of the term, or the one found so far where this is no help: its parts are not real, or
 // the whole is out of range, too.

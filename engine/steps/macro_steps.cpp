@@ -703,6 +703,11 @@ Terms VariablesToSolveFor(std::span<const Term> factors,
     if (Term likelier = LikelierThan(x, factor)) found.push_back(Copy(likelier));
     found.push_back(Copy(x));
   }
+  // What only another equation was solved for is likelier meant than a typed number.
+  if (found.empty())
+    for (Term factor : factors)
+      if (Term x = FindVariableInTerm(factor, {.withoutValue = true, .orSolved = true}))
+        found.push_back(Copy(x));
   if (!found.empty()) return found;
   for (const bool mayBeConstant : {false, true})
     for (Term factor : factors)

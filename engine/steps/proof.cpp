@@ -233,7 +233,9 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
 }
 
 Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
-  if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
+  // Where x_1, x_2 and x_3 all have values, so has their sum.
+  if (!Contains(before, NeedsAnotherForm) || FiniteValueOf(before))
+    return Judged({before, after, around});
   std::vector<Term> listed;
   CollectListedNames(before, listed);
   const auto inOtherForm = [&](Term term) {
@@ -592,9 +594,15 @@ void StepProof::require(Term result, Assumed assumed) const {
   RaiseErrorAtTerm(isOfLimits ? Message::LimitNotReached : Message::StepDisproved, source_);
 }
 
-bool HangsOn(Term term, Term name) {
-  if (FindVarRecord(term)) return IsDefinedThrough(term, name);
-  return std::ranges::any_of(Children(term), [&](Term part) { return HangsOn(part, name); });
+// By way of the values that count here.
+bool HangsOn(Term term, Term name, int depth = 0) {
+  constexpr int kDeepest = 20;
+  if (TermsEqual(term, name)) return true;
+  if (!FindVarRecord(term))
+    return std::ranges::any_of(Children(term),
+                               [&](Term part) { return HangsOn(part, name, depth); });
+  const Term value = depth < kDeepest ? ValueInSight(term) : nullptr;
+  return value && HangsOn(value, name, depth + 1);
 }
 
 // With v = 4/D^2 and D = 0.5, the D = v/3 that another law was solved for is no D = 5.33.

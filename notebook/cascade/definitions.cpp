@@ -383,18 +383,42 @@ bool HasPartialOf(Term name, Term formula) {
                              [&](Term part) { return HasPartialOf(name, part); });
 }
 
+bool IsDerivedAlong(Term formula, Term curve) {
+  return (Is(formula, Kind::Derivative) && !IsPartial(formula) &&
+          Occurs(Child(formula, 0), curve)) ||
+         std::ranges::any_of(Children(formula),
+                             [&](Term part) { return IsDerivedAlong(part, curve); });
+}
+
+// Also through definitions.
+bool ReadsName(Term formula, Term name) {
+  if (FindVarRecord(formula)) return TermsEqual(formula, name) || IsDefinedThrough(formula, name);
+  return std::ranges::any_of(Children(formula), [&](Term part) { return ReadsName(part, name); });
+}
+
 // Once F = m a has been solved for a, F = 3 counts, whatever was asked before. And ∂a/∂F is no
-// longer 0.
+// longer 0, nor does w stand still in d/du (u w) once w = 50 - 2 u was found.
 void NoteSolution(Term conclusion) {
-  if (const Term name = DefinedPart(conclusion); IsVariableTerm(name))
-    for (Term result : BodyStatements(Parent(conclusion)))
-      if (Is(result, Kind::Conclusion) && IsAssumptionOrConclusion(FirstOrigin(result)) &&
-          HasPartialOf(name, StatementBody(FirstOrigin(result))))
+  const Term name = DefinedPart(conclusion), law = FirstOrigin(conclusion);
+  const bool isSolved = IsVariableTerm(name) && IsAssumptionOrConclusion(law) &&
+                        IsRelationTerm(StatementBody(law)) &&
+                        !Occurs(name, Child(StatementBody(conclusion), 1));
+  if (isSolved)
+    for (Term result : BodyStatements(Parent(conclusion))) {
+      if (!Is(result, Kind::Conclusion) || !IsAssumptionOrConclusion(FirstOrigin(result)) ||
+          IsMadeFrom(conclusion, result))
+        continue;
+      const Term asked = StatementBody(FirstOrigin(result));
+      if (IsDerivedAlong(asked, Child(StatementBody(conclusion), 1)) && ReadsName(asked, name)) {
+        RecordDependency(result, conclusion);
         NoteFollower(result);
-  const Term equation = FirstOrigin(conclusion);
-  if (!Parent(equation) || !IsWorkingStatement(equation)) return;
-  for (Term other : BodyStatements(Parent(equation)))
-    if (Is(other, Kind::Assumption) && AreRivals(other, equation)) return NoteValue(other);
+      } else if (HasPartialOf(name, asked)) {
+        NoteFollower(result);
+      }
+    }
+  if (!Parent(law) || !IsWorkingStatement(law)) return;
+  for (Term other : BodyStatements(Parent(law)))
+    if (Is(other, Kind::Assumption) && AreRivals(other, law)) return NoteValue(other);
 }
 
 }  // namespace

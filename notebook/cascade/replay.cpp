@@ -406,13 +406,15 @@ bool HasResultAbout(Term name, Term conclusion) {
       }))
     return false;
   const auto readsIt = [&](Term source) {
-    return IsAssumptionOrConclusion(source) && source != conclusion &&
-           !IsMadeFrom(source, conclusion) && Is(StatementBody(source), Kind::Equal) &&
+    return IsAssumptionOrConclusion(source) && !IsMadeFrom(source, conclusion) &&
+           !IsMadeFrom(conclusion, source) && Is(StatementBody(source), Kind::Equal) &&
            Occurs(name, Child(StatementBody(source), 1));
   };
   return std::ranges::any_of(BodyStatements(Parent(conclusion)), [&](Term result) {
-    return Is(result, Kind::Conclusion) && result != conclusion && IsMadeFrom(result, conclusion) &&
-           (tellsOf(StatementBody(result)) || std::ranges::any_of(Sources(result), readsIt));
+    return Is(result, Kind::Conclusion) && result != conclusion &&
+           FindOrigin(result, [=](Term earlier) { return earlier == conclusion; }) &&
+           (tellsOf(StatementBody(result)) ||
+            std::ranges::any_of(Sources(result).subspan(1), readsIt));
   });
 }
 
@@ -444,7 +446,15 @@ void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> 
   // While x = 3.5 is made again, it tells nothing of x.
   const Term formula = gFormulaBeforeReplay,
              own = Is(formula, Kind::Equal) ? Child(formula, 0) : nullptr;
-  if (IsWorkingStatement(conclusion) && FindVarRecord(own)) withhold({&own, 1});
+  if (IsWorkingStatement(conclusion) && FindVarRecord(own)) {
+    // In a case, G = 6, which was calculated of G, leaves that to what tells it outside.
+    const Term asked = FirstOrigin(conclusion);
+    if (Is(Parent(conclusion), Kind::CaseTheory) && IsAssumptionOrConclusion(asked) &&
+        TermsEqual(StatementBody(asked), own))
+      MakeWorkingStatement(conclusion, false, false);
+    else
+      withhold({&own, 1});
+  }
   const bool hasCase = ReapplyInCase(conclusion, steps);
   if (hasCase && !HasValuesForAllNames(conclusion)) return;
   // Solve by Factoring has noted itself what was unknown. With u = 0 and v = 5, u t - v = 0 has no
