@@ -54,7 +54,8 @@ std::vector<OwnedTerm> NamesBeside(Term x, Term operand);
 // Those by which something in the term is partially derived. They stand for each other.
 void CollectPartialVariables(Term term, std::vector<OwnedTerm>& names);
 // What a partial derivative of f by x asks for where f is not written with x: with P V = T, solved
-// for V, and V = 3, the T/P in place of V. Null where no name is told by a number beside such a law.
+// for V, and V = 3, the T/P in place of V. Null where no name is told by a number beside such a
+// law.
 OwnedTerm FormulaOver(Term x, Term f);
 // Whether the name only has a number that an equation with x gave for one x, as V = 5 was made of
 // 3 V = 15 and that of P V = T, or that x hangs on the name. Its derivative by x is unknown then,
