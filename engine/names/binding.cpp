@@ -149,15 +149,16 @@ bool IsSolvedFromTie(Term definition) {
   return !IsAssumptionOrConclusion(origin) || TiesNames(StatementBody(origin));
 }
 
-void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found, int depth = 0) {
-  constexpr int kDeepest = 20;
+// Opens each definition once.
+void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found,
+                        std::vector<Term>& opened) {
   const bool isBeside = IsWrittenIn(x, operand);
   const auto look = [&](const auto& self, Term part) -> void {
     if (!FindVarRecord(part)) {
       for (Term child : Children(part).subspan(Is(part, Kind::Derivative))) self(self, child);
       return;
     }
-    if (TermsEqual(part, x) || depth == kDeepest) return;
+    if (TermsEqual(part, x)) return;
     const Term definition = DefinitionInSight(part);
     // What this equation itself was solved for doesn't count while it is made again.
     if (!definition && part != operand && IsDefinedThrough(part, x))
@@ -166,10 +167,12 @@ void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found, int
     const bool isSolved = IsSolvedFromTie(definition);
     const bool isOther = isBeside && IsCoordinate(part) && IsDefinedThrough(part, x);
     if (part != operand && (isSolved || isOther)) return found.push_back(formula::Copy(part));
+    if (std::ranges::count(opened, definition) > 0) return;
+    opened.push_back(definition);
     // In its own place a name would not stand for what was made of that formula.
     const Term written = ValueInSight(part);
     const OwnedTerm value = written ? formula::Copy(written) : OwnedTerm();
-    if (value) CollectNamesBeside(x, value, found, depth + 1);
+    if (value) CollectNamesBeside(x, value, found, opened);
   };
   look(look, operand);
 }
@@ -334,7 +337,8 @@ void CollectPartialVariables(Term term, std::vector<OwnedTerm>& names) {
 
 std::vector<OwnedTerm> NamesBeside(Term x, Term operand) {
   std::vector<OwnedTerm> names;
-  CollectNamesBeside(x, operand, names);
+  std::vector<Term> opened;
+  CollectNamesBeside(x, operand, names, opened);
   return names;
 }
 

@@ -594,15 +594,16 @@ void StepProof::require(Term result, Assumed assumed) const {
   RaiseErrorAtTerm(isOfLimits ? Message::LimitNotReached : Message::StepDisproved, source_);
 }
 
-// By way of the values that count here.
-bool HangsOn(Term term, Term name, int depth = 0) {
-  constexpr int kDeepest = 20;
+// By way of the values that count here, of which each is opened once.
+bool HangsOn(Term term, Term name, std::vector<Term>& opened) {
   if (TermsEqual(term, name)) return true;
   if (!FindVarRecord(term))
     return std::ranges::any_of(Children(term),
-                               [&](Term part) { return HangsOn(part, name, depth); });
-  const Term value = depth < kDeepest ? ValueInSight(term) : nullptr;
-  return value && HangsOn(value, name, depth + 1);
+                               [&](Term part) { return HangsOn(part, name, opened); });
+  const Term value = ValueInSight(term);
+  if (!value || std::ranges::count(opened, value) > 0) return false;
+  opened.push_back(value);
+  return HangsOn(value, name, opened);
 }
 
 // With v = 4/D^2 and D = 0.5, the D = v/3 that another law was solved for is no D = 5.33.
@@ -610,7 +611,8 @@ bool IsAnsweredByOldValue(Term name, Term answer) {
   constexpr double kShare = 1e-4;
   bool isOther = false;
   TryInNumbers([&] {
-    if (!HangsOn(answer, name)) return;
+    std::vector<Term> opened;
+    if (!HangsOn(answer, name, opened)) return;
     const auto found = formula::FiniteValueOf(answer), old = formula::FiniteValueOf(name);
     isOther = old && found && ComplexMagnitude(*old - *found) > kShare * ComplexMagnitude(*old);
   });
