@@ -671,6 +671,7 @@ Message BindStatementRole(Term statement, Term name, Role role) {
 }
 
 void MakeWorkingStatement(Term statement, bool on, bool check) {
+  if (on && OnlyTellsValue(statement)) return;
   const bool wasWorking = IsWorkingStatement(statement);
   SetWorkingBit(statement, on);
   gEngineHost.invalidateTermDisplay(statement);

@@ -3,7 +3,6 @@
 #include <cfloat>
 #include <cmath>
 #include <forward_list>
-#include <span>
 #include <vector>
 
 #include "engine/algebra/formula.h"

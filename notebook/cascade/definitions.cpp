@@ -390,12 +390,6 @@ bool IsDerivedAlong(Term formula, Term curve) {
                              [&](Term part) { return IsDerivedAlong(part, curve); });
 }
 
-// Also through definitions.
-bool ReadsName(Term formula, Term name) {
-  if (FindVarRecord(formula)) return TermsEqual(formula, name) || IsDefinedThrough(formula, name);
-  return std::ranges::any_of(Children(formula), [&](Term part) { return ReadsName(part, name); });
-}
-
 // Once F = m a has been solved for a, F = 3 counts, whatever was asked before. And ∂a/∂F is no
 // longer 0, nor does w stand still in d/du (u w) once w = 50 - 2 u was found.
 void NoteSolution(Term conclusion) {
@@ -409,7 +403,7 @@ void NoteSolution(Term conclusion) {
           IsMadeFrom(conclusion, result))
         continue;
       const Term asked = StatementBody(FirstOrigin(result));
-      if (IsDerivedAlong(asked, Child(StatementBody(conclusion), 1)) && ReadsName(asked, name)) {
+      if (IsDerivedAlong(asked, Child(StatementBody(conclusion), 1)) && SpeaksOf(asked, name)) {
         RecordDependency(result, conclusion);
         NoteFollower(result);
       } else if (HasPartialOf(name, asked)) {

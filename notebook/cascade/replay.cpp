@@ -446,15 +446,7 @@ void ReapplyKeepingUnknowns(Term conclusion, Term source, std::span<const Term> 
   // While x = 3.5 is made again, it tells nothing of x.
   const Term formula = gFormulaBeforeReplay,
              own = Is(formula, Kind::Equal) ? Child(formula, 0) : nullptr;
-  if (IsWorkingStatement(conclusion) && FindVarRecord(own)) {
-    // In a case, G = 6, which was calculated of G, leaves that to what tells it outside.
-    const Term asked = FirstOrigin(conclusion);
-    if (Is(Parent(conclusion), Kind::CaseTheory) && IsAssumptionOrConclusion(asked) &&
-        TermsEqual(StatementBody(asked), own))
-      MakeWorkingStatement(conclusion, false, false);
-    else
-      withhold({&own, 1});
-  }
+  if (IsWorkingStatement(conclusion) && FindVarRecord(own)) withhold({&own, 1});
   const bool hasCase = ReapplyInCase(conclusion, steps);
   if (hasCase && !HasValuesForAllNames(conclusion)) return;
   // Solve by Factoring has noted itself what was unknown. With u = 0 and v = 5, u t - v = 0 has no
