@@ -315,6 +315,11 @@ bool IsOnlyDrawn(Term definition) {
   });
 }
 
+bool CountsInGraph(Term statement) {
+  return std::ranges::any_of(DependentsOf(statement),
+                             [](Term dependent) { return IsGraphTerm(Parent(dependent)); });
+}
+
 bool IsBeingTyped(Term statement) {
   const Term selected = FirstSelectedTerm();
   return selected && EnclosingStatement(selected) == statement;
@@ -337,7 +342,8 @@ bool GivesWay(Term definition, Term typed) {
   if (!Is(typed, Kind::Assumption)) return false;
   const bool isLaw = (IsSolvedEquation(definition) || TiesNames(definition)) &&
                      VariablesOfReaders(definition).empty();
-  const bool isCurve = !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition);
+  const bool isCurve =
+      !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition) && !CountsInGraph(typed);
   if (!(isLaw || isCurve) || HasValue(definition)) return false;
   if (isCurve && IsBeingTyped(typed)) {
     gHalfTyped = typed;
@@ -542,11 +548,6 @@ namespace {
 
 void ShowTextOfName(Term name, std::string_view text) {
   SetStatusText(UnicodeTextOfNotation(TermText(name)) + ": " + std::string(text));
-}
-
-bool CountsInGraph(Term statement) {
-  return std::ranges::any_of(DependentsOf(statement),
-                             [](Term dependent) { return IsGraphTerm(Parent(dependent)); });
 }
 
 }  // namespace
