@@ -348,6 +348,13 @@ void PlaceStatement(Term statement, Term container, int index, int level) {
 
 void BeginNextBehind(Term statement) { gNextBehind = {LastCommandNumber(), statement}; }
 
+void BeginNextAt(const StatementPlace& place) {
+  int index = place.index - 1;
+  while (index > 0 && Node(Child(place.container, index)).level > place.level) --index;
+  const Term before = index >= 0 ? Child(place.container, index) : nullptr;
+  if (before && !(IsTheoryTerm(before) && BodyStatements(before).empty())) BeginNextBehind(before);
+}
+
 StatementPlace SelectionPlace(Term anchor) {
   if (!anchor) anchor = gEditedComment ? gEditedComment : FirstSelectedTerm();
   if (!anchor) anchor = NextBehind();
