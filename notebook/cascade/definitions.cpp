@@ -308,7 +308,7 @@ namespace {
 
 // Whether nobody but its own graphs uses what the statement says of its name.
 bool IsOnlyDrawn(Term definition) {
-  const std::vector<Term> group = OutlineGroup(definition);
+  const std::vector<Term> group = GroupOfCurve(definition);
   return std::ranges::all_of(DependentsOf(definition), [&](Term dependent) {
     return IsGraphTerm(dependent) ? std::ranges::count(group, dependent) > 0
                                   : Sources(dependent).front() == definition;
@@ -337,6 +337,13 @@ bool TiesNames(Term definition) {
   return names.size() > 1;
 }
 
+// As y_1 = x^2, made to draw one side of x^2 = 2 x.
+bool IsNamedByProgram(Term definition) {
+  const Term origin = FirstOrigin(definition);
+  return Is(definition, Kind::Conclusion) && IsAssumptionOrConclusion(origin) &&
+         !Occurs(DefinedName(definition), StatementBody(origin));
+}
+
 // Whether the other definition, which tells no value, gives way to a typed one.
 bool GivesWay(Term definition, Term typed) {
   if (!Is(typed, Kind::Assumption)) return false;
@@ -344,7 +351,8 @@ bool GivesWay(Term definition, Term typed) {
                      VariablesOfReaders(definition).empty();
   const bool isCurve =
       !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition) && !CountsInGraph(typed);
-  if (!(isLaw || isCurve) || HasValue(definition)) return false;
+  if (!(isLaw || isCurve)) return false;
+  if (HasValue(definition) && !(isCurve && IsNamedByProgram(definition))) return false;
   if (isCurve && IsBeingTyped(typed)) {
     gHalfTyped = typed;
     return false;
