@@ -495,6 +495,7 @@ void PasteStatements(std::string_view text,
       if (IsGraphTerm(graph)) KeepForGraph(graph, yielding);
     });
   TellOfValueNotUsed(yielding);
+  NoteYielding(yielding);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
   std::ranges::for_each(madeElsewhere, MakeWithValuesHere);
   if (!FollowAsCopied(text, all))

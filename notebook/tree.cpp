@@ -179,6 +179,9 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
   for (Term statement : statements) RequireNestingRoom(container, statement, 1);
   const int lowest = LevelOf(std::ranges::min(statements, {}, LevelOf));
 
+  std::vector<Term> yielded;
+  std::ranges::copy_if(statements, std::back_inserter(yielded), HasYielded);
+
   ClearSelection();
   ResetUndoList();
   const Term theory = NewCaseTheoryNode();
@@ -190,6 +193,8 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
     PlaceStatement(LiftStatement(statement), theory, ChildCount(theory),
                    level == kHiddenLevel ? level : level - lowest);
   }
+  for (Term copy : yielded)
+    if (!FindRival(theory, copy)) MakeWorkingStatement(copy, true, false);
   UnbindNamesOutOfSight(gCurrentNotebookRoot);
   for (Term statement : statements) {
     if (Is(statement, Kind::Conclusion)) GoStale(statement);

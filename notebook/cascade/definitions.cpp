@@ -43,6 +43,7 @@ namespace {
 using NameSet = std::set<std::string, std::less<>>;
 
 Term gHalfTyped = nullptr;
+std::unordered_set<Term> gYielding;
 
 // a = 7, which has counted and is "a" for a moment, on its way to a = 9.
 struct {
@@ -518,7 +519,11 @@ void NoteHalfTyped() {
   NoteDefinition(std::exchange(gHalfTyped, nullptr));
 }
 
+void NoteYielding(const std::vector<Term>& copies) { gYielding.insert(copies.begin(), copies.end()); }
+bool HasYielded(Term copy) { return gYielding.contains(copy); }
+
 void ForgetHalfTyped(Term statement) {
+  gYielding.erase(statement);
   if (gHalfTyped == statement) gHalfTyped = nullptr;
   if (gRetyped.definition == statement) gRetyped = {};
   if (gPassedOver.statement == statement) gPassedOver = {};
