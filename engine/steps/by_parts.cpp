@@ -140,6 +140,45 @@ OwnedTerm WithDifferentialOf(Term name, OwnedTerm slope, Term integrand) {
   return result;
 }
 
+// x of u(x) = value, where there is just one for each value; else null.
+OwnedTerm InverseOf(Term u, Term x, OwnedTerm value) {
+  if (TermsEqual(u, x)) return value;
+  const auto parts = Children(u);
+  if (std::ranges::count_if(parts, [&](Term part) { return Occurs(x, part); }) != 1) return {};
+  const int place =
+      std::ranges::find_if(parts, [&](Term part) { return Occurs(x, part); }) - parts.begin();
+  const Term inner = Child(u, place);
+  const auto rest = [&] {
+    OwnedTerm others = Copy(u);
+    Put(others, place, Int(Is(u, Kind::Sum) ? 0 : 1));
+    return Simplified(std::move(others));
+  };
+  switch (KindOf(u)) {
+    case Kind::Parentheses: break;
+    case Kind::Negation: value = -std::move(value); break;
+    case Kind::Sum: value = std::move(value) - rest(); break;
+    case Kind::SquareRoot: value = Pow(std::move(value), 2); break;
+    case Kind::Product:
+      if (!IsPlainProduct(u)) return {};
+      value = std::move(value) / rest();
+      break;
+    case Kind::Quotient:
+      value =
+          place == 0 ? std::move(value) * Copy(Child(u, 1)) : Copy(Child(u, 0)) / std::move(value);
+      break;
+    case Kind::Power:
+      if (place == 0) return {};
+      value = Call(Predefined::Ln, std::move(value)) / Call(Predefined::Ln, Copy(Child(u, 0)));
+      break;
+    case Kind::Application:
+      if (!Is(Child(u, 0), Predefined::Ln)) return {};
+      value = Pow(Named(Predefined::E), std::move(value));
+      break;
+    default: return {};
+  }
+  return InverseOf(inner, x, Simplified(std::move(value)));
+}
+
 }  // namespace
 
 Term FindSelectedIntegral(std::span<const SelectedPart> parts) {
@@ -194,6 +233,10 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
   integrand = Substituted(integrand, uInX, name);
   if (Occurs(x, integrand)) integrand = Substituted(integrand, Simplified(Copy(uInX)), name);
   integrand = Simplified(std::move(integrand));
+  // With u = x + 1, the x before sqrt(x + 1) is u - 1.
+  if (Occurs(x, integrand))
+    if (const OwnedTerm inU = InverseOf(uInX, x, Copy(name)))
+      integrand = FullySimplified(Substituted(integrand, x, inU));
   if (Occurs(x, integrand)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
   return {integral, std::move(equation), std::move(integrand)};
 }
