@@ -457,8 +457,13 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
     if (Is(statement, Kind::Conclusion)) {
       if (readsRunning) return Says::Solved;
       const bool isOutside = theory != gNameContextTheory;
-      return isNumber && !(isOutside && FormulaBehind(statement) != statement) ? Says::Less
-                                                                               : Says::Least;
+      const bool isSolution = FormulaBehind(statement) == statement;
+      // r = (V/(5 pi))^(1/2) is a number, too, where V has one.
+      const bool tellsNumber =
+          isNumber ? isSolution || !isOutside
+                   : isSolution && statement != gComputingStatement &&
+                         !ReadsOpenName(statement, name, origin);
+      return tellsNumber ? Says::Less : Says::Least;
     }
     if (readsRunning) return Says::Formula;
     // m = ∫ 4 x dx has no value at x = 3, but the m = 2 x^2 made from it does.
