@@ -140,9 +140,18 @@ OwnedTerm WithDifferentialOf(Term name, OwnedTerm slope, Term integrand) {
   return result;
 }
 
-// x of u(x) = value, where there is just one for each value; else null.
-OwnedTerm InverseOf(Term u, Term x, OwnedTerm value) {
-  if (TermsEqual(u, x)) return value;
+// x = value, or x^n = value
+struct Solved {
+  explicit operator bool() const { return !!name; }
+
+  OwnedTerm name, value;
+};
+
+// Of u(x) = value, where there is just one solution for each value; else nothing.
+Solved InverseOf(Term u, Term x, OwnedTerm value) {
+  const bool isPower = Is(u, Kind::Power) && TermsEqual(Child(u, 0), x) &&
+                       IsIntegerTerm(Child(u, 1)) && TermToInteger(Child(u, 1)) > 1;
+  if (isPower || TermsEqual(u, x)) return {Copy(u), std::move(value)};
   const auto parts = Children(u);
   if (std::ranges::count_if(parts, [&](Term part) { return Occurs(x, part); }) != 1) return {};
   const int place =
@@ -177,6 +186,18 @@ OwnedTerm InverseOf(Term u, Term x, OwnedTerm value) {
     default: return {};
   }
   return InverseOf(inner, x, Simplified(std::move(value)));
+}
+
+// With x^2 = u - 4, x^4 -> (u - 4)^2
+OwnedTerm WithSolvedPutIn(OwnedTerm term, const Solved& solved) {
+  if (!Is(solved.name, Kind::Power)) return Substituted(term, solved.name, solved.value);
+  const bool isPower = Is(term, Kind::Power) && IsIntegerTerm(Child(term, 1)) &&
+                       TermsEqual(Child(term, 0), Child(solved.name, 0));
+  const int n = TermToInteger(Child(solved.name, 1));
+  if (isPower && TermToInteger(Child(term, 1)) % n == 0)
+    return Pow(Copy(solved.value), TermToInteger(Child(term, 1)) / n);
+  ChangeChildren(term, [&](OwnedTerm part) { return WithSolvedPutIn(std::move(part), solved); });
+  return term;
 }
 
 }  // namespace
@@ -235,8 +256,8 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
   integrand = Simplified(std::move(integrand));
   // With u = x + 1, the x before sqrt(x + 1) is u - 1.
   if (Occurs(x, integrand))
-    if (const OwnedTerm inU = InverseOf(uInX, x, Copy(name)))
-      integrand = FullySimplified(Substituted(integrand, x, inU));
+    if (const Solved solved = InverseOf(uInX, x, Copy(name)))
+      integrand = FullySimplified(WithSolvedPutIn(std::move(integrand), solved));
   if (Occurs(x, integrand)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
   return {integral, std::move(equation), std::move(integrand)};
 }
