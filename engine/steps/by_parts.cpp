@@ -6,6 +6,7 @@
 #include "engine/algebra/known_places.h"
 #include "engine/calculus/integrate.h"
 #include "engine/calculus/integrate_private.h"
+#include "engine/calculus/slope.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
@@ -140,64 +141,57 @@ OwnedTerm WithDifferentialOf(Term name, OwnedTerm slope, Term integrand) {
   return result;
 }
 
-// x = value, or x^n = value
-struct Solved {
-  explicit operator bool() const { return !!name; }
+// With x^2 = u - 4, x^4 -> (u - 4)^2
+OwnedTerm WithPowerPutIn(OwnedTerm term, Term power, Term value) {
+  const int n = TermToInteger(Child(power, 1));
+  if (Is(term, Kind::Power) && TermsEqual(Child(term, 0), Child(power, 0)) &&
+      IsIntegerTerm(Child(term, 1)) && TermToInteger(Child(term, 1)) % n == 0)
+    return Pow(Copy(value), TermToInteger(Child(term, 1)) / n);
+  ChangeChildren(term,
+                 [&](OwnedTerm part) { return WithPowerPutIn(std::move(part), power, value); });
+  return term;
+}
 
-  OwnedTerm name, value;
-};
-
-// Of u(x) = value, where there is just one solution for each value; else nothing.
-Solved InverseOf(Term u, Term x, OwnedTerm value) {
-  const bool isPower = Is(u, Kind::Power) && TermsEqual(Child(u, 0), x) &&
-                       IsIntegerTerm(Child(u, 1)) && TermToInteger(Child(u, 1)) > 1;
-  if (isPower || TermsEqual(u, x)) return {Copy(u), std::move(value)};
-  const auto parts = Children(u);
-  if (std::ranges::count_if(parts, [&](Term part) { return Occurs(x, part); }) != 1) return {};
-  const int place =
-      std::ranges::find_if(parts, [&](Term part) { return Occurs(x, part); }) - parts.begin();
-  const Term inner = Child(u, place);
+// f where part = value, and so are the parts inside: with 1 + sqrt(x) = u, sqrt(x) is u - 1, and x
+// its square. It goes on for as long as there is just one solution for each value.
+OwnedTerm WithSolvedPutIn(OwnedTerm f, Term part, Term x, OwnedTerm value) {
+  if (Is(part, Kind::Power) && TermsEqual(Child(part, 0), x) && IsIntegerTerm(Child(part, 1)) &&
+      TermToInteger(Child(part, 1)) > 1)
+    return WithPowerPutIn(std::move(f), part, value);
+  f = Substituted(f, part, value);
+  const auto parts = Children(part);
+  const auto holdsX = [&](Term one) { return Occurs(x, one); };
+  if (TermsEqual(part, x) || std::ranges::count_if(parts, holdsX) != 1) return f;
+  const int place = std::ranges::find_if(parts, holdsX) - parts.begin();
   const auto rest = [&] {
-    OwnedTerm others = Copy(u);
-    Put(others, place, Int(Is(u, Kind::Sum) ? 0 : 1));
+    OwnedTerm others = Copy(part);
+    Put(others, place, Int(Is(part, Kind::Sum) ? 0 : 1));
     return Simplified(std::move(others));
   };
-  switch (KindOf(u)) {
+  switch (KindOf(part)) {
     case Kind::Parentheses: break;
     case Kind::Negation: value = -std::move(value); break;
     case Kind::Sum: value = std::move(value) - rest(); break;
     case Kind::SquareRoot: value = Pow(std::move(value), 2); break;
     case Kind::Product:
-      if (!IsPlainProduct(u)) return {};
+      if (!IsPlainProduct(part)) return f;
       value = std::move(value) / rest();
       break;
     case Kind::Quotient:
-      value =
-          place == 0 ? std::move(value) * Copy(Child(u, 1)) : Copy(Child(u, 0)) / std::move(value);
+      value = place == 0 ? std::move(value) * Copy(Child(part, 1))
+                         : Copy(Child(part, 0)) / std::move(value);
       break;
     case Kind::Power:
-      if (place == 0) return {};
-      value = Call(Predefined::Ln, std::move(value)) / Call(Predefined::Ln, Copy(Child(u, 0)));
+      if (place == 0) return f;
+      value = Call(Predefined::Ln, std::move(value)) / Call(Predefined::Ln, Copy(Child(part, 0)));
       break;
     case Kind::Application:
-      if (!Is(Child(u, 0), Predefined::Ln)) return {};
+      if (!Is(Child(part, 0), Predefined::Ln)) return f;
       value = Pow(Named(Predefined::E), std::move(value));
       break;
-    default: return {};
+    default: return f;
   }
-  return InverseOf(inner, x, Simplified(std::move(value)));
-}
-
-// With x^2 = u - 4, x^4 -> (u - 4)^2
-OwnedTerm WithSolvedPutIn(OwnedTerm term, const Solved& solved) {
-  if (!Is(solved.name, Kind::Power)) return Substituted(term, solved.name, solved.value);
-  const bool isPower = Is(term, Kind::Power) && IsIntegerTerm(Child(term, 1)) &&
-                       TermsEqual(Child(term, 0), Child(solved.name, 0));
-  const int n = TermToInteger(Child(solved.name, 1));
-  if (isPower && TermToInteger(Child(term, 1)) % n == 0)
-    return Pow(Copy(solved.value), TermToInteger(Child(term, 1)) / n);
-  ChangeChildren(term, [&](OwnedTerm part) { return WithSolvedPutIn(std::move(part), solved); });
-  return term;
+  return WithSolvedPutIn(std::move(f), Child(part, place), x, Simplified(std::move(value)));
 }
 
 }  // namespace
@@ -246,7 +240,9 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
   // With y = x^2, the y of x y d x moves with x, too.
   const OwnedTerm inX = WithDefinitionsOpened(Copy(Child(integral, 0)), x);
   const OwnedTerm uInX = WithDefinitionsOpened(Copy(u), x);
-  OwnedTerm slope = FullySimplified(Unary(Kind::Derivative, Copy(x)) * Copy(uInX));
+  OwnedTerm slope = WithParametersStill(Copy(uInX), x, [&](OwnedTerm still) {
+    return FullySimplified(Unary(Kind::Derivative, Copy(x)) * std::move(still));
+  });
   if (IsZeroTerm(slope)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
 
   // Simplify cancels the slope, but it may also have written u in its own way.
@@ -256,8 +252,7 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
   integrand = Simplified(std::move(integrand));
   // With u = x + 1, the x before sqrt(x + 1) is u - 1.
   if (Occurs(x, integrand))
-    if (const Solved solved = InverseOf(uInX, x, Copy(name)))
-      integrand = FullySimplified(WithSolvedPutIn(std::move(integrand), solved));
+    integrand = FullySimplified(WithSolvedPutIn(std::move(integrand), uInX, x, Copy(name)));
   if (Occurs(x, integrand)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
   return {integral, std::move(equation), std::move(integrand)};
 }
