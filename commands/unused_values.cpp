@@ -185,7 +185,7 @@ Term NamePassedOverBy(Term result) {
     for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
       const Term nearest = Child(Parent(result), i);
       if (!TellsMeaning(nearest, false) || IsMadeFrom(nearest, used) ||
-          FirstOrigin(nearest) == FirstOrigin(used))
+          FirstOrigin(nearest) == FirstOrigin(used) || IsSolvedEquation(nearest))
         continue;
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
       if (TermText(Child(other, 0)) != TermText(Child(definition, 0))) continue;
@@ -300,7 +300,10 @@ void RunAndMention(const std::function<void()>& run) {
       name = NamePassedOverBy(step);
       return name != nullptr;
     });
-    if (name) return ShowMessageOfName(name, Message::OtherValueCounts);
+    if (name)
+      return ShowMessageOfName(name, Is(EnclosingStatement(name), Kind::Conclusion)
+                                         ? Message::SolutionNotUsed
+                                         : Message::OtherValueCounts);
     if (const Term moving = NameUsedByFormula(result))
       return ShowMessageOfName(moving, Message::FormulaCounts);
     if (const Term open = NameLeftByCalculate(result))

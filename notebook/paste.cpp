@@ -495,6 +495,7 @@ void PasteStatements(std::string_view text,
       if (IsGraphTerm(graph)) KeepForGraph(graph, yielding);
     });
   TellOfValueNotUsed(yielding);
+  NoteYielding(yielding);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
   std::ranges::for_each(madeElsewhere, MakeWithValuesHere);
   if (!FollowAsCopied(text, all))
@@ -827,12 +828,6 @@ void CutSelection(const std::function<void()>& remove) {
   const std::span<const SelectionEntry> gaps = SelectedEntries();
   gCutPlace = {LastCommandNumber(),   place,           statements,       {gaps.begin(), gaps.end()},
                TextAroundSelection(), ClipboardText(), std::move(rivals)};
-  if (!first || !gaps.empty()) return;
-  // What is typed next stands there, too.
-  int index = place.index - 1;
-  while (index > 0 && Node(Child(place.container, index)).level > place.level) --index;
-  const Term before = index >= 0 ? Child(place.container, index) : nullptr;
-  if (IsAssumptionOrConclusion(before) || Is(before, Kind::Comment)) BeginNextBehind(before);
 }
 
 void ForgetCutPlace() { gCutPlace.command = 0; }

@@ -150,6 +150,7 @@ std::vector<Term> StatementsToEnclose(const std::vector<Term>& selected, Term co
 struct {
   std::uint64_t command = 0;  // the last one when the statement was chosen
   Term statement = nullptr;   // only compared
+  bool isOnTop = false;       // in it: a case theory whose first line has gone
 } gNextBehind;
 
 // Null when another command has run since, or the statement is gone.
@@ -179,6 +180,9 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
   for (Term statement : statements) RequireNestingRoom(container, statement, 1);
   const int lowest = LevelOf(std::ranges::min(statements, {}, LevelOf));
 
+  std::vector<Term> yielded;
+  std::ranges::copy_if(statements, std::back_inserter(yielded), HasYielded);
+
   ClearSelection();
   ResetUndoList();
   const Term theory = NewCaseTheoryNode();
@@ -190,6 +194,8 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
     PlaceStatement(LiftStatement(statement), theory, ChildCount(theory),
                    level == kHiddenLevel ? level : level - lowest);
   }
+  for (Term copy : yielded)
+    if (!FindRival(theory, copy)) MakeWorkingStatement(copy, true, false);
   UnbindNamesOutOfSight(gCurrentNotebookRoot);
   for (Term statement : statements) {
     if (Is(statement, Kind::Conclusion)) GoStale(statement);
@@ -348,9 +354,19 @@ void PlaceStatement(Term statement, Term container, int index, int level) {
 
 void BeginNextBehind(Term statement) { gNextBehind = {LastCommandNumber(), statement}; }
 
+void BeginNextAt(const StatementPlace& place) {
+  int index = place.index - 1;
+  while (index > 0 && Node(Child(place.container, index)).level > place.level) --index;
+  const bool isOnTop = index < FirstBodyStatementIndex(place.container);
+  const Term before = isOnTop ? place.container : Child(place.container, index);
+  if (!IsTheoryTerm(before) || !BodyStatements(before).empty())
+    gNextBehind = {LastCommandNumber(), before, isOnTop};
+}
+
 StatementPlace SelectionPlace(Term anchor) {
   if (!anchor) anchor = gEditedComment ? gEditedComment : FirstSelectedTerm();
-  if (!anchor) anchor = NextBehind();
+  if (!anchor && (anchor = NextBehind()) && gNextBehind.isOnTop)
+    return {anchor, FirstBodyStatementIndex(anchor), 0};
   if (!anchor) anchor = gCurrentNotebookRoot;
   const Term statement = anchor ? EnclosingStatement(anchor) : nullptr;
   if (statement && statement == anchor && IsTheoryTerm(anchor) &&
@@ -366,7 +382,7 @@ StatementPlace NewStatementPlace() {
       gEditedComment ? std::vector{gEditedComment} : SelectedStatements();
   Term anchor =
       selected.empty() ? NextBehind() : *std::ranges::max_element(selected, ComesBeforeInNotebook);
-  if (!anchor) return SelectionPlace();
+  if (!anchor || (selected.empty() && gNextBehind.isOnTop)) return SelectionPlace();
   while (const Term origin = OriginOf(anchor)) anchor = origin;
   return SelectionPlace(anchor);
 }

@@ -64,6 +64,7 @@ struct StatementPlace {
 // While nothing is selected, what is new comes behind this statement, until another command has
 // changed the notebook; behind null, at its end.
 void BeginNextBehind(Term statement);
+void BeginNextAt(const StatementPlace& place);  // likewise
 // Where `InsertAtSelectionPlace` would put a statement.
 StatementPlace SelectionPlace(Term anchor = nullptr);
 // The same for something new that a person begins: behind the last of several selected statements.

@@ -238,10 +238,12 @@ OwnedTerm DifferentiateName(Term d, OwnedTerm u) {
   return IsVariableTerm(u) ? DifferentiateVariable(d, std::move(u)) : Deferred(d, std::move(u));
 }
 
-// D(a_k) -> (D a)_k    k free of the variable
+// D(a_k) -> (D a)_k    a a list, k free of the variable
 OwnedTerm DifferentiateSubscript(Term d, OwnedTerm u) {
   if (IsVariableTerm(u)) return DifferentiateVariable(d, std::move(u));
-  if (!IsFreeOf(Child(u, 1), VariableOf(d))) return Deferred(d, std::move(u));
+  if (StandsStill(u, d)) return Int(0);
+  if (TermClass(Child(u, 0)) < NameClass::Matrix || !IsFreeOf(Child(u, 1), VariableOf(d)))
+    return Deferred(d, std::move(u));
   Put(u, 0, D(d, Child(u, 0)));
   return u;
 }

@@ -67,18 +67,52 @@ Terms StillVariables(Term f, Term x) {
   return still;
 }
 
+bool HasIndex(Term term) { return Is(term, Kind::Summation) || Is(term, Kind::IteratedProduct); }
+
+// Whether a sum or product in f runs through the index, or a part of it.
+bool IsRunThrough(Term index, Term f) {
+  const auto isRunThrough = [&](Term part) { return IsRunThrough(part, f); };
+  return HasIndex(FindOperatorOver(index, f)) || std::ranges::any_of(Children(index), isRunThrough);
+}
+
+// A constant that stands in for a name, or of w_k only for the w, where k runs.
+class StandIn {
+ public:
+  StandIn(Term name, Term f)
+      : declaration_(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)),
+        name_(Copy(name)),
+        standIn_(NewVariableReference(declaration_)) {
+    if (!Is(name, Kind::Subscript) || !IsRunThrough(Child(name, 1), f)) return;
+    base_ = Copy(Child(name, 0));
+    OwnedTerm indexed = Copy(name);
+    Put(indexed, 0, std::move(standIn_));
+    standIn_ = std::move(indexed);
+  }
+
+  OwnedTerm putInto(Term f) const { return Substituted(f, name_, standIn_); }
+
+  OwnedTerm takenOutOf(OwnedTerm f) const {
+    if (!base_) return Substituted(f, standIn_, name_);
+    std::vector<Term> places;  // also in w_2, where the sum was written out
+    WalkTermTree(f, [&](Term part) {
+      if (Is(part, Kind::DeclaredName) && DeclarationOf(part) == declaration_)
+        places.push_back(part);
+    });
+    for (Term place : places) ReplaceTermInParent(place, CopyTerm(base_));
+    return f;
+  }
+
+ private:
+  OwnedTerm declaration_, name_, standIn_, base_;
+};
+
 // derive(f), while a constant stands in for each of the names.
 OwnedTerm WithStandIns(OwnedTerm f, const Terms& names,
                        const std::function<OwnedTerm(OwnedTerm)>& derive) {
-  Terms declarations;
-  for (Term name : names) {
-    declarations.push_back(
-        Own(NewDeclarationStatement(NewNameTerm(TermText(name)), NameClass::Constant)));
-    f = Substituted(f, name, Own(NewVariableReference(declarations.back())));
-  }
+  std::vector<StandIn> standIns;
+  for (Term name : names) f = standIns.emplace_back(name, f).putInto(f);
   f = derive(std::move(f));
-  for (std::size_t i = 0; i < names.size(); ++i)
-    f = Substituted(f, Own(NewVariableReference(declarations[i])), names[i]);
+  for (const StandIn& standIn : standIns) f = standIn.takenOutOf(std::move(f));
   return f;
 }
 
@@ -118,7 +152,6 @@ bool MayOthersMove(Term f, Term d, OtherNames others) {
 }
 
 bool IsOperator(Term term) { return IsDerivativeOperator(term); }
-bool HasIndex(Term term) { return Is(term, Kind::Summation) || Is(term, Kind::IteratedProduct); }
 
 // n of (d/dx)^n; 0 for what is no such operator.
 int OrderOf(Term factor) {
@@ -226,7 +259,9 @@ OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(Own
 
 bool HasParameters(Term f, Term x) {
   return (Occurs(x, f) || Contains(f, IsAreaUnderCurve)) && !Contains(f, IsOpenOperator) &&
-         !IsLeftUndefined(f, x) && (HasMovingNames(f, x) || !MatricesMeantAsNumbers(f).empty());
+         !IsLeftUndefined(f, x) &&
+         (!std::ranges::all_of(StillVariables(f, x), IsFreeOfVariables) ||
+          !MatricesMeantAsNumbers(f).empty());
 }
 
 OwnedTerm WithParametersStill(OwnedTerm f, Term x,

@@ -101,10 +101,12 @@ OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
 }
 
 // The variable in what defines the name; null for a number, as x is when an equation gave x = x_0
-// and x_0 has a value.
+// and x_0 has a value, or when it was chosen to be x_0.
 Term FindVariableBehind(Term name) {
-  const bool isSolved = Is(DefinitionInSight(name), Kind::Conclusion);
-  return FindVariableInTerm(ValueInSight(name), {.withoutValue = isSolved});
+  const Term value = ValueInSight(name);
+  const bool isChosen = Is(value, Kind::Subscript) && TermsEqual(Child(value, 0), name);
+  const bool isSolved = isChosen || Is(DefinitionInSight(name), Kind::Conclusion);
+  return FindVariableInTerm(value, {.withoutValue = isSolved});
 }
 
 // y_1, and y_1 = y_2
@@ -147,8 +149,10 @@ bool SpeaksOfAxis(Term term, std::string_view axes) {
 }
 
 bool HasFreeName(Term term) {
-  return FindVariableInTerm(
-      term, {.alsoClass = NameClass::Constant, .withoutValue = true, .orSolved = true});
+  if (FindVariableInTerm(term, {.alsoClass = NameClass::Constant, .withoutValue = true}))
+    return true;
+  const Term solved = FindVariableInTerm(term, {.withoutValue = true, .orSolved = true});
+  return solved && IsSolvedVariable(solved);
 }
 
 void CollectMatrixNames(Term term, std::vector<Term>& found) {

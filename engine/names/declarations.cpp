@@ -185,6 +185,26 @@ Term FindVariableInTerm(Term term, const VariableSearch& search) {
   return term ? FindVariableInPart(term, search, term) : nullptr;
 }
 
+namespace {
+
+// v of m v + v^3, where nothing else tells which is meant.
+Term FindHighestPower(Term first, Term term, const VariableSearch& search) {
+  int highest = 1;
+  WalkTermTree(term, [&](Term part) {
+    if (!Is(part, Kind::Power) || !IsIntegerTerm(Child(part, 1))) return;
+    const Term base = Child(part, 0);
+    const int exponent = TermToInteger(Child(part, 1));
+    if (exponent <= highest || !IsVariableTerm(base) || !IsFreeIn(term, base) ||
+        FindVariableInTerm(base, search) != base)
+      return;
+    highest = exponent;
+    first = base;
+  });
+  return first;
+}
+
+}  // namespace
+
 Term FindRunningVariable(Term term, VariableSearch search) {
   const NameClass other = std::exchange(search.alsoClass, NameClass::None);
   search.withoutValue = true;
@@ -200,7 +220,7 @@ Term FindRunningVariable(Term term, VariableSearch search) {
   search.withoutValue = false;
   for (const bool withoutInitial : {true, false}) {
     search.withoutInitial = withoutInitial;
-    if (Term known = FindVariableInTerm(term, search)) return known;
+    if (Term known = FindVariableInTerm(term, search)) return FindHighestPower(known, term, search);
   }
   search.alsoClass = other;
   return FindVariableInTerm(term, search);

@@ -308,6 +308,12 @@ Term FormulaBehind(Term statement) {
 
 bool IsOneOfSeveralSolutions(Term statement, Term name) {
   if (HasOtherFactor(statement)) return true;
+  // V = h l w and V = 12 both say what the typed V = l w h does.
+  const Term origin = FirstOrigin(statement);
+  if (IsAssumptionOrConclusion(origin) && Is(StatementBody(origin), Kind::Equal) &&
+      TermsEqual(Child(StatementBody(origin), 0), name) &&
+      !Occurs(name, Child(StatementBody(origin), 1)))
+    return false;
   const auto solves = [&](Term conclusion) {
     return Is(conclusion, Kind::Conclusion) && !HasFailed(conclusion) &&
            Is(StatementBody(conclusion), Kind::Equal) &&
@@ -457,8 +463,12 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
     if (Is(statement, Kind::Conclusion)) {
       if (readsRunning) return Says::Solved;
       const bool isOutside = theory != gNameContextTheory;
-      return isNumber && !(isOutside && FormulaBehind(statement) != statement) ? Says::Less
-                                                                               : Says::Least;
+      const bool isSolution = FormulaBehind(statement) == statement;
+      // r = (V/(5 pi))^(1/2) is a number, too, where V has one.
+      const bool tellsNumber = isNumber ? isSolution || !isOutside
+                                        : isSolution && statement != gComputingStatement &&
+                                              !ReadsOpenName(statement, name, origin);
+      return tellsNumber ? Says::Less : Says::Least;
     }
     if (readsRunning) return Says::Formula;
     // m = ∫ 4 x dx has no value at x = 3, but the m = 2 x^2 made from it does.
@@ -535,8 +545,22 @@ bool YieldsToOuterNumber(Term statement, Term name) {
          HasTypedNumber(name, Parent(Parent(statement)));
 }
 
+// Two solutions in a case leave x open there, whatever an exercise outside gives.
+bool IsOpenInCase(Term solution) {
+  if (!Is(solution, Kind::Conclusion) || !Is(StatementBody(solution), Kind::Equal)) return false;
+  const Term name = Child(StatementBody(solution), 0);
+  for (Term theory = gNameContextTheory; theory && theory != Parent(solution);
+       theory = Parent(theory))
+    if (std::ranges::any_of(BodyStatements(theory), [&](Term other) {
+          return Is(other, Kind::Conclusion) && IsEquationFor(name, other) &&
+                 IsOneOfSeveralSolutions(other, name);
+        }))
+      return true;
+  return false;
+}
+
 bool MayDefine(Term statement, Term name) {
-  return !IsStopped(statement) && !YieldsToTyped(statement, name) &&
+  return !IsStopped(statement) && !IsOpenInCase(statement) && !YieldsToTyped(statement, name) &&
          !YieldsToOuterNumber(statement, name) && !HasFailed(statement) &&
          !FollowsComputation(statement) && !OnlyTellsValue(statement) &&
          !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
@@ -642,6 +666,7 @@ Term NumberInsteadOf(Term law) {
 }
 
 Term DefinitionAtPlace(Term statement) {
+  if (IsOpenInCase(statement)) return nullptr;
   if (const Term table = TableBehind(statement)) return table;
   if (const Term number = NumberInsteadOf(statement)) return number;
   const Term formula = statement ? FormulaBehind(statement) : nullptr;

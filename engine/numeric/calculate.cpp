@@ -319,6 +319,8 @@ Term CalculateStep(Term term) {
     owned.reset(calculate(owned.release()));
   if (solves && formula::Contains(owned, IsPlaceholderTerm))
     RaiseErrorAtTerm(Message::NewtonFindsNothing, nullptr);
+  // With x = 3, x^2 - a is no 9 - a while it is solved for x.
+  if (formula::Contains(owned, AsksForSolution)) RaiseErrorAtTerm(Message::NoValue, nullptr);
   // 200! is not infinite.
   if (!mayBeInfinite && std::fetestexcept(FE_OVERFLOW) && formula::Contains(owned, IsInfinityTerm))
     RaiseErrorAtTerm(Message::NumberOutOfRange, nullptr);

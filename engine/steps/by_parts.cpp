@@ -6,6 +6,7 @@
 #include "engine/algebra/known_places.h"
 #include "engine/calculus/integrate.h"
 #include "engine/calculus/integrate_private.h"
+#include "engine/calculus/slope.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
@@ -140,6 +141,59 @@ OwnedTerm WithDifferentialOf(Term name, OwnedTerm slope, Term integrand) {
   return result;
 }
 
+// With x^2 = u - 4, x^4 -> (u - 4)^2
+OwnedTerm WithPowerPutIn(OwnedTerm term, Term power, Term value) {
+  const int n = TermToInteger(Child(power, 1));
+  if (Is(term, Kind::Power) && TermsEqual(Child(term, 0), Child(power, 0)) &&
+      IsIntegerTerm(Child(term, 1)) && TermToInteger(Child(term, 1)) % n == 0)
+    return Pow(Copy(value), TermToInteger(Child(term, 1)) / n);
+  ChangeChildren(term,
+                 [&](OwnedTerm part) { return WithPowerPutIn(std::move(part), power, value); });
+  return term;
+}
+
+// f where part = value, and so are the parts inside: with 1 + sqrt(x) = u, sqrt(x) is u - 1, and x
+// its square. It goes on for as long as there is just one solution for each value.
+OwnedTerm WithSolvedPutIn(OwnedTerm f, Term part, Term x, OwnedTerm value) {
+  if (Is(part, Kind::Power) && TermsEqual(Child(part, 0), x) && IsIntegerTerm(Child(part, 1)) &&
+      TermToInteger(Child(part, 1)) > 1)
+    return WithPowerPutIn(std::move(f), part, value);
+  f = Substituted(f, part, value);
+  const auto parts = Children(part);
+  const auto holdsX = [&](Term one) { return Occurs(x, one); };
+  if (TermsEqual(part, x) || std::ranges::count_if(parts, holdsX) != 1) return f;
+  const int place = std::ranges::find_if(parts, holdsX) - parts.begin();
+  const auto rest = [&] {
+    OwnedTerm others = Copy(part);
+    Put(others, place, Int(Is(part, Kind::Sum) ? 0 : 1));
+    return Simplified(std::move(others));
+  };
+  switch (KindOf(part)) {
+    case Kind::Parentheses: break;
+    case Kind::Negation: value = -std::move(value); break;
+    case Kind::Sum: value = std::move(value) - rest(); break;
+    case Kind::SquareRoot: value = Pow(std::move(value), 2); break;
+    case Kind::Product:
+      if (!IsPlainProduct(part)) return f;
+      value = std::move(value) / rest();
+      break;
+    case Kind::Quotient:
+      value = place == 0 ? std::move(value) * Copy(Child(part, 1))
+                         : Copy(Child(part, 0)) / std::move(value);
+      break;
+    case Kind::Power:
+      if (place == 0) return f;
+      value = Call(Predefined::Ln, std::move(value)) / Call(Predefined::Ln, Copy(Child(part, 0)));
+      break;
+    case Kind::Application:
+      if (!Is(Child(part, 0), Predefined::Ln)) return f;
+      value = Pow(Named(Predefined::E), std::move(value));
+      break;
+    default: return f;
+  }
+  return WithSolvedPutIn(std::move(f), Child(part, place), x, Simplified(std::move(value)));
+}
+
 }  // namespace
 
 Term FindSelectedIntegral(std::span<const SelectedPart> parts) {
@@ -186,7 +240,9 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
   // With y = x^2, the y of x y d x moves with x, too.
   const OwnedTerm inX = WithDefinitionsOpened(Copy(Child(integral, 0)), x);
   const OwnedTerm uInX = WithDefinitionsOpened(Copy(u), x);
-  OwnedTerm slope = FullySimplified(Unary(Kind::Derivative, Copy(x)) * Copy(uInX));
+  OwnedTerm slope = WithParametersStill(Copy(uInX), x, [&](OwnedTerm still) {
+    return FullySimplified(Unary(Kind::Derivative, Copy(x)) * std::move(still));
+  });
   if (IsZeroTerm(slope)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
 
   // Simplify cancels the slope, but it may also have written u in its own way.
@@ -194,6 +250,9 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
   integrand = Substituted(integrand, uInX, name);
   if (Occurs(x, integrand)) integrand = Substituted(integrand, Simplified(Copy(uInX)), name);
   integrand = Simplified(std::move(integrand));
+  // With u = x + 1, the x before sqrt(x + 1) is u - 1.
+  if (Occurs(x, integrand))
+    integrand = FullySimplified(WithSolvedPutIn(std::move(integrand), uInX, x, Copy(name)));
   if (Occurs(x, integrand)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
   return {integral, std::move(equation), std::move(integrand)};
 }

@@ -345,8 +345,9 @@ void IsolateRun::solve() {
   for (Term name : shared) negativePlaces.emplace_back(name, Int(-1));
   const bool isolates = goal_ == IsolateGoal::Isolate || isSpecial;
   // What x is elsewhere settles no sign in (x + 1) (x - 2) < 0, nor which root of x^2 = 9 it is.
-  const bool isForName = isolates && FindVarRecord(target_);
-  const OwnedTerm unknown(CopyTerm(isForName ? target_ : FindRunningVariable(start_)));
+  const Term asked = selection_.variable ? selection_.variable : isolates ? target_ : nullptr;
+  const OwnedTerm unknown(
+      CopyTerm(asked && FindVarRecord(asked) ? asked : FindRunningVariable(start_)));
   std::optional<NameValueScope> open;
   if (unknown) open.emplace(unknown).withhold();
   if (gAutoCasing || !Is(start_, Kind::Equal)) UseValuesIn(start_, unknown);

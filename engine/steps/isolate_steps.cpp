@@ -473,6 +473,12 @@ IsolateCases IsolateQuadraticStep(Term relation, Term x) {
   };
 
   IsolateCases cases;
+  // 0 may be no solution of what was multiplied by x, and which sign has sqrt(b^2)?
+  if (s.isEquation() && Contains(b, IsNameOfUser) && IsZeroForGood(rest)) {
+    cases.push_back({s.between(Copy(x), -Copy(b) / Copy(a))});
+    cases.push_back({s.between(Copy(x), Int(0))});
+    return cases;
+  }
   if (s.isEquation()) {
     for (bool minus : {false, true}) cases.push_back({s.between(Copy(x), place(minus))});
     return cases;

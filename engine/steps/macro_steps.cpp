@@ -487,12 +487,6 @@ OwnedTerm NewtonSeedFor(Term statement) {
   return VariableNamed(kNewtonSeed);
 }
 
-// x of x_0 = ..., else null.
-Term NameOfRoot(Term solution) {
-  Term root = Is(solution, Kind::Equal) ? Child(solution, 0) : nullptr;
-  return Is(root, Kind::Subscript) ? Child(root, 0) : nullptr;
-}
-
 // x_0, or the first after it that is no name yet. A root that is found again keeps its name, also
 // when the equation was about another one meanwhile.
 OwnedTerm RootName(Term x, Term shown) {
@@ -511,12 +505,10 @@ Term RootByNewton(Term part, Term shown) {
   OwnedTerm equation(part);
   if (!Is(part, Kind::Equal) || !IsZeroTerm(Child(part, 1)))
     RaiseErrorAtTerm(Message::MacroNeedsZeroEquation, part);
-  const OwnedTerm x = NewtonUnknown(Child(part, 0));
+  // The solution for x stays one, should x get a value, or a lose its own.
+  const Term solved = SolvedUnknown(shown, Child(part, 0));
+  const OwnedTerm x = solved ? Copy(solved) : NewtonUnknown(Child(part, 0));
   if (!x) return equation.release();
-  // The solution for x is none for a, should that lose its value while x has one.
-  Term solved = NameOfRoot(shown);
-  if (solved && !TermsEqual(solved, x) && Occurs(solved, WithCurvesOpened(Copy(Child(part, 0)))))
-    RaiseErrorAtTerm(Message::NoValue, x);
 
   OwnedTerm root = RootName(x, shown);
   OwnedTerm seed = NewtonSeedFor(gComputingStatement);

@@ -117,16 +117,12 @@ OwnedTerm MatrixFor(Term name) {
       2, 2, {NewIntegerTerm(n), NewIntegerTerm(1), NewIntegerTerm(2), NewIntegerTerm(3)}));
 }
 
-// x_k under a sum over k, where it is another name for each k, unless x_k = k^2 tells them all
-bool RunsThroughNames(Term term) {
-  if (!Is(term, Kind::Subscript) || IsElement(term)) return false;
-  if (FindVarRecord(term) && ValueInSight(term)) return false;
-  return std::ranges::any_of(OperatorsOver(term),
-                             [&](Term op) { return Occurs(BoundVariableOf(op), Child(term, 1)); });
+bool RunsThroughOpenNames(Term term) {
+  return RunsThroughNames(term) && !HasSingleValues(Child(term, 0));
 }
 
 void CollectListedNames(Term term, std::vector<Term>& found) {
-  if (RunsThroughNames(term)) found.push_back(Child(term, 0));
+  if (RunsThroughOpenNames(term)) found.push_back(Child(term, 0));
   for (Term child : Children(term)) CollectListedNames(child, found);
 }
 
@@ -141,7 +137,7 @@ OwnedTerm WithElementsOf(std::span<const Term> names, OwnedTerm term) {
 
 bool NeedsAnotherForm(Term term) {
   return CallsOpenFunction(term) || IsRepeatedOperator(term) || IsOpenMatrix(term) ||
-         RunsThroughNames(term);
+         RunsThroughOpenNames(term);
 }
 
 OwnedTerm InEvaluableForm(OwnedTerm term) {
@@ -233,9 +229,7 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
 }
 
 Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
-  // Where x_1, x_2 and x_3 all have values, so has their sum.
-  if (!Contains(before, NeedsAnotherForm) || FiniteValueOf(before))
-    return Judged({before, after, around});
+  if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
   std::vector<Term> listed;
   CollectListedNames(before, listed);
   const auto inOtherForm = [&](Term term) {

@@ -8,6 +8,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
+#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/evaluator.h"
@@ -29,9 +30,32 @@ bool Holds(Term relation) {
   return truth && *truth == 1;
 }
 
+OwnedTerm SingleName(Term base, int index) {
+  return Own(MakeSubscript(CopyTerm(base), NewIntegerTerm(index)));
+}
+
 }  // namespace
 
+bool RunsThroughNames(Term term) {
+  if (!Is(term, Kind::Subscript) || IsElement(term)) return false;
+  if (FindVarRecord(term) && ValueInSight(term)) return false;
+  return std::ranges::any_of(OperatorsOver(term),
+                             [&](Term op) { return Occurs(BoundVariableOf(op), Child(term, 1)); });
+}
+
+bool HasSingleValues(Term base) {
+  const VarRecord* record = FindVarRecord(base);
+  return record && std::ranges::any_of(record->subscripts, [&](const auto& entry) {
+           const SubscriptKey& index = entry.first;
+           return !index.declaration && ValueInSight(SingleName(base, index.number));
+         });
+}
+
 void TrialValues::lendTo(Term term) {
+  if (RunsThroughNames(term) && HasSingleValues(Child(term, 0))) {
+    lendToSingles(Child(term, 0));
+    return lendTo(Child(term, 1));
+  }
   if (!FindVarRecord(term) || IsElement(term)) {
     if (IsUndeclaredName(term)) lendToUndeclared(term);
     for (Term child : Children(term)) lendTo(child);
@@ -60,6 +84,12 @@ void TrialValues::lendAnyway(Term name) {
                : IsArbitraryInteger(name) ? std::ceil(value)
                                           : value;
   lent.scope.set(lent.value);
+}
+
+// To those that the page does not tell, for the first places of a sum.
+void TrialValues::lendToSingles(Term base) {
+  constexpr int kPlaces = 10;
+  for (int i = 0; i < kPlaces; ++i) lendTo(singles_.emplace_front(SingleName(base, i)));
 }
 
 void TrialValues::lendToUndeclared(Term name) {

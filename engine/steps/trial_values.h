@@ -7,6 +7,7 @@
 
 #include "engine/names/names.h"
 #include "engine/numeric/name_values.h"
+#include "engine/terms/owned.h"
 #include "engine/terms/term.h"
 #include "portable/runtime/scoped.h"
 
@@ -14,6 +15,11 @@
 // two names both ways. The others have room for a condition that only small, whole or large numbers
 // fulfil.
 enum class Trial { First, Second, Small, Whole, Large };
+
+// x_k under a sum over k, where it is another name for each k, unless x_k = k^2 tells them all
+bool RunsThroughNames(Term term);
+// Whether a number tells one of them, as x_2 = 5 does.
+bool HasSingleValues(Term base);
 
 // Lends a number to every name of a term that has no value. No statement becomes working by it, and
 // the terms must outlive this.
@@ -41,6 +47,7 @@ class TrialValues {
     double value = 0;
   };
 
+  void lendToSingles(Term base);
   void lendToUndeclared(Term name);
   double nextValueWithin(const NameBounds& bounds);
   double nextUnboundValue();
@@ -49,6 +56,7 @@ class TrialValues {
   bool inBounds_ = false;
   int count_ = 0;
   double share_ = 0;
+  std::forward_list<OwnedTerm> singles_;
   std::forward_list<Lent> lent_;
   std::forward_list<ScopedSet<TemporaryValue>> undeclared_;
   std::unordered_set<Term> definitions_;  // whose names have their numbers; one may hold itself

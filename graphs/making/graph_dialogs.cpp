@@ -88,9 +88,7 @@ class VariablesDialog {
   bool startsDependent(int row) const {
     const Term variable = roles_.variableOfRow(row);
     if (!variable) return roles_.isDependentByDefault(row);
-    const bool isDependent = roles_.dependents.contains(variable);
-    return isDependent != roles_.independents.contains(variable) ? isDependent
-                                                                 : row == rowCount_ - 1;
+    return roles_.isDependent(variable).value_or(row == rowCount_ - 1);
   }
 
   std::string labelOfRow(int row) const {
@@ -133,11 +131,21 @@ class VariablesDialog {
 
   void command(int id) {
     for (int row = 0; row < rowCount_; ++row) {
+      if (id == ids_.list(row)) bringRole(row);
       if (id != ids_.box(row)) continue;
       // A disabled box hears of the click, but does not follow it by itself.
       if (!roles_.type.offersFreeChoice()) oToggleDlgCheck(id);
       keepDependentCount(row);
     }
+  }
+
+  // A name keeps its role in whatever row it is chosen.
+  void bringRole(int row) {
+    const OwnedTerm name(UserNameAt(rows_[row].list->selectedItem()));
+    const std::optional<bool> isDependent = name ? roles_.isDependent(name) : std::nullopt;
+    if (!isDependent || oGetDlgCheck(ids_.box(row)) == *isDependent) return;
+    oToggleDlgCheck(ids_.box(row));
+    keepDependentCount(row);
   }
 
   // The rows after the one that has changed make up for it.

@@ -121,6 +121,15 @@ bool GraphRoles::isDependentByDefault(int row) const {
   return row >= std::ssize(roles_) || roles_[row] == kDependent;
 }
 
+std::optional<bool> GraphRoles::isDependent(Term variable) const {
+  const auto isIn = [&](const GraphRoleList& list) {
+    return std::ranges::any_of(list.entries,
+                               [&](Term entry) { return TermsEqualNumerically(entry, variable); });
+  };
+  const bool isDependent = isIn(dependents);
+  return isDependent != isIn(independents) ? std::optional(isDependent) : std::nullopt;
+}
+
 void GraphRoles::clearLists() {
   for (GraphRoleList* list : {&coordinates, &extras, &independents, &dependents})
     list->entries.clear();

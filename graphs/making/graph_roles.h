@@ -2,6 +2,7 @@
 // parameter, and either independent or dependent.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -53,6 +54,7 @@ class GraphRoles {
   Term variableOfRow(int row) const;  // null when none was found
   char letterOfRow(int row) const;
   bool isDependentByDefault(int row) const;
+  std::optional<bool> isDependent(Term variable) const;  // none when nothing speaks for either
   void clearLists();
   void assignRow(int row, Term variable, bool isDependent);
 

@@ -43,6 +43,7 @@ namespace {
 using NameSet = std::set<std::string, std::less<>>;
 
 Term gHalfTyped = nullptr;
+std::unordered_set<Term> gYielding;
 
 // a = 7, which has counted and is "a" for a moment, on its way to a = 9.
 struct {
@@ -308,11 +309,16 @@ namespace {
 
 // Whether nobody but its own graphs uses what the statement says of its name.
 bool IsOnlyDrawn(Term definition) {
-  const std::vector<Term> group = OutlineGroup(definition);
+  const std::vector<Term> group = GroupOfCurve(definition);
   return std::ranges::all_of(DependentsOf(definition), [&](Term dependent) {
     return IsGraphTerm(dependent) ? std::ranges::count(group, dependent) > 0
                                   : Sources(dependent).front() == definition;
   });
+}
+
+bool CountsInGraph(Term statement) {
+  return std::ranges::any_of(DependentsOf(statement),
+                             [](Term dependent) { return IsGraphTerm(Parent(dependent)); });
 }
 
 bool IsBeingTyped(Term statement) {
@@ -332,13 +338,22 @@ bool TiesNames(Term definition) {
   return names.size() > 1;
 }
 
+// As y_1 = x^2, made to draw one side of x^2 = 2 x.
+bool IsNamedByProgram(Term definition) {
+  const Term origin = FirstOrigin(definition);
+  return Is(definition, Kind::Conclusion) && IsAssumptionOrConclusion(origin) &&
+         !Occurs(DefinedName(definition), StatementBody(origin));
+}
+
 // Whether the other definition, which tells no value, gives way to a typed one.
 bool GivesWay(Term definition, Term typed) {
   if (!Is(typed, Kind::Assumption)) return false;
   const bool isLaw = (IsSolvedEquation(definition) || TiesNames(definition)) &&
                      VariablesOfReaders(definition).empty();
-  const bool isCurve = !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition);
-  if (!(isLaw || isCurve) || HasValue(definition)) return false;
+  const bool isCurve =
+      !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition) && !CountsInGraph(typed);
+  if (!(isLaw || isCurve)) return false;
+  if (HasValue(definition) && !(isCurve && IsNamedByProgram(definition))) return false;
   if (isCurve && IsBeingTyped(typed)) {
     gHalfTyped = typed;
     return false;
@@ -504,7 +519,11 @@ void NoteHalfTyped() {
   NoteDefinition(std::exchange(gHalfTyped, nullptr));
 }
 
+void NoteYielding(const std::vector<Term>& copies) { gYielding.insert(copies.begin(), copies.end()); }
+bool HasYielded(Term copy) { return gYielding.contains(copy); }
+
 void ForgetHalfTyped(Term statement) {
+  gYielding.erase(statement);
   if (gHalfTyped == statement) gHalfTyped = nullptr;
   if (gRetyped.definition == statement) gRetyped = {};
   if (gPassedOver.statement == statement) gPassedOver = {};
@@ -542,11 +561,6 @@ namespace {
 
 void ShowTextOfName(Term name, std::string_view text) {
   SetStatusText(UnicodeTextOfNotation(TermText(name)) + ": " + std::string(text));
-}
-
-bool CountsInGraph(Term statement) {
-  return std::ranges::any_of(DependentsOf(statement),
-                             [](Term dependent) { return IsGraphTerm(Parent(dependent)); });
 }
 
 }  // namespace

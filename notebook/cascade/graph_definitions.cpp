@@ -171,10 +171,15 @@ void KeepWhereShown(Term definition) {
 
 }  // namespace
 
+std::vector<Term> GroupOfCurve(Term definition) {
+  const Term origin = FirstOrigin(definition);
+  return OutlineGroup(Parent(origin) && IsInOutlineGroup(definition, origin) ? origin : definition);
+}
+
 void KeepForOwnGraphs(Term definition) {
   // The graph of several stands under one of them.
   if (Is(definition, Kind::Table)) return KeepWhereShown(definition);
-  for (Term graph : OutlineGroup(definition)) {
+  for (Term graph : GroupOfCurve(definition)) {
     if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
       continue;
     for (Term read : WithReadersFor(graph, definition)) {

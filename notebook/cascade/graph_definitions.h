@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <span>
+#include <vector>
 
 #include "engine/terms/term.h"
 
@@ -17,6 +18,9 @@ void DefineInGraph(Term graph, Term statement);
 // not know: its plots of y are then of that.
 void AddDefinedPlots(Term graph, std::span<const Term> statements,
                      const std::function<void()>& add);
+// The statement with what belongs to it, among that its graphs. The one of y_1 and y_2, made of one
+// equation, stands below y_2.
+std::vector<Term> GroupOfCurve(Term definition);
 // The graphs of a curve go on drawing it when its name is about to stand for something else.
 void KeepForOwnGraphs(Term definition);
 // When the part is the name of a curve, its graphs have that for their own from now on, and so

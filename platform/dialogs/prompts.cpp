@@ -2,6 +2,7 @@
 
 #include <QColorDialog>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -102,6 +103,18 @@ QStringList NativeFilters(const std::vector<FileFilter>& filters) {
   return texts;
 }
 
+// The toolkit's own opens each file of a folder to tell its type, which takes long where there are
+// many.
+class PlainIcons : public QFileIconProvider {
+ public:
+  using QFileIconProvider::icon;
+  QIcon icon(const QFileInfo& info) const override { return icon(info.isDir() ? Folder : File); }
+  QString type(const QFileInfo& info) const override {
+    if (info.isDir()) return QFileDialog::tr("Folder");
+    return info.suffix().isEmpty() ? QFileDialog::tr("File") : info.suffix();
+  }
+};
+
 // The toolkit takes quotes in a name for those that part several names, and would drop the rest.
 class FileDialog : public QFileDialog {
  public:
@@ -141,8 +154,10 @@ std::optional<std::string> AskFile(const FileQuestion& question, QFileDialog::Ac
   const std::string name = "the file dialog \"" + question.title + "\"";
   if (auto* script = ScriptFor(name)) return NextAnswer(script->files, name, &Answerer::file);
 
+  PlainIcons icons;
   FileDialog dialog(QuestionParent(), ShownText(question.title),
                     QString::fromStdString(question.folder));
+  dialog.setIconProvider(&icons);
   dialog.setAcceptMode(mode);
   dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile
                                                      : QFileDialog::AnyFile);

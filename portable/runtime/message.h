@@ -207,6 +207,7 @@ enum class Message : int {
   ValueIsFormula = 952,
   FormulaCounts = 953,
   SeveralSolutions = 954,
+  SolutionNotUsed = 955,
 
   // In a test run; these have no text.
   UnknownGraph = 1234,

@@ -269,15 +269,22 @@ TEST_F(Making, TablesArePlottedOverTheirOwnPoints) {
             Message::TableNeedsName);
 }
 
-TEST_F(Making, TheDialogKeepsTheNumberOfDependentVariables) {
-  constexpr int kBoxes[] = {11884, 11887};
+TEST_F(Making, TheDialogKeepsTheNumberOfDependentVariablesAndTheirRole) {
+  constexpr int kLists[] = {11883, 11886}, kBoxes[] = {11884, 11887};
   write({"y=x*t"});
   program.driver.answerDialog(kTwoVariables, [&](platform::Dialog& dialog) {
+    const auto ticks = [&] {
+      return std::pair(dialog.checked(kBoxes[0]), dialog.checked(kBoxes[1]));
+    };
     EXPECT_THAT(dialog.clippedControls(), IsEmpty());
-    EXPECT_TRUE(dialog.checked(kBoxes[1]));
+    EXPECT_EQ(ticks(), std::pair(false, true));
     Driver::press(dialog, kBoxes[0]);
-    EXPECT_TRUE(dialog.checked(kBoxes[0]));
-    EXPECT_FALSE(dialog.checked(kBoxes[1]));
+    EXPECT_EQ(ticks(), std::pair(true, false));
+    const std::string y = std::to_string(dialog.selection(kLists[1]));
+    Driver::enter(dialog, kLists[0], std::to_string(dialog.selection(kLists[0])));
+    EXPECT_EQ(ticks(), std::pair(false, true));
+    Driver::enter(dialog, kLists[0], y);
+    EXPECT_EQ(ticks(), std::pair(true, false));
     Driver::press(dialog, kCancelButton);
   });
   EXPECT_FALSE(GraphSelectedExpressions(GraphMode::NewGraph, GraphType::Linear));

@@ -130,8 +130,12 @@ void Edit::deleteStatements() {
     head = statement;
     std::ranges::copy(OutlineGroup(head), std::back_inserter(all));
   }
-  if (!all.empty()) startUndo();
+  if (all.empty()) return;
+  const Term first = all.front();
+  const StatementPlace place{Parent(first), IndexInParent(first), Node(first).level};
+  startUndo();
   for (; !all.empty(); all.pop_back()) DeleteStatement(all.back());
+  if (SelectedEntries().empty()) BeginNextAt(place);
 }
 
 void Edit::finish() {

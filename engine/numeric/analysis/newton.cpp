@@ -10,11 +10,13 @@
 #include "engine/calculus/derivative.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
+#include "engine/names/onlooking.h"
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/rounding.h"
 #include "engine/terms/match.h"
+#include "engine/terms/sources.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;
@@ -37,7 +39,18 @@ void DropInnerUnknowns(Term term) {
     Put(arguments, 0, Substituted(Child(arguments, 0), inner, Int(0)));
 }
 
-OwnedTerm UnknownOf(Term expression) {
+// x where x_0 = SolveNewton(f, ...) is worked out, whatever has a value by now.
+Term UnknownBefore(Term application, Term f) {
+  const Term home = EnclosingStatement(application);
+  const Term asking = gComputingStatement ? gComputingStatement : gLookingOnFor;
+  const Term names = FindOrigin(home ? home : asking, [=](Term earlier) {
+    return IsAssumptionOrConclusion(earlier) && SolvedUnknown(StatementBody(earlier), f);
+  });
+  return names ? SolvedUnknown(StatementBody(names), f) : nullptr;
+}
+
+OwnedTerm UnknownOf(Term application, Term expression) {
+  if (const Term known = UnknownBefore(application, expression)) return Copy(known);
   const OwnedTerm open = Copy(expression);
   DropInnerUnknowns(open);
   if (OwnedTerm variable = NewtonUnknown(open)) return variable;
@@ -171,6 +184,16 @@ double SolutionFrom(NewtonIteration& newton, double start) {
 
 }  // namespace
 
+Term NameOfRoot(Term solution) {
+  const Term root = Is(solution, Kind::Equal) ? Child(solution, 0) : nullptr;
+  return Is(root, Kind::Subscript) ? Child(root, 0) : nullptr;
+}
+
+Term SolvedUnknown(Term solution, Term f) {
+  const Term x = NameOfRoot(solution);
+  return x && (Occurs(x, f) || Occurs(x, WithCurvesOpened(Copy(f)))) ? x : nullptr;
+}
+
 bool AsksForSolution(Term term) {
   Term arguments = NewtonArguments(term);
   return arguments && IsIntegerTerm(Child(arguments, 2)) &&
@@ -192,7 +215,7 @@ void EvalSolveNewton(Term application) {
   Term arguments = NewtonArguments(application);
   if (!arguments) RaiseEvaluationError(Message::WrongArgumentCount);
 
-  const OwnedTerm unknown = UnknownOf(Child(arguments, 0));
+  const OwnedTerm unknown = UnknownOf(application, Child(arguments, 0));
   const double start = EvaluateToReal(Child(arguments, 1));
   const int steps = EvaluateToInteger(Child(arguments, 2));
   NewtonIteration newton(Child(arguments, 0), unknown, start);

@@ -12,3 +12,8 @@ bool AsksForSolution(Term term);
 // What f(x) = 0 is solved for: the first variable without a value, or what the curves in
 // y_1 - y_2 are defined by. Null for a term without variables.
 OwnedTerm NewtonUnknown(Term f);
+
+// x of x_0 = ..., which names a solution for x; else null.
+Term NameOfRoot(Term solution);
+// The same where f speaks of that x.
+Term SolvedUnknown(Term solution, Term f);
