@@ -181,7 +181,8 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
   const int lowest = LevelOf(std::ranges::min(statements, {}, LevelOf));
 
   std::vector<Term> yielded;
-  std::ranges::copy_if(statements, std::back_inserter(yielded), HasYielded);
+  std::ranges::copy_if(statements, std::back_inserter(yielded),
+                       [](Term copy) { return HasYielded(copy) && !IsStopped(copy); });
 
   ClearSelection();
   ResetUndoList();
