@@ -672,12 +672,16 @@ Term DefinitionAtPlace(Term statement) {
   const Term formula = statement ? FormulaBehind(statement) : nullptr;
   if (formula == statement) return statement;
   const std::vector<Term> running = VariablesOfOperators();
-  std::vector<Term> read;
-  AddNamesReadBy(formula, read);
+  const auto runs = [&](Term name) {
+    return LookupVarRecord(name).temporary || IsAmong(running, name);
+  };
+  // S = r^2 + 12/r, made of S = r^2 + h, is a formula over r itself.
+  if (std::ranges::any_of(NamesReadBy(statement), runs)) return statement;
+  std::vector<Term> read = NamesReadBy(formula);
   for (std::size_t i = 0; i < read.size(); ++i) {
-    const VarRecord& record = LookupVarRecord(read[i]);
-    if (record.temporary || IsAmong(running, read[i])) return formula;
-    if (record.value.statement) AddNamesReadBy(record.value.statement, read);
+    if (runs(read[i])) return formula;
+    if (const Term definition = LookupVarRecord(read[i]).value.statement)
+      AddNamesReadBy(definition, read);
   }
   return statement;
 }
