@@ -360,7 +360,7 @@ void BeginNextAt(const StatementPlace& place) {
   while (index > 0 && Node(Child(place.container, index)).level > place.level) --index;
   const bool isOnTop = index < FirstBodyStatementIndex(place.container);
   const Term before = isOnTop ? place.container : Child(place.container, index);
-  if (!IsTheoryTerm(before) || !BodyStatements(before).empty())
+  if (isOnTop || !IsTheoryTerm(before) || !BodyStatements(before).empty())
     gNextBehind = {LastCommandNumber(), before, isOnTop};
 }
 

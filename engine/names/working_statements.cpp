@@ -1,6 +1,7 @@
 // Working statements: which name a statement defines, and its entry in that name's record.
 #include <algorithm>
 #include <functional>
+#include <limits>
 #include <vector>
 
 #include "engine/algebra/formula.h"
@@ -491,12 +492,21 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   for (Term statement : body)
     ranked.push_back({{strength(statement), distance(statement)}, statement});
   std::ranges::stable_sort(ranked, {}, &std::pair<Rank, Term>::first);
-  // After x^2 = 9, which leaves x open, no earlier exercise is meant either.
+  // After x^2 = 9, which leaves x open, no earlier exercise is meant either. Its solutions may
+  // stand in cases of their own.
+  int nearestOpen = std::numeric_limits<int>::max();
+  for (Term cases : body)
+    for (Term solution :
+         Is(cases, Kind::CaseTheory) ? BodyStatements(cases) : std::span<const Term>())
+      if (Is(solution, Kind::Conclusion) && IsEquationFor(name, solution) &&
+          Parent(FirstOrigin(solution)) == theory)
+        nearestOpen = std::min(nearestOpen, distance(solution));
   Term open = nullptr;
   std::vector<Term> statements;
   for (const auto& [rank, statement] : ranked) {
     const bool isSolution = rank.first == Says::Less && rank.second > 0;
     if (open && isSolution && FirstOrigin(statement) != open) continue;
+    if (isSolution && rank.second > nearestOpen) continue;
     if (!open && isSolution && IsOneOfSeveralSolutions(statement, name))
       open = FirstOrigin(statement);
     statements.push_back(statement);
