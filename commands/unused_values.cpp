@@ -179,13 +179,15 @@ OwnedTerm WithFirstLetters(Term equation) {
 // the nearest definition above the result, if another one was used; else null.
 Term NamePassedOverBy(Term result) {
   for (Term used : Sources(result)) {
-    if (!TellsMeaning(used, true) || !IsWorkingStatement(used) || Parent(used) != Parent(result))
+    if (!TellsMeaning(used, true) || !IsWorkingStatement(used) || !Encloses(Parent(used), result))
       continue;
     const OwnedTerm definition = WithFirstLetters(StatementBody(used));
-    for (int i = IndexInParent(result) - 1; i > IndexInParent(used); --i) {
+    const int last = Parent(used) == Parent(result) ? IndexInParent(used) : -1;
+    for (int i = IndexInParent(result) - 1; i > last; --i) {
       const Term nearest = Child(Parent(result), i);
-      if (!TellsMeaning(nearest, false) || IsMadeFrom(nearest, used) ||
-          FirstOrigin(nearest) == FirstOrigin(used) || IsSolvedEquation(nearest))
+      const bool isOther = !IsMadeFrom(nearest, used) || FormulaBehind(nearest) == nearest;
+      if (!TellsMeaning(nearest, false) || !isOther || FirstOrigin(nearest) == FirstOrigin(used) ||
+          IsSolvedEquation(nearest))
         continue;
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
       if (TermText(Child(other, 0)) != TermText(Child(definition, 0))) continue;
@@ -321,10 +323,22 @@ Term NameWithSeveralSolutions(Term statement) {
   Term found = nullptr;
   WalkTermTree(StatementBody(statement), [&](Term name) {
     if (found || !FindVarRecord(name) || IsBoundInPlace(name) || DefinitionInSight(name)) return;
-    if (std::ranges::any_of(BodyStatements(Parent(statement)), [&](Term solution) {
-          return Is(solution, Kind::Conclusion) && FirstOrigin(solution) != origin &&
-                 IsOneOfSeveralSolutions(solution, name);
-        }))
+    const auto isSolution = [&](Term solution) {
+      return Is(solution, Kind::Conclusion) && FirstOrigin(solution) != origin &&
+             IsOneOfSeveralSolutions(solution, name);
+    };
+    // Each may stand in a case of its own.
+    const auto isCaseOfSolution = [&](Term theory) {
+      return Is(theory, Kind::CaseTheory) &&
+             std::ranges::any_of(BodyStatements(theory), [&](Term solution) {
+               return Is(solution, Kind::Conclusion) && FirstOrigin(solution) != origin &&
+                      Parent(FirstOrigin(solution)) == Parent(theory) &&
+                      Is(StatementBody(solution), Kind::Equal) &&
+                      TermsEqual(Child(StatementBody(solution), 0), name);
+             });
+    };
+    const auto body = BodyStatements(Parent(statement));
+    if (std::ranges::any_of(body, isSolution) || std::ranges::any_of(body, isCaseOfSolution))
       found = name;
   });
   return found;

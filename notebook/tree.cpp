@@ -181,7 +181,8 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
   const int lowest = LevelOf(std::ranges::min(statements, {}, LevelOf));
 
   std::vector<Term> yielded;
-  std::ranges::copy_if(statements, std::back_inserter(yielded), HasYielded);
+  std::ranges::copy_if(statements, std::back_inserter(yielded),
+                       [](Term copy) { return HasYielded(copy) && !IsStopped(copy); });
 
   ClearSelection();
   ResetUndoList();
@@ -359,7 +360,7 @@ void BeginNextAt(const StatementPlace& place) {
   while (index > 0 && Node(Child(place.container, index)).level > place.level) --index;
   const bool isOnTop = index < FirstBodyStatementIndex(place.container);
   const Term before = isOnTop ? place.container : Child(place.container, index);
-  if (!IsTheoryTerm(before) || !BodyStatements(before).empty())
+  if (isOnTop || !IsTheoryTerm(before) || !BodyStatements(before).empty())
     gNextBehind = {LastCommandNumber(), before, isOnTop};
 }
 

@@ -41,8 +41,9 @@ bool EndsInImaginaryUnit(Term summand) {
 }
 
 Term FindVariableInPart(Term part, const VariableSearch& search, Term whole) {
-  // Of an element x_k of a list, the k may be meant.
-  if (Is(part, Kind::Subscript) && IsVariableTerm(part) && NamesElement(part))
+  // Of an element x_k of a list, the k may be meant. But x_m = 3 may be the mean.
+  if (Is(part, Kind::Subscript) && IsVariableTerm(part) && NamesElement(part) &&
+      !DefinitionInSight(part))
     return FindVariableInPart(Child(part, 1), search, whole);
   if (IsVariableTerm(part)) {
     const bool predefined = !Is(BaseOfSubscripts(part), Predefined::None) && !IsNameByIndex(part);

@@ -1,6 +1,7 @@
 // Working statements: which name a statement defines, and its entry in that name's record.
 #include <algorithm>
 #include <functional>
+#include <limits>
 #include <vector>
 
 #include "engine/algebra/formula.h"
@@ -491,12 +492,21 @@ std::vector<Term> PossibleDefinitions(Term theory, Term name) {
   for (Term statement : body)
     ranked.push_back({{strength(statement), distance(statement)}, statement});
   std::ranges::stable_sort(ranked, {}, &std::pair<Rank, Term>::first);
-  // After x^2 = 9, which leaves x open, no earlier exercise is meant either.
+  // After x^2 = 9, which leaves x open, no earlier exercise is meant either. Its solutions may
+  // stand in cases of their own.
+  int nearestOpen = std::numeric_limits<int>::max();
+  for (Term cases : body)
+    for (Term solution :
+         Is(cases, Kind::CaseTheory) ? BodyStatements(cases) : std::span<const Term>())
+      if (Is(solution, Kind::Conclusion) && IsEquationFor(name, solution) &&
+          Parent(FirstOrigin(solution)) == theory)
+        nearestOpen = std::min(nearestOpen, distance(solution));
   Term open = nullptr;
   std::vector<Term> statements;
   for (const auto& [rank, statement] : ranked) {
     const bool isSolution = rank.first == Says::Less && rank.second > 0;
     if (open && isSolution && FirstOrigin(statement) != open) continue;
+    if (isSolution && rank.second > nearestOpen) continue;
     if (!open && isSolution && IsOneOfSeveralSolutions(statement, name))
       open = FirstOrigin(statement);
     statements.push_back(statement);
@@ -672,12 +682,16 @@ Term DefinitionAtPlace(Term statement) {
   const Term formula = statement ? FormulaBehind(statement) : nullptr;
   if (formula == statement) return statement;
   const std::vector<Term> running = VariablesOfOperators();
-  std::vector<Term> read;
-  AddNamesReadBy(formula, read);
+  const auto runs = [&](Term name) {
+    return LookupVarRecord(name).temporary || IsAmong(running, name);
+  };
+  // S = r^2 + 12/r, made of S = r^2 + h, is a formula over r itself.
+  if (std::ranges::any_of(NamesReadBy(statement), runs)) return statement;
+  std::vector<Term> read = NamesReadBy(formula);
   for (std::size_t i = 0; i < read.size(); ++i) {
-    const VarRecord& record = LookupVarRecord(read[i]);
-    if (record.temporary || IsAmong(running, read[i])) return formula;
-    if (record.value.statement) AddNamesReadBy(record.value.statement, read);
+    if (runs(read[i])) return formula;
+    if (const Term definition = LookupVarRecord(read[i]).value.statement)
+      AddNamesReadBy(definition, read);
   }
   return statement;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
 #include "engine/calculus/integrate.h"
@@ -141,6 +142,17 @@ OwnedTerm WithDifferentialOf(Term name, OwnedTerm slope, Term integrand) {
   return result;
 }
 
+// With the slope 2 x + 2, x + 1 -> 1/2 (2 x + 2)
+OwnedTerm InMultiplesOf(Term slope, OwnedTerm f, Term x) {
+  if (!Is(f, Kind::Sum) || !Occurs(x, f)) {
+    ChangeChildren(f, [&](OwnedTerm part) { return InMultiplesOf(slope, std::move(part), x); });
+    return f;
+  }
+  const auto factored = [](Term sum) { return Own(FactorNiceTerm(CopyTerm(sum))); };
+  OwnedTerm ratio = Simplified(factored(f) / factored(slope));
+  return Occurs(x, ratio) ? std::move(f) : std::move(ratio) * Copy(slope);
+}
+
 // With x^2 = u - 4, x^4 -> (u - 4)^2
 OwnedTerm WithPowerPutIn(OwnedTerm term, Term power, Term value) {
   const int n = TermToInteger(Child(power, 1));
@@ -246,10 +258,15 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
   if (IsZeroTerm(slope)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
 
   // Simplify cancels the slope, but it may also have written u in its own way.
-  OwnedTerm integrand = Simplified(WithDifferentialOf(name, std::move(slope), inX));
+  OwnedTerm integrand = Simplified(WithDifferentialOf(name, Copy(slope), inX));
   integrand = Substituted(integrand, uInX, name);
   if (Occurs(x, integrand)) integrand = Substituted(integrand, Simplified(Copy(uInX)), name);
   integrand = Simplified(std::move(integrand));
+  if (Occurs(x, integrand)) {
+    const OwnedTerm inSlopes = InMultiplesOf(slope, Substituted(inX, uInX, name), x);
+    OwnedTerm other = Simplified(WithDifferentialOf(name, std::move(slope), inSlopes));
+    if (!Occurs(x, other)) integrand = std::move(other);
+  }
   // With u = x + 1, the x before sqrt(x + 1) is u - 1.
   if (Occurs(x, integrand))
     integrand = FullySimplified(WithSolvedPutIn(std::move(integrand), uInX, x, Copy(name)));

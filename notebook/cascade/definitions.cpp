@@ -519,7 +519,9 @@ void NoteHalfTyped() {
   NoteDefinition(std::exchange(gHalfTyped, nullptr));
 }
 
-void NoteYielding(const std::vector<Term>& copies) { gYielding.insert(copies.begin(), copies.end()); }
+void NoteYielding(const std::vector<Term>& copies) {
+  gYielding.insert(copies.begin(), copies.end());
+}
 bool HasYielded(Term copy) { return gYielding.contains(copy); }
 
 void ForgetHalfTyped(Term statement) {

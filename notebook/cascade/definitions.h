@@ -32,8 +32,8 @@ void ListNamesWithValue();
 // they do to others, they do once they are left.
 void NoteHalfTyped();
 void ForgetHalfTyped(Term statement);
-// Copies of working statements that count nowhere, as the page has those already. In a case theory of
-// their own they do.
+// Copies of working statements that count nowhere, as the page has those already. In a case theory
+// of their own they do.
 void NoteYielding(const std::vector<Term>& copies);
 bool HasYielded(Term copy);
 
