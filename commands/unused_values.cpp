@@ -201,12 +201,14 @@ Term NamePassedOverBy(Term result) {
   return nullptr;
 }
 
+bool IsCalculated(Term result) {
+  return Is(result, Kind::Conclusion) && !DerivationSteps(result).empty() &&
+         DerivationSteps(result).back().code == DerivationCode::Calculate;
+}
+
 // The v of s = v t, where Calculate has found no number but v = 2 m/s; else null.
 Term NameLeftByCalculate(Term result) {
-  if (!Is(result, Kind::Conclusion) || DerivationSteps(result).empty() ||
-      DerivationSteps(result).back().code != DerivationCode::Calculate ||
-      !Is(StatementBody(result), Kind::Equal))
-    return nullptr;
+  if (!IsCalculated(result) || !Is(StatementBody(result), Kind::Equal)) return nullptr;
   const ScopedSet context(gNameContextTheory, Parent(result));
   const ScopedSet untraced(gComputingStatement, nullptr);
   Term found = nullptr;
@@ -310,6 +312,8 @@ void RunAndMention(const std::function<void()>& run) {
       return ShowMessageOfName(moving, Message::FormulaCounts);
     if (const Term open = NameLeftByCalculate(result))
       return ShowMessageOfName(open, Message::ValueIsFormula);
+    if (const Term open = IsCalculated(result) ? NameWithSeveralSolutions(result) : nullptr)
+      return ShowMessageOfName(open, Message::SeveralSolutions);
   }
 }
 
@@ -323,18 +327,19 @@ Term NameWithSeveralSolutions(Term statement) {
   Term found = nullptr;
   WalkTermTree(StatementBody(statement), [&](Term name) {
     if (found || !FindVarRecord(name) || IsBoundInPlace(name) || DefinitionInSight(name)) return;
-    const auto isSolution = [&](Term solution) {
+    const auto tells = [&](Term solution) {
       return Is(solution, Kind::Conclusion) && FirstOrigin(solution) != origin &&
-             IsOneOfSeveralSolutions(solution, name);
+             Is(StatementBody(solution), Kind::Equal) &&
+             TermsEqual(Child(StatementBody(solution), 0), name);
+    };
+    const auto isSolution = [&](Term solution) {
+      return tells(solution) && IsOneOfSeveralSolutions(solution, name);
     };
     // Each may stand in a case of its own.
     const auto isCaseOfSolution = [&](Term theory) {
       return Is(theory, Kind::CaseTheory) &&
              std::ranges::any_of(BodyStatements(theory), [&](Term solution) {
-               return Is(solution, Kind::Conclusion) && FirstOrigin(solution) != origin &&
-                      Parent(FirstOrigin(solution)) == Parent(theory) &&
-                      Is(StatementBody(solution), Kind::Equal) &&
-                      TermsEqual(Child(StatementBody(solution), 0), name);
+               return tells(solution) && Parent(FirstOrigin(solution)) == Parent(theory);
              });
     };
     const auto body = BodyStatements(Parent(statement));

@@ -242,7 +242,9 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
     selected = Take(selected, 0);
   }
   const std::vector<Term> run = x ? SelectedTerms({selected, part.code}) : std::vector<Term>();
-  if (run.empty()) RaiseErrorAtTerm(Message::BadSubstitutionSelection, part.term);
+  const auto holdsDifferential = [](Term term) { return Contains(term, IsDifferentialOperator); };
+  if (run.empty() || std::ranges::any_of(run, holdsDifferential))
+    RaiseErrorAtTerm(Message::BadSubstitutionSelection, part.term);
 
   const ScopedSet context(gNameContextTheory, EnclosingTheory(integral));
   const KnownPlaces outside(KnownPlaces::Around{integral}), inside(integral);
