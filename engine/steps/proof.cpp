@@ -554,6 +554,39 @@ StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
   boundAround_ = NamesBoundAround(place);
 }
 
+namespace {
+
+bool HoldsName(Term term) {
+  return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
+}
+
+// As a - b does where a = b holds.
+bool VanishesBy(Term divisor, Term equation) {
+  if (!Is(equation, Kind::Equal)) return false;
+  const auto ratio = Attempt([&] {
+    return FullySimplified(Expanded(Copy(Child(equation, 0)) - Copy(Child(equation, 1))) /
+                           Expanded(Copy(divisor)));
+  });
+  if (!ratio || HoldsName(*ratio)) return false;
+  const auto value = FiniteValueOf(*ratio);
+  return value && ComplexMagnitude(*value) > 0;
+}
+
+// From a = b comes no a + b = b, by dividing by a - b.
+bool DividesByZero(Term result, Term source) {
+  const Term statement = gComputingStatement ? gComputingStatement : EnclosingStatement(result);
+  return std::ranges::any_of(Children(result), [&](Term side) {
+    const Term divisor = Is(side, Kind::Quotient) ? Child(side, 1) : nullptr;
+    if (!divisor || !HoldsName(divisor)) return false;
+    return VanishesBy(divisor, source) || FindOrigin(statement, [&](Term earlier) {
+             return IsAssumptionOrConclusion(earlier) &&
+                    VanishesBy(divisor, StatementBody(earlier));
+           });
+  });
+}
+
+}  // namespace
+
 void StepProof::require(Term result) const { require(result, AssumedIn(EnclosingTheory(result))); }
 
 void StepProof::requireInCase(Term result, std::span<const Term> conditions) const {
@@ -575,6 +608,8 @@ void StepProof::require(Term result, Assumed assumed) const {
   if (IsRelationTerm(source_)) CollectNamesSolvedBy(source_, unknowns);
   for (Term name : boundAround_) unknowns.push_back(Copy(name));
   bool isLost = false, isRefuted = false;
+  if (code_ == DerivationCode::Apply && IsRelationTerm(result) && DividesByZero(result, source_))
+    RaiseErrorAtTerm(Message::StepDisproved, source_);
   TryInNumbers([&] {
     std::unordered_set<Term> definitions;
     isLost = isSolution_ && HasLostSolution(source_, result);
