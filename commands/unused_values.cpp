@@ -185,7 +185,11 @@ Term NamePassedOverBy(Term result) {
     const int last = Parent(used) == Parent(result) ? IndexInParent(used) : -1;
     for (int i = IndexInParent(result) - 1; i > last; --i) {
       const Term nearest = Child(Parent(result), i);
-      const bool isOther = !IsMadeFrom(nearest, used) || FormulaBehind(nearest) == nearest;
+      const Term origin = FirstOrigin(nearest);
+      const bool isSolution = IsAssumptionOrConclusion(origin) &&
+                              IsRelationTerm(StatementBody(origin)) &&
+                              FormulaBehind(nearest) == nearest;
+      const bool isOther = isSolution || !IsMadeFrom(nearest, used);
       if (!TellsMeaning(nearest, false) || !isOther || FirstOrigin(nearest) == FirstOrigin(used) ||
           IsSolvedEquation(nearest))
         continue;

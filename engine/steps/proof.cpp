@@ -8,6 +8,7 @@
 #include <random>
 #include <unordered_set>
 
+#include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/rule_conditions.h"
@@ -560,16 +561,22 @@ bool HoldsName(Term term) {
   return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
 }
 
-// As a - b does where a = b holds.
+// As a - b does where a = b holds, and a^2 - b^2.
 bool VanishesBy(Term divisor, Term equation) {
   if (!Is(equation, Kind::Equal)) return false;
-  const auto ratio = Attempt([&] {
-    return FullySimplified(Expanded(Copy(Child(equation, 0)) - Copy(Child(equation, 1))) /
-                           Expanded(Copy(divisor)));
+  const auto factored = [](OwnedTerm term) {
+    return Own(FactorNiceTerm(Expanded(std::move(term)).release()));
+  };
+  const auto multiple = Attempt([&] {
+    return FullySimplified(factored(Copy(divisor)) /
+                           factored(Copy(Child(equation, 0)) - Copy(Child(equation, 1))));
   });
-  if (!ratio || HoldsName(*ratio)) return false;
-  const auto value = FiniteValueOf(*ratio);
-  return value && ComplexMagnitude(*value) > 0;
+  const auto isOpenDivisor = [](Term part) {
+    return (Is(part, Kind::Quotient) && HoldsName(Child(part, 1))) ||
+           (Is(part, Kind::Power) && HoldsName(Child(part, 0)) && !IsIntegerTerm(Child(part, 1)));
+  };
+  return multiple && !Contains(*multiple, isOpenDivisor) && !Contains(*multiple, IsInfinityTerm) &&
+         !Contains(*multiple, IsPlaceholderTerm);
 }
 
 // From a = b comes no a + b = b, by dividing by a - b.
