@@ -29,6 +29,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
+#include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
@@ -580,8 +581,8 @@ bool VanishesBy(Term divisor, Term equation) {
 }
 
 // From a = b comes no a + b = b, by dividing by a - b.
-bool DividesByZero(Term result, Term source) {
-  const Term statement = gComputingStatement ? gComputingStatement : EnclosingStatement(result);
+bool DividesByZero(Term result, Term source, Term statement) {
+  const ScopedSet unasked(gMayAsk, false);
   return std::ranges::any_of(Children(result), [&](Term side) {
     const Term divisor = Is(side, Kind::Quotient) ? Child(side, 1) : nullptr;
     if (!divisor || !HoldsName(divisor)) return false;
@@ -615,8 +616,10 @@ void StepProof::require(Term result, Assumed assumed) const {
   if (IsRelationTerm(source_)) CollectNamesSolvedBy(source_, unknowns);
   for (Term name : boundAround_) unknowns.push_back(Copy(name));
   bool isLost = false, isRefuted = false;
-  if (code_ == DerivationCode::Apply && IsRelationTerm(result) && DividesByZero(result, source_))
-    RaiseErrorAtTerm(Message::StepDisproved, source_);
+  const Term statement = gComputingStatement ? gComputingStatement : EnclosingStatement(result);
+  const bool mayDivide = code_ == DerivationCode::Apply && IsRelationTerm(result);
+  TryInNumbers([&] { isRefuted = mayDivide && DividesByZero(result, source_, statement); });
+  if (isRefuted) RaiseErrorAtTerm(Message::StepDisproved, source_);
   TryInNumbers([&] {
     std::unordered_set<Term> definitions;
     isLost = isSolution_ && HasLostSolution(source_, result);
