@@ -185,7 +185,11 @@ Term NamePassedOverBy(Term result) {
     const int last = Parent(used) == Parent(result) ? IndexInParent(used) : -1;
     for (int i = IndexInParent(result) - 1; i > last; --i) {
       const Term nearest = Child(Parent(result), i);
-      const bool isOther = !IsMadeFrom(nearest, used) || FormulaBehind(nearest) == nearest;
+      const Term origin = FirstOrigin(nearest);
+      const bool isSolution = IsAssumptionOrConclusion(origin) &&
+                              IsRelationTerm(StatementBody(origin)) &&
+                              FormulaBehind(nearest) == nearest;
+      const bool isOther = isSolution || !IsMadeFrom(nearest, used);
       if (!TellsMeaning(nearest, false) || !isOther || FirstOrigin(nearest) == FirstOrigin(used) ||
           IsSolvedEquation(nearest))
         continue;
@@ -201,12 +205,14 @@ Term NamePassedOverBy(Term result) {
   return nullptr;
 }
 
+bool IsCalculated(Term result) {
+  return Is(result, Kind::Conclusion) && !DerivationSteps(result).empty() &&
+         DerivationSteps(result).back().code == DerivationCode::Calculate;
+}
+
 // The v of s = v t, where Calculate has found no number but v = 2 m/s; else null.
 Term NameLeftByCalculate(Term result) {
-  if (!Is(result, Kind::Conclusion) || DerivationSteps(result).empty() ||
-      DerivationSteps(result).back().code != DerivationCode::Calculate ||
-      !Is(StatementBody(result), Kind::Equal))
-    return nullptr;
+  if (!IsCalculated(result) || !Is(StatementBody(result), Kind::Equal)) return nullptr;
   const ScopedSet context(gNameContextTheory, Parent(result));
   const ScopedSet untraced(gComputingStatement, nullptr);
   Term found = nullptr;
@@ -310,6 +316,8 @@ void RunAndMention(const std::function<void()>& run) {
       return ShowMessageOfName(moving, Message::FormulaCounts);
     if (const Term open = NameLeftByCalculate(result))
       return ShowMessageOfName(open, Message::ValueIsFormula);
+    if (const Term open = IsCalculated(result) ? NameWithSeveralSolutions(result) : nullptr)
+      return ShowMessageOfName(open, Message::SeveralSolutions);
   }
 }
 
@@ -323,18 +331,19 @@ Term NameWithSeveralSolutions(Term statement) {
   Term found = nullptr;
   WalkTermTree(StatementBody(statement), [&](Term name) {
     if (found || !FindVarRecord(name) || IsBoundInPlace(name) || DefinitionInSight(name)) return;
-    const auto isSolution = [&](Term solution) {
+    const auto tells = [&](Term solution) {
       return Is(solution, Kind::Conclusion) && FirstOrigin(solution) != origin &&
-             IsOneOfSeveralSolutions(solution, name);
+             Is(StatementBody(solution), Kind::Equal) &&
+             TermsEqual(Child(StatementBody(solution), 0), name);
+    };
+    const auto isSolution = [&](Term solution) {
+      return tells(solution) && IsOneOfSeveralSolutions(solution, name);
     };
     // Each may stand in a case of its own.
     const auto isCaseOfSolution = [&](Term theory) {
       return Is(theory, Kind::CaseTheory) &&
              std::ranges::any_of(BodyStatements(theory), [&](Term solution) {
-               return Is(solution, Kind::Conclusion) && FirstOrigin(solution) != origin &&
-                      Parent(FirstOrigin(solution)) == Parent(theory) &&
-                      Is(StatementBody(solution), Kind::Equal) &&
-                      TermsEqual(Child(StatementBody(solution), 0), name);
+               return tells(solution) && Parent(FirstOrigin(solution)) == Parent(theory);
              });
     };
     const auto body = BodyStatements(Parent(statement));

@@ -96,7 +96,7 @@ void ReplaceLists(UndoList fresh, UndoList earlier = {}) {
 
 void TurnToListOf(const Notebook* notebook) {
   const Notebook* const left = gUndo.owner;
-  if (left == notebook) return;
+  if (left == notebook || (!left && !gUndoElsewhere.contains(notebook))) return;
   if (left) gUndoElsewhere.emplace(left, std::exchange(gUndo, {}));
   auto kept = gUndoElsewhere.extract(notebook);
   ReplaceLists(kept ? std::move(kept.mapped()) : UndoList());

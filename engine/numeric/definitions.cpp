@@ -359,7 +359,7 @@ void EvalWildcard(Term wildcard) {
 
 bool LookIntoCall(Term application, const std::function<void(Term body)>& look) {
   Term function = Child(application, 0);
-  if (gEvalMode != EvalMode::Names || !IsVariableTerm(function)) return false;
+  if (gEvalMode != EvalMode::Names || !FindVarRecord(function)) return false;
   const NameValue found = LookupNameValue(function);
   if (found.isTable() || !found.value ||
       CallsItself(LookupVarRecord(function), function, found.statement))
@@ -413,10 +413,12 @@ class ListBehindRunningName {
   std::optional<TemporaryValue> running_;
 };
 
-// While k runs, or in a list x, x_k is the x_2 that has been given a value by itself.
+// While k runs, x_k is the x_2 that has been given a value by itself. But a list x keeps its own.
 bool PushSingleName(Term subscripted) {
   const Term base = Child(subscripted, 0), index = Child(subscripted, 1);
-  if (gEvalMode != EvalMode::Names || !FindVarRecord(base) || IsIntegerTerm(index)) return false;
+  if (gEvalMode != EvalMode::Names || !FindVarRecord(base) || IsIntegerTerm(index) ||
+      Is(FollowDefinitions(base), Kind::Matrix))
+    return false;
   EvaluateTerm(index);
   if (!IsTopScalar()) {
     PopRawValue();
@@ -453,7 +455,6 @@ void EvalSubscript(Term subscripted) {
   const ListBehindRunningName list(Child(subscripted, 0));
   // Of a matrix that is written out, only the element asked for needs a value.
   if (Term matrix = FollowDefinitions(Child(subscripted, 0)); Is(matrix, Kind::Matrix)) {
-    if (PushSingleName(subscripted)) return;
     EvaluateTerm(Child(subscripted, 1));
     const MatrixSubscript subscript = PopSubscript();
     const auto [rows, columns] = GetMatrixDims(matrix);

@@ -15,6 +15,7 @@
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
+#include "engine/terms/questions.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;
@@ -148,9 +149,10 @@ OwnedTerm InMultiplesOf(Term slope, OwnedTerm f, Term x) {
     ChangeChildren(f, [&](OwnedTerm part) { return InMultiplesOf(slope, std::move(part), x); });
     return f;
   }
+  const ScopedSet unasked(gMayAsk, false);
   const auto factored = [](Term sum) { return Own(FactorNiceTerm(CopyTerm(sum))); };
-  OwnedTerm ratio = Simplified(factored(f) / factored(slope));
-  return Occurs(x, ratio) ? std::move(f) : std::move(ratio) * Copy(slope);
+  auto ratio = Attempt([&] { return Simplified(factored(f) / factored(slope)); });
+  return !ratio || Occurs(x, *ratio) ? std::move(f) : std::move(*ratio) * Copy(slope);
 }
 
 // With x^2 = u - 4, x^4 -> (u - 4)^2
@@ -242,7 +244,9 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
     selected = Take(selected, 0);
   }
   const std::vector<Term> run = x ? SelectedTerms({selected, part.code}) : std::vector<Term>();
-  if (run.empty()) RaiseErrorAtTerm(Message::BadSubstitutionSelection, part.term);
+  const auto holdsDifferential = [](Term term) { return Contains(term, IsDifferentialOperator); };
+  if (run.empty() || std::ranges::any_of(run, holdsDifferential))
+    RaiseErrorAtTerm(Message::BadSubstitutionSelection, part.term);
 
   const ScopedSet context(gNameContextTheory, EnclosingTheory(integral));
   const KnownPlaces outside(KnownPlaces::Around{integral}), inside(integral);

@@ -8,6 +8,7 @@
 #include <random>
 #include <unordered_set>
 
+#include "engine/algebra/factor.h"
 #include "engine/algebra/formula.h"
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/rule_conditions.h"
@@ -28,6 +29,7 @@
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
+#include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
@@ -554,6 +556,45 @@ StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
   boundAround_ = NamesBoundAround(place);
 }
 
+namespace {
+
+bool HoldsName(Term term) {
+  return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
+}
+
+// As a - b does where a = b holds, and a^2 - b^2.
+bool VanishesBy(Term divisor, Term equation) {
+  if (!Is(equation, Kind::Equal)) return false;
+  const auto factored = [](OwnedTerm term) {
+    return Own(FactorNiceTerm(Expanded(std::move(term)).release()));
+  };
+  const auto multiple = Attempt([&] {
+    return FullySimplified(factored(Copy(divisor)) /
+                           factored(Copy(Child(equation, 0)) - Copy(Child(equation, 1))));
+  });
+  const auto isOpenDivisor = [](Term part) {
+    return (Is(part, Kind::Quotient) && HoldsName(Child(part, 1))) ||
+           (Is(part, Kind::Power) && HoldsName(Child(part, 0)) && !IsIntegerTerm(Child(part, 1)));
+  };
+  return multiple && !Contains(*multiple, isOpenDivisor) && !Contains(*multiple, IsInfinityTerm) &&
+         !Contains(*multiple, IsPlaceholderTerm);
+}
+
+// From a = b comes no a + b = b, by dividing by a - b.
+bool DividesByZero(Term result, Term source, Term statement) {
+  const ScopedSet unasked(gMayAsk, false);
+  return std::ranges::any_of(Children(result), [&](Term side) {
+    const Term divisor = Is(side, Kind::Quotient) ? Child(side, 1) : nullptr;
+    if (!divisor || !HoldsName(divisor)) return false;
+    return VanishesBy(divisor, source) || FindOrigin(statement, [&](Term earlier) {
+             return IsAssumptionOrConclusion(earlier) &&
+                    VanishesBy(divisor, StatementBody(earlier));
+           });
+  });
+}
+
+}  // namespace
+
 void StepProof::require(Term result) const { require(result, AssumedIn(EnclosingTheory(result))); }
 
 void StepProof::requireInCase(Term result, std::span<const Term> conditions) const {
@@ -575,6 +616,10 @@ void StepProof::require(Term result, Assumed assumed) const {
   if (IsRelationTerm(source_)) CollectNamesSolvedBy(source_, unknowns);
   for (Term name : boundAround_) unknowns.push_back(Copy(name));
   bool isLost = false, isRefuted = false;
+  const Term statement = gComputingStatement ? gComputingStatement : EnclosingStatement(result);
+  const bool mayDivide = code_ == DerivationCode::Apply && IsRelationTerm(result);
+  TryInNumbers([&] { isRefuted = mayDivide && DividesByZero(result, source_, statement); });
+  if (isRefuted) RaiseErrorAtTerm(Message::StepDisproved, source_);
   TryInNumbers([&] {
     std::unordered_set<Term> definitions;
     isLost = isSolution_ && HasLostSolution(source_, result);

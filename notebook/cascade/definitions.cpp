@@ -553,8 +553,8 @@ bool HasValueElsewhere(Term statement) {
 
 void DefineByNewTable(Term table) {
   const Term rival = FindRival(Parent(table), table);
-  const bool isFormulaUsed = IsAssumptionOrConclusion(rival) && !IsOnlyDrawn(rival);
-  if (isFormulaUsed || HasValueElsewhere(table)) return ShowOtherValueCounts(table);
+  if ((rival && !IsOnlyDrawn(rival)) || HasValueElsewhere(table))
+    return ShowOtherValueCounts(table);
   if (rival) KeepForOwnGraphs(rival);
   MakeWorkingStatement(table, true, true);
 }
