@@ -177,7 +177,6 @@ NothingTo WhatWasInVain(DerivationCode code) {
 }
 
 void RunComputeCommand(const ComputeCommand& command) {
-  { const UndoStep ownList; }  // that of another notebook has another number
   const std::uint64_t before = UndoListNumber();
   if (command.run)
     command.run();

@@ -190,7 +190,7 @@ Term NamePassedOverBy(Term result) {
                               IsRelationTerm(StatementBody(origin)) &&
                               FormulaBehind(nearest) == nearest;
       const bool isOther = isSolution || !IsMadeFrom(nearest, used);
-      if (!TellsMeaning(nearest, false) || !isOther || FirstOrigin(nearest) == FirstOrigin(used) ||
+      if (!TellsMeaning(nearest, false) || !isOther || origin == FirstOrigin(used) ||
           IsSolvedEquation(nearest))
         continue;
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));

@@ -392,7 +392,11 @@ UndoStep::~UndoStep() {
   SettleTentativeUndoList();
 }
 
-std::uint64_t UndoListNumber() { return gUndo.number; }
+std::uint64_t UndoListNumber() {
+  TurnToListOf(gCurrentNotebook);
+  return gUndo.number;
+}
+
 std::uint64_t LastCommandNumber() { return gUndo.redo ? 0 : gUndo.command; }
 
 void RecordUndoReplace(Term term) {

@@ -665,10 +665,9 @@ void WithholdAskedFor(Term relation, BoundNames& open) {
   const Term left = SkipParentheses(Child(relation, 0)), right = Child(relation, 1);
   if (FindVarRecord(left) && (Occurs(left, right) || IsAnsweredByOldValue(left, right)))
     return open.withhold(left);
-  const auto isName = [](Term part) { return FindVarRecord(part) != nullptr; };
   const Term derivative = Is(left, Kind::Product) ? Child(left, 0) : nullptr;
   const Term x = Is(derivative, Kind::Derivative) ? BoundVariableOf(derivative) : nullptr;
-  if (FindVarRecord(x) && !formula::Contains(right, isName)) open.withhold(x);
+  if (FindVarRecord(x) && !HoldsName(right)) open.withhold(x);
 }
 
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
