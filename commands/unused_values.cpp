@@ -182,8 +182,9 @@ Term NamePassedOverBy(Term result) {
     if (!TellsMeaning(used, true) || !IsWorkingStatement(used) || !Encloses(Parent(used), result))
       continue;
     const OwnedTerm definition = WithFirstLetters(StatementBody(used));
-    const int last = Parent(used) == Parent(result) ? IndexInParent(used) : -1;
-    for (int i = IndexInParent(result) - 1; i > last; --i) {
+    const int first = Parent(used) == Parent(result) ? IndexInParent(used) + 1
+                                                     : FirstBodyStatementIndex(Parent(result));
+    for (int i = IndexInParent(result) - 1; i >= first; --i) {
       const Term nearest = Child(Parent(result), i);
       const Term origin = FirstOrigin(nearest);
       const bool isSolution = IsAssumptionOrConclusion(origin) &&
