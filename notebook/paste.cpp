@@ -434,7 +434,7 @@ void AddUnboundNames(Term formula, std::vector<Term>& names) {
 void MakeWithValuesHere(Term conclusion) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(conclusion));
   std::vector<Term> names;
-  AddUnboundNames(StatementBody(Sources(conclusion).front()), names);
+  if (const Term source = OriginOfSteps(conclusion)) AddUnboundNames(StatementBody(source), names);
   const auto hasValue = [origin = FirstOrigin(conclusion)](Term name) {
     const Term definition = DefinitionInSight(name);
     return definition && FirstOrigin(definition) != origin &&
