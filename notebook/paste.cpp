@@ -294,6 +294,7 @@ std::vector<Term> PasteDeclarations(Term theory, Term container) {
     RecordUndoReplace(known);
     ClassOfDeclaration(known) = ClassOfDeclaration(copy);
     NumberOfDeclaration(known) = NumberOfDeclaration(copy);
+    gNotebookCalls.relayoutTerm(known);
     MarkDeclarationsChanged();
   }
   return different;
