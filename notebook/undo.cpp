@@ -473,7 +473,6 @@ void UndoLastChange() {
   KeepStatementsShown([&] { touched = InvertList(); });
   for (Term head : unfolded) SetGroupCollapsed(head, true);
   if (!unfolded.empty()) gNotebookCalls.relayoutNotebook(*gCurrentNotebook);
-  const bool hasSilenced = RestoreWorking(working);
   const auto isGone = [](Term statement) { return !NotebookOfTerm(statement); };
   const bool hasRemoved = std::erase_if(touched, isGone) > 0;
 
@@ -486,7 +485,8 @@ void UndoLastChange() {
     NoteStatementEdited(statement);
     if (isPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
   }
-  if (hasSilenced) {
+  // What was edited may have begun or ceased to count by that.
+  if (RestoreWorking(working)) {
     // The results that it had changed would only make it count again.
     const ScopedSet guessing(gEngineOptions->guessWorkingStatements, false);
     while (StepRecompute()) {
