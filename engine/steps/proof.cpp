@@ -667,11 +667,12 @@ bool IsAnsweredByOldValue(Term name, Term answer) {
 }
 
 // d/dx y = 0 asks for the x, whatever that is elsewhere. But m = d/dx y is the slope there, and
-// 2 x + 2 y dy/dx = 0 tells the slope. So does x = 10 - x ask for x.
-void WithholdAskedFor(Term relation, BoundNames& open) {
+// 2 x + 2 y dy/dx = 0 tells the slope. So does x = 10 - x ask for x, and f | x=1 is f at another x.
+void WithholdAskedFor(Term relation, Term place, BoundNames& open) {
   if (!Is(relation, Kind::Equal)) return;
   const Term left = SkipParentheses(Child(relation, 0)), right = Child(relation, 1);
-  if (FindVarRecord(left) && (Occurs(left, right) || IsAnsweredByOldValue(left, right)))
+  if (FindVarRecord(left) && (Is(Parent(place), Kind::EvaluateAt) || Occurs(left, right) ||
+                              IsAnsweredByOldValue(left, right)))
     return open.withhold(left);
   const Term derivative = Is(left, Kind::Product) ? Child(left, 0) : nullptr;
   const Term x = Is(derivative, Kind::Derivative) ? BoundVariableOf(derivative) : nullptr;
@@ -685,7 +686,7 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   if (code != DerivationCode::Calculate && WhatStepKeeps(code) == Keeps::Value)
     unknowns.emplace(place.term);
   BoundNames askedFor;
-  if (code == DerivationCode::Calculate) WithholdAskedFor(part, askedFor);
+  if (code == DerivationCode::Calculate) WithholdAskedFor(part, place.term, askedFor);
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
   const StepProof proof(code, part, place);
