@@ -426,6 +426,16 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
     names.push_back(Copy(term));
 }
 
+// The y of y = M/r is a number, if it is declared as one.
+void WithholdMatrixDefinedBy(Term relation, BoundNames& names) {
+  for (Term side : Children(relation)) {
+    const bool isMatrix = FindVarRecord(side) && TermClass(side) == NameClass::Matrix;
+    const Term definition = isMatrix ? DefinitionInSight(side) : nullptr;
+    if (definition && FindOrigin(gComputingStatement, [=](Term one) { return one == definition; }))
+      names.withhold(side);
+  }
+}
+
 // ---- Solutions of other equations
 
 bool IsDeniedByValues(Term relation) {
@@ -512,6 +522,7 @@ Unsolved::Unsolved(Term relation) {
   std::vector<OwnedTerm> names;
   CollectNamesSolvedBy(relation, names);
   for (const OwnedTerm& name : names) names_.withhold(name);
+  WithholdMatrixDefinedBy(relation, names_);
 }
 
 void CollectSolvedNames(Term term, std::vector<OwnedTerm>& names) {
@@ -623,6 +634,8 @@ void StepProof::require(Term result, Assumed assumed) const {
   std::vector<OwnedTerm> unknowns;
   if (IsRelationTerm(source_)) CollectNamesSolvedBy(source_, unknowns);
   for (Term name : boundAround_) unknowns.push_back(Copy(name));
+  BoundNames defined;
+  if (IsRelationTerm(source_)) WithholdMatrixDefinedBy(source_, defined);
   bool isLost = false, isRefuted = false;
   const Term statement = gComputingStatement ? gComputingStatement : EnclosingStatement(result);
   const bool mayDivide = code_ == DerivationCode::Apply && IsRelationTerm(result);
