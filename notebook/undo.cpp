@@ -469,6 +469,8 @@ void UndoLastChange() {
       std::exchange(gUndo.working, WorkingStatementsOf(*gCurrentNotebook));
   const std::vector<SelectedPath> before = std::exchange(gUndo.selected, gSelectedForCommand);
   const std::unordered_set<Term> unfolded = std::exchange(gUndo.unfolded, {});
+  // Which statements count is known. Others would only begin to, and change results and graphs.
+  const ScopedSet guessing(gEngineOptions->guessWorkingStatements, false);
   std::vector<Term> touched;
   KeepStatementsShown([&] { touched = InvertList(); });
   for (Term head : unfolded) SetGroupCollapsed(head, true);
@@ -487,8 +489,7 @@ void UndoLastChange() {
   }
   // What was edited may have begun or ceased to count by that.
   if (RestoreWorking(working)) {
-    // The results that it had changed would only make it count again.
-    const ScopedSet guessing(gEngineOptions->guessWorkingStatements, false);
+    // The results that a solution had changed would only make it count again.
     while (StepRecompute()) {
     }
   }
