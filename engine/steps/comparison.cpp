@@ -545,6 +545,14 @@ Verdict CompareSlopes(Term before, Term after, Term x) {
   return Compare(*a, *b, tolerance);
 }
 
+bool IsRealThroughout(Term term) {
+  constexpr double kRounding = 1e-6;
+  constexpr KindSet kLeaveReals{Kind::SquareRoot, Kind::Root, Kind::Power, Kind::Application};
+  if (!std::ranges::all_of(Children(term), IsRealThroughout)) return false;
+  const auto value = kLeaveReals.contains(KindOf(term)) ? NumberOf(term) : std::nullopt;
+  return !value || std::abs(value->im) <= kRounding * ComplexMagnitude(*value);
+}
+
 Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
   if (HasLostMeaning(source, claim)) return Verdict::Differ;
   if (!HasOpenName(source) && HoldsNow(source) && HoldsNow(claim)) return Verdict::Agree;
