@@ -657,6 +657,8 @@ void StepProof::require(Term result, Assumed assumed) const {
   RaiseErrorAtTerm(isOfLimits ? Message::LimitNotReached : Message::StepDisproved, source_);
 }
 
+namespace {
+
 // By way of the values that count here, of which each is opened once.
 bool HangsOn(Term term, Term name, std::vector<Term>& opened) {
   if (TermsEqual(term, name)) return true;
@@ -695,6 +697,36 @@ void WithholdAskedFor(Term relation, Term place, BoundNames& open) {
   if (FindVarRecord(x) && !HoldsName(right)) open.withhold(x);
 }
 
+// With integral of 2 x d x = x^2 + 1, the integral is not x^2.
+bool HasAnotherConstant(Term integral, Term value, Term told) {
+  const Term x = VariableOfOpenIntegral(integral);
+  if (!x || VariableOfOpenIntegral(value) || VariableOfOpenIntegral(told)) return false;
+  const OwnedTerm moving = Copy(x);
+  const Assumed anywhere{.needsAllRanges = true};
+  bool isOther = false;
+  TryInNumbers([&] {
+    isOther = JudgeFormulas(value, told, {{&moving, 1}, anywhere}) == Verdict::Differ &&
+              JudgeFormulas(integral, told, {{&moving, 1}, {}}) == Verdict::Agree;
+  });
+  return isOther;
+}
+
+// An equation that tells an integral without limits keeps it, rather than get another constant.
+OwnedTerm WithToldIntegrals(Term source, OwnedTerm result, SelectedPart place) {
+  if (!VariableOfOpenIntegral(source)) return result;
+  if (Is(source, Kind::Equal) && Is(result, Kind::Equal)) {
+    for (const int side : {0, 1})
+      if (HasAnotherConstant(Child(source, side), Child(result, side), Child(result, 1 - side)))
+        Put(result, side, Copy(Child(source, side)));
+  } else if (Is(Parent(place.term), Kind::Equal) && IsWholeCode(place.code)) {
+    const Term told = Child(Parent(place.term), 1 - IndexInParent(place.term));
+    if (HasAnotherConstant(source, result, told)) return Copy(source);
+  }
+  return result;
+}
+
+}  // namespace
+
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
                        const std::function<Term(Term)>& step) {
   const KnownPlaces places(KnownPlaces::Around{place.term});
@@ -707,7 +739,8 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   part = labels.takenApart(std::move(part), code);
   const StepProof proof(code, part, place);
   if (!KeepsNotation(code)) WriteOutPowersOfFunctions(part);
-  OwnedTerm result(step(part.release()));
+  const OwnedTerm source = Copy(part);
+  OwnedTerm result = WithToldIntegrals(source, OwnedTerm(step(part.release())), place);
   proof.require(result);
   return labels.putBack(std::move(result));
 }
