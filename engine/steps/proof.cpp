@@ -364,11 +364,14 @@ bool HoldsMovingName(Term op, Term term) {
 // Whether the equation may be put under the operator: x^2 + x y = 7, where y moves with x, or an
 // identity. But x^2 = 4 holds at single places.
 bool HoldsAlong(Term op, Term equation, Assumed assumed) {
-  const OwnedTerm x = Copy(BoundVariableOf(op));
+  std::vector<OwnedTerm> lent;
+  lent.push_back(Copy(BoundVariableOf(op)));
   if (Contains(equation, CallsOpenFunction)) return true;  // f(x) = 3 may tell what f is
-  if (IsFreeOf(equation, x) || HoldsMovingName(op, equation)) return true;
+  if (IsFreeOf(equation, lent[0]) || HoldsMovingName(op, equation)) return true;
+  // A constant a has no slope, and so no a = 6 x.
+  if (const Term name = IsolatedName(equation)) lent.push_back(Copy(name));
   assumed.needsAllRanges = true;  // x^2 = 81 is true for one of the numbers that are tried
-  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {{&x, 1}, std::move(assumed)}) !=
+  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {lent, std::move(assumed)}) !=
          Verdict::Differ;
 }
 
