@@ -1,5 +1,6 @@
 // The theories' tables of names, and what the evaluator looks up in them.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -27,13 +28,26 @@ bool DeclaresUserName(Term statement) {
   return Is(statement, Kind::Declaration) && NumberOfDeclaration(statement) == Predefined::None;
 }
 
+std::array<RoleBinding*, 5> RolesOf(VarRecord& record) {
+  return {&record.value, &record.lowerBound, &record.upperBound, &record.increment, &record.order};
+}
+
+void Forget(VarRecord& record, Term statement) {
+  for (RoleBinding* role : RolesOf(record))
+    if (Encloses(statement, role->statement)) *role = {};
+  if (Encloses(statement, record.inSight.computing) ||
+      Encloses(statement, record.inSight.statement))
+    record.inSight = {};
+  if (Encloses(statement, record.independence)) record.independence = nullptr;
+  record.classed = record.traced = nullptr;
+  for (auto& [index, subscripted] : record.subscripts) Forget(subscripted, statement);
+}
+
 // An inner theory inherits what is bound, but may find statements where the outer one found none.
 // In a case theory, x = 5 comes before the x = 3 outside.
 void Inherit(Term theory, VarRecord& record) {
   const bool isValueKnown = record.value.searched && !Is(theory, Kind::CaseTheory);
-  for (RoleBinding* role :
-       {&record.value, &record.lowerBound, &record.upperBound, &record.increment, &record.order})
-    role->searched = role->statement != nullptr;
+  for (RoleBinding* role : RolesOf(record)) role->searched = role->statement != nullptr;
   record.value.searched &= isValueKnown;
   // The case may have an R of its own.
   if (Is(theory, Kind::CaseTheory)) record.value.statement = FormulaBehind(record.value.statement);
@@ -153,6 +167,11 @@ VarTable& EnsureVarTable(Term theory) {
 }
 
 void FreeVarTable(Term theory) noexcept { delete std::exchange(VarTableOf(theory), nullptr); }
+
+void ForgetInVarTable(Term theory, Term statement) {
+  if (!VarTableOf(theory)) return;
+  for (const auto& record : VarTableOf(theory)->records) Forget(*record, statement);
+}
 
 void RebuildVarTables(Term tree) {
   if (!IsTheoryTerm(tree)) return;

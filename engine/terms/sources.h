@@ -42,3 +42,4 @@ bool FollowsComputation(Term statement);
 // Both let the first source stay.
 void ForgetSourcesExcept(Term dependent, std::span<const Term> kept);
 void ForgetSource(Term dependent, Term source);
+void ReplaceSource(Term dependent, Term source, Term replacement);
