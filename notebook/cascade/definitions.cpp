@@ -154,7 +154,7 @@ bool HasValue(Term definition) {
   // A table y(t) has one where t has.
   if (Is(definition, Kind::Table) && !Is(TableLabel(definition), Kind::Application)) return false;
   const ScopedSet context(gNameContextTheory, Parent(definition));
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
   const auto isFinite = formula::Attempt([&] {
     EvaluateTerm(Child(StatementBody(definition), 1));
@@ -626,7 +626,7 @@ bool IsPassedOver(Term statement) {
 bool IsOtherStart(Term statement) {
   if (!IsStartOfFunction(statement) || HasPlaceholder(statement)) return false;
   const ScopedSet context(gNameContextTheory, Parent(statement));
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
   const Term call = SkipParentheses(DefinedPart(statement)), name = Child(call, 0);
   const Term start =
