@@ -285,9 +285,7 @@ std::vector<Term> PasteDeclarations(Term theory, Term container) {
       RecordUndoInsert(known);
       continue;
     }
-    ForEachStatement(theory, [&](Term statement) {
-      if (HasSourceList(statement)) std::ranges::replace(Sources(statement), declaration, known);
-    });
+    ForEachStatement(theory, [&](Term statement) { ReplaceSource(statement, declaration, known); });
     if (DeclareAlike(copy, known)) continue;
     if (IsUsed(known)) {
       different.push_back(known);

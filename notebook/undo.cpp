@@ -193,7 +193,6 @@ void ExchangeBodies(Term statement, Term saved) {
   Node(statement).box = box;
   SetFlag(statement, TermFlag::Collapsed, collapsed);
   ForgetLayout(statement);
-  gCurrentNotebook->dependents.valid = false;
   gCurrentNotebook->dequeue(statement);
   gNotebookCalls.relayoutTerm(statement);
   KeepStaleness(statement);
@@ -418,14 +417,9 @@ void RecordUndoInsert(Term statement) {
 
 void RecordUndoDelete(Term statement) {
   const bool kept = MakeRoomFor(statement);
-  if (const Notebook* notebook = NotebookOfTerm(statement); !kept && notebook)
-    TurnToListOf(notebook);
   const StatementPlace place = PlaceOf(statement);
   OwnedTerm lifted(LiftStatement(statement));
-  if (kept)
-    gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
-  else
-    ReplaceLists({});  // the statements in the list may have been derived from the deleted one
+  if (kept) gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
 }
 
 void RecordUndoUnfold(Term head) {

@@ -83,6 +83,8 @@ struct VarTable {
 // The theory's table, which is built when it is missing.
 VarTable& EnsureVarTable(Term theory);
 void FreeVarTable(Term theory) noexcept;
+// The theory's table forgets all that it knows of a statement that goes, or by it.
+void ForgetInVarTable(Term theory, Term statement);
 void RebuildVarTables(Term tree);
 
 // The theory in which names are looked up. For a while: ScopedSet(gNameContextTheory, theory).

@@ -27,6 +27,16 @@ bool DeclaresUserName(Term statement) {
   return Is(statement, Kind::Declaration) && NumberOfDeclaration(statement) == Predefined::None;
 }
 
+void Forget(VarRecord& record, Term statement) {
+  for (RoleBinding* role : {&record.value, &record.lowerBound, &record.upperBound,
+                            &record.increment, &record.order})
+    if (Encloses(statement, role->statement)) *role = {};
+  if (Encloses(statement, record.independence)) record.independence = nullptr;
+  record.known = {};
+  record.classed = record.traced = nullptr;
+  for (auto& [index, subscripted] : record.subscripts) Forget(subscripted, statement);
+}
+
 // An inner theory inherits what is bound.
 void Inherit(Term theory, VarRecord& record) {
   record.increment.searched = record.increment.statement != nullptr;
@@ -148,6 +158,11 @@ VarTable& EnsureVarTable(Term theory) {
 }
 
 void FreeVarTable(Term theory) noexcept { delete std::exchange(VarTableOf(theory), nullptr); }
+
+void ForgetInVarTable(Term theory, Term statement) {
+  if (!VarTableOf(theory)) return;
+  for (const auto& record : VarTableOf(theory)->records) Forget(*record, statement);
+}
 
 void RebuildVarTables(Term tree) {
   if (!IsTheoryTerm(tree)) return;

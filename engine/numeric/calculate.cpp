@@ -249,7 +249,7 @@ void FindSlopesBehind(Term term, BetterForms& forms) {
 // assumption about a name that is defined as something else is a check, and needs both values.
 bool TellsWhatNameIs(Term term) {
   Term statement = gComputingStatement;
-  if (!Is(term, Kind::Equal) || !IsVariableTerm(Child(term, 0)) ||
+  if (!Is(term, Kind::Equal) || !FindVarRecord(Child(term, 0)) ||
       !IsAssumptionOrConclusion(statement))
     return false;
   // The term may have been rewritten: cos^2(1) is cos(1)^2.

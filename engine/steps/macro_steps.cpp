@@ -47,34 +47,6 @@ std::int32_t NextSmallDivisor(std::int32_t n, std::int32_t after) {
   return 0;
 }
 
-// n -> n 1, and a pair of factors -> the next one
-OwnedTerm NextPair(OwnedTerm part) {
-  if (!Is(part, Kind::Product) || ChildCount(part) != 2) return Int(PositiveInteger(part)) * Int(1);
-
-  const std::int32_t large = PositiveInteger(Child(part, 0));
-  const std::int32_t small = PositiveInteger(Child(part, 1));
-  const std::int64_t product = std::int64_t{large} * small;
-  if (!std::in_range<std::int32_t>(product))
-    RaiseErrorAtTerm(Message::FactorPairsNeedsInteger, part);
-  const auto n = static_cast<std::int32_t>(product);
-  const std::int32_t next = NextSmallDivisor(n, std::min(large, small));
-  if (!next) RaiseErrorAtTerm(Message::CaseGone, part);
-  return Int(n / next) * Int(next);
-}
-
-bool IsLastPair(Term pair) {
-  const std::int32_t large = TermToInteger(Child(pair, 0)), small = TermToInteger(Child(pair, 1));
-  return !NextSmallDivisor(large * small, small);
-}
-
-// The number may have got more pairs since.
-OwnedTerm NextPairAgain(OwnedTerm part, StepWords words) {
-  OwnedTerm pair = NextPair(std::move(part));
-  const bool wasLast = !words.empty() && words.front();
-  if (wasLast && !IsLastPair(pair)) RaiseErrorAtTerm(Message::CaseTheoryMissing, pair);
-  return pair;
-}
-
 template <class Test>
 bool IsRowOf(Term term, Test test) {
   return Is(term, Kind::Matrix) && GetMatrixDims(term).rows == 1 &&
@@ -527,10 +499,21 @@ int FactorPairCount(Term number) {
   return count;
 }
 
+// n -> n 1, and a pair of factors -> the next one
 Term FactorPairStep(Term part) {
-  OwnedTerm pair = NextPair(Own(part));
-  AppendPathWord(IsLastPair(pair));
-  return pair.release();
+  const OwnedTerm number(part);
+  if (!Is(part, Kind::Product) || ChildCount(part) != 2)
+    return (Int(PositiveInteger(part)) * Int(1)).release();
+
+  const std::int32_t large = PositiveInteger(Child(part, 0));
+  const std::int32_t small = PositiveInteger(Child(part, 1));
+  const std::int64_t product = std::int64_t{large} * small;
+  if (!std::in_range<std::int32_t>(product))
+    RaiseErrorAtTerm(Message::FactorPairsNeedsInteger, part);
+  const auto n = static_cast<std::int32_t>(product);
+  const std::int32_t next = NextSmallDivisor(n, std::min(large, small));
+  if (!next) RaiseErrorAtTerm(Message::CaseGone, part);
+  return (Int(n / next) * Int(next)).release();
 }
 
 Term UnionListStep(Term part) {
@@ -988,7 +971,7 @@ Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32
     case GrabExpression:
     case GrabNextExpression:
       return Grab(code, Own(part), words.empty() ? ShownSubscript(code, shown) : words.front());
-    case FactorPair: return NextPairAgain(Own(part), words).release();
+    case FactorPair: return FactorPairStep(part);
     case UnionList: return UnionListStep(part);
     case SortList: return SortListStep(part);
     case TableToList: return TableToListStatement(Own(part));

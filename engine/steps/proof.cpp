@@ -15,6 +15,7 @@
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
+#include "engine/names/dependence.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
@@ -241,9 +242,12 @@ Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
   return Judged({source, result, around});
 }
 
-void CollectDerivatives(Term term, std::vector<Term>& found) {
-  if (Is(term, Kind::Derivative) && FindVarRecord(Child(term, 0))) found.push_back(term);
-  for (Term child : Children(term)) CollectDerivatives(child, found);
+std::vector<Term> OperatorsIn(Term term, KindSet kinds) {
+  std::vector<Term> found;
+  WalkTermTree(term, [&](Term part) {
+    if (kinds.contains(KindOf(part)) && FindVarRecord(BoundVariableOf(part))) found.push_back(part);
+  });
+  return found;
 }
 
 // Where x has a value, d/dx f may be a formula for any x of that sign: arcsin(x) has no slope at 3.
@@ -280,8 +284,7 @@ Verdict JudgeWithFunctions(Term before, Term after, const Surroundings& around,
 Verdict JudgeFormulas(Term before, Term after, const Surroundings& around) {
   Verdict verdict = JudgeInPlace(before, after, around);
   if (verdict != Verdict::Differ) return verdict;
-  std::vector<Term> derivatives;
-  CollectDerivatives(before, derivatives);
+  const std::vector<Term> derivatives = OperatorsIn(before, {Kind::Derivative});
   if (derivatives.empty()) return verdict;
   verdict = JudgeElsewhere(before, after, around, derivatives);
   return verdict == Verdict::Differ ? JudgeWithFunctions(before, after, around, derivatives)
@@ -296,33 +299,43 @@ std::optional<int> ChangedSide(Term before, Term after) {
   return std::nullopt;
 }
 
-bool IsVariableName(Term term) {
-  return FindVarRecord(term) && TermClass(term) == NameClass::Variable;
+// The operator, such as d/dx or an integral over x, that a step has put around both sides; null
+// where it has done anything else.
+Term PutAroundBoth(Term before, Term after) {
+  constexpr KindSet kOperators{Kind::Derivative, Kind::Integral, Kind::Limit, Kind::Summation,
+                               Kind::IteratedProduct};
+  const std::vector<Term> earlier = OperatorsIn(before, kOperators);
+  const std::vector<Term> right = OperatorsIn(Child(after, 1), kOperators);
+  for (Term op : OperatorsIn(Child(after, 0), kOperators)) {
+    const auto isAlike = [&](Term other) {
+      return KindOf(other) == KindOf(op) && TermsEqual(BoundVariableOf(other), BoundVariableOf(op));
+    };
+    if (std::ranges::any_of(right, isAlike) && std::ranges::none_of(earlier, isAlike)) return op;
+  }
+  return nullptr;
 }
 
-// The x by which both sides have been derived; null where a step has done anything else.
-Term DerivedBy(Term before, Term after) {
-  std::vector<Term> earlier, left, right;
-  CollectDerivatives(before, earlier);
-  CollectDerivatives(Child(after, 0), left);
-  CollectDerivatives(Child(after, 1), right);
-  return earlier.empty() && !left.empty() && !right.empty() ? Child(left.front(), 0) : nullptr;
+// Whether the operator's variable x takes a name in the term along, as y = x^2 or x_k. In the
+// calculus an open name may move, too, and under d/dx even one that has a value.
+bool HoldsMovingName(Term op, Term term) {
+  if (!FindVarRecord(term))
+    return std::ranges::any_of(Children(term),
+                               [=](Term part) { return HoldsMovingName(op, part); });
+  const Term x = BoundVariableOf(op);
+  if (TermsEqual(term, x) || TermClass(term) != NameClass::Variable) return false;
+  if (Is(op, Kind::Derivative) || Occurs(x, term) || IsDefinedThrough(term, x)) return true;
+  return (Is(op, Kind::Integral) || Is(op, Kind::Limit)) && !ValueInSight(term);
 }
 
-bool IsIdentityIn(Term x, Term equation, const Assumed& assumed) {
-  const OwnedTerm moving = Copy(x);
-  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {{&moving, 1}, assumed}) !=
+// Whether the equation may be put under the operator: x^2 + x y = 7, where y moves with x, or an
+// identity. But x^2 = 4 holds at single places.
+bool HoldsAlong(Term op, Term equation, Assumed assumed) {
+  const OwnedTerm x = Copy(BoundVariableOf(op));
+  if (Contains(equation, CallsOpenFunction)) return true;  // f(x) = 3 may tell what f is
+  if (IsFreeOf(equation, x) || HoldsMovingName(op, equation)) return true;
+  assumed.needsAllRanges = true;  // x^2 = 81 is true for one of the numbers that are tried
+  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {{&x, 1}, std::move(assumed)}) !=
          Verdict::Differ;
-}
-
-bool SpeaksOfOthers(Term x, Term equation) {
-  return Contains(Substituted(equation, x, Int(1)), IsVariableName);
-}
-
-// Whether an equation may be derived by x: x^2 + x y = 7, where y moves with x, or an identity. But
-// x^2 = 4 holds at single places.
-bool HoldsAlong(Term x, Term equation, const Assumed& assumed) {
-  return SpeaksOfOthers(x, equation) || IsIdentityIn(x, equation, assumed);
 }
 
 bool StandsInMatrix(Term name, Term term) {
@@ -364,7 +377,7 @@ bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around)
   if (Contains(after, IsIntegralOfNothing) && !Contains(before, IsIntegralOfNothing)) return true;
   if (IsRelationTerm(before) != IsRelationTerm(after)) return false;
   if (!IsRelationTerm(before)) return JudgeFormulas(before, after, around) == Verdict::Differ;
-  if (Term x = DerivedBy(before, after)) return !HoldsAlong(x, before, around.assumed);
+  if (Term op = PutAroundBoth(before, after)) return !HoldsAlong(op, before, around.assumed);
 
   if (TermClass(before) == NameClass::Matrix)
     if (const Verdict verdict = JudgeMatrixEquations(before, after, around);
@@ -412,6 +425,16 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
   if (IsMadeFrom(definition, gComputingStatement) ||
       (!sources.empty() && IsMadeFrom(definition, sources[0])))
     names.push_back(Copy(term));
+}
+
+// The y of y = M/r is a number, if it is declared as one.
+void WithholdMatrixDefinedBy(Term relation, BoundNames& names) {
+  for (Term side : Children(relation)) {
+    const bool isMatrix = FindVarRecord(side) && TermClass(side) == NameClass::Matrix;
+    const Term definition = isMatrix ? DefinitionInSight(side) : nullptr;
+    if (definition && FindOrigin(gComputingStatement, [=](Term one) { return one == definition; }))
+      names.withhold(side);
+  }
 }
 
 // ---- Solutions of other equations
@@ -488,15 +511,10 @@ bool HasNoValue(Term term) {
 }
 
 bool HoldsUnder(Term op, Term equation) {
-  const Term theory = EnclosingTheory(equation), x = BoundVariableOf(op);
+  const Term theory = EnclosingTheory(equation);
   const ScopedSet context(gNameContextTheory, theory);
-  const bool othersStay = Is(op, Kind::Summation) || Is(op, Kind::IteratedProduct);
-  if (Contains(equation, CallsOpenFunction)) return true;  // f(x) = 3 may tell what f is
-  if (!othersStay && SpeaksOfOthers(x, equation)) return true;
-  Assumed assumed = AssumedIn(theory);
-  assumed.needsAllRanges = true;  // x^2 = 81 is true for one of the numbers that are tried
   bool holds = true;
-  TryInNumbers([&] { holds = IsIdentityIn(x, equation, assumed); });
+  TryInNumbers([&] { holds = HoldsAlong(op, equation, AssumedIn(theory)); });
   return holds;
 }
 
@@ -504,6 +522,7 @@ Unsolved::Unsolved(Term relation) {
   std::vector<OwnedTerm> names;
   CollectNamesSolvedBy(relation, names);
   for (const OwnedTerm& name : names) names_.withhold(name);
+  WithholdMatrixDefinedBy(relation, names_);
 }
 
 void CollectSolvedNames(Term term, std::vector<OwnedTerm>& names) {
@@ -615,6 +634,8 @@ void StepProof::require(Term result, Assumed assumed) const {
   std::vector<OwnedTerm> unknowns;
   if (IsRelationTerm(source_)) CollectNamesSolvedBy(source_, unknowns);
   for (Term name : boundAround_) unknowns.push_back(Copy(name));
+  BoundNames defined;
+  if (IsRelationTerm(source_)) WithholdMatrixDefinedBy(source_, defined);
   bool isLost = false, isRefuted = false;
   const Term statement = gComputingStatement ? gComputingStatement : EnclosingStatement(result);
   const bool mayDivide = code_ == DerivationCode::Apply && IsRelationTerm(result);
@@ -632,6 +653,8 @@ void StepProof::require(Term result, Assumed assumed) const {
       code_ == DerivationCode::LimitViaSubstitution || code_ == DerivationCode::LimitViaLHopital;
   RaiseErrorAtTerm(isOfLimits ? Message::LimitNotReached : Message::StepDisproved, source_);
 }
+
+namespace {
 
 // By way of the values that count here, of which each is opened once.
 bool HangsOn(Term term, Term name, std::vector<Term>& opened) {
@@ -659,16 +682,47 @@ bool IsAnsweredByOldValue(Term name, Term answer) {
 }
 
 // d/dx y = 0 asks for the x, whatever that is elsewhere. But m = d/dx y is the slope there, and
-// 2 x + 2 y dy/dx = 0 tells the slope. So does x = 10 - x ask for x.
-void WithholdAskedFor(Term relation, BoundNames& open) {
+// 2 x + 2 y dy/dx = 0 tells the slope. So does x = 10 - x ask for x, and f | x=1 is f at another x.
+void WithholdAskedFor(Term relation, Term place, BoundNames& open) {
   if (!Is(relation, Kind::Equal)) return;
   const Term left = SkipParentheses(Child(relation, 0)), right = Child(relation, 1);
-  if (FindVarRecord(left) && (Occurs(left, right) || IsAnsweredByOldValue(left, right)))
+  if (FindVarRecord(left) && (Is(Parent(place), Kind::EvaluateAt) || Occurs(left, right) ||
+                              IsAnsweredByOldValue(left, right)))
     return open.withhold(left);
   const Term derivative = Is(left, Kind::Product) ? Child(left, 0) : nullptr;
   const Term x = Is(derivative, Kind::Derivative) ? BoundVariableOf(derivative) : nullptr;
   if (FindVarRecord(x) && !HoldsName(right)) open.withhold(x);
 }
+
+// With integral of 2 x d x = x^2 + 1, the integral is not x^2.
+bool HasAnotherConstant(Term integral, Term value, Term told) {
+  const Term x = VariableOfOpenIntegral(integral);
+  if (!x || VariableOfOpenIntegral(value) || VariableOfOpenIntegral(told)) return false;
+  const OwnedTerm moving = Copy(x);
+  const Assumed anywhere{.needsAllRanges = true};
+  bool isOther = false;
+  TryInNumbers([&] {
+    isOther = JudgeFormulas(value, told, {{&moving, 1}, anywhere}) == Verdict::Differ &&
+              JudgeFormulas(integral, told, {{&moving, 1}, {}}) == Verdict::Agree;
+  });
+  return isOther;
+}
+
+// An equation that tells an integral without limits keeps it, rather than get another constant.
+OwnedTerm WithToldIntegrals(Term source, OwnedTerm result, SelectedPart place) {
+  if (!VariableOfOpenIntegral(source)) return result;
+  if (Is(source, Kind::Equal) && Is(result, Kind::Equal)) {
+    for (const int side : {0, 1})
+      if (HasAnotherConstant(Child(source, side), Child(result, side), Child(result, 1 - side)))
+        Put(result, side, Copy(Child(source, side)));
+  } else if (Is(Parent(place.term), Kind::Equal) && IsWholeCode(place.code)) {
+    const Term told = Child(Parent(place.term), 1 - IndexInParent(place.term));
+    if (HasAnotherConstant(source, result, told)) return Copy(source);
+  }
+  return result;
+}
+
+}  // namespace
 
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
                        const std::function<Term(Term)>& step) {
@@ -677,12 +731,13 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   if (code != DerivationCode::Calculate && WhatStepKeeps(code) == Keeps::Value)
     unknowns.emplace(place.term);
   BoundNames askedFor;
-  if (code == DerivationCode::Calculate) WithholdAskedFor(part, askedFor);
+  if (code == DerivationCode::Calculate) WithholdAskedFor(part, place.term, askedFor);
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
   const StepProof proof(code, part, place);
   if (!KeepsNotation(code)) WriteOutPowersOfFunctions(part);
-  OwnedTerm result(step(part.release()));
+  const OwnedTerm source = Copy(part);
+  OwnedTerm result = WithToldIntegrals(source, OwnedTerm(step(part.release())), place);
   proof.require(result);
   return labels.putBack(std::move(result));
 }

@@ -58,3 +58,4 @@ bool SolvesReplayed(Term statement, Term computing);
 // Both let the first source stay.
 void ForgetSourcesExcept(Term dependent, std::span<const Term> kept);
 void ForgetSource(Term dependent, Term source);
+void ReplaceSource(Term dependent, Term source, Term replacement);

@@ -152,12 +152,14 @@ Term DefinitionInstead(Term statement) {
 
 bool HasValue(Term definition) {
   // A table y(t) has one where t has.
-  if (Is(definition, Kind::Table) && !Is(TableLabel(definition), Kind::Application)) return false;
+  const Term table = TableBehind(definition);
+  const Term told = table ? TableLabel(table) : StatementBody(definition);
+  if (table && !Is(told, Kind::Application)) return false;
   const ScopedSet context(gNameContextTheory, Parent(definition));
   const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
   const auto isFinite = formula::Attempt([&] {
-    EvaluateTerm(Child(StatementBody(definition), 1));
+    EvaluateTerm(Child(told, 1));
     const StackValue& value = TopEntry();
     bool found = true;
     for (int i = 0; i < value.shape().elementCount(); ++i)

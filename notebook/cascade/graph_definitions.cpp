@@ -193,8 +193,9 @@ void KeepWhileRenamed(Term part) {
   const Term edited = EnclosingStatement(part);
   const Term name = DefinedPart(edited);
   if (!name || !(Encloses(name, part) || Encloses(part, name))) return;
-  // Also what was made of it, as y = 3 x - 1 of y = 3(x - 1) + 2.
-  for (Term definition : BodyStatements(Parent(edited)))
+  // Also what was made of it, as y = 3 x - 1 of y = 3(x - 1) + 2. In a graph, more may be added.
+  const std::span<const Term> body = BodyStatements(Parent(edited));
+  for (Term definition : std::vector(body.begin(), body.end()))
     if (IsWorkingStatement(definition) && NameToDefine(definition) &&
         (definition == edited ||
          (AreRivals(definition, edited) && FirstOrigin(definition) == FirstOrigin(edited))))

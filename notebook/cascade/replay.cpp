@@ -318,7 +318,7 @@ bool IsReplayableApplyCode(int command) {
 }
 
 Term SourceStatementAt(Term conclusion, int index) {
-  const std::span<Term> sources = Sources(conclusion);
+  const std::span<const Term> sources = Sources(conclusion);
   if (index < 0 || index >= std::ssize(sources)) oRaiseError(Message::SelectionGone);
   if (HasFailed(sources[index])) oRaiseError(Message::SourceHasError);
   RecordDependency(conclusion, sources[index]);
