@@ -454,12 +454,13 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
     return;
   }
   const Term definition = [&] {
-    const ScopedSet untraced(gComputingStatement, nullptr);
+    const Untraced trial;
     return DefinitionInSight(term);
   }();
   const std::span<const Term> sources = Sources(gComputingStatement);
   if (!definition || std::ranges::count(sources, definition)) return;
-  if (FollowsComputation(definition) || (!sources.empty() && IsMadeFrom(definition, sources[0])))
+  if (IsMadeFrom(definition, gComputingStatement) ||
+      (!sources.empty() && IsMadeFrom(definition, sources[0])))
     names.push_back(Copy(term));
 }
 
@@ -522,8 +523,7 @@ bool KeepsNotation(DerivationCode code) {
 
 // Leaves no trace of the trials. They end early when they fail or take too long.
 void TryInNumbers(const std::function<void()>& judge) {
-  const ScopedSet asked(gLookingOnFor, gComputingStatement);
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced trial;
   EngineOptions options = *gEngineOptions;
   options.tolerance2 = options.tolerance3 = kNestedTolerance;
   const ScopedSet rougher(gEngineOptions, &options);
@@ -579,7 +579,7 @@ bool IsUnusedSolution(Term name) {
 OwnUnknowns::OwnUnknowns(Term part) {
   Term formula = part;
   while (Parent(formula) && !IsStatementTerm(Parent(formula))) formula = Parent(formula);
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
   std::vector<OwnedTerm> names;
   CollectSolvedNames(formula, names);
