@@ -185,10 +185,13 @@ void RunComputeCommand(const ComputeCommand& command) {
   const bool tells =
       command.step || command.code == Code::Isolate || command.code == Code::Substitute;
   if (!tells || UndoListNumber() != before) return;
-  for (Term statement : SelectedStatements())
-    if (const Term name =
-            command.code == Code::Calculate ? NameWithSeveralSolutions(statement) : nullptr)
+  for (Term statement : SelectedStatements()) {
+    if (command.code != Code::Calculate) break;
+    if (const Term name = DefinedPart(statement); PredefinedNumberOfTerm(name) != Predefined::None)
+      return ShowMessageOfName(name, Message::ValueNotUsed);
+    if (const Term name = NameWithSeveralSolutions(statement))
       return ShowMessageOfName(name, Message::SeveralSolutions);
+  }
   SetStatusText(oLoadResString(WhatWasInVain(command.code)));
 }
 

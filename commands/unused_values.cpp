@@ -222,7 +222,7 @@ bool IsCalculated(Term result) {
 Term NameLeftByCalculate(Term result) {
   if (!IsCalculated(result) || !Is(StatementBody(result), Kind::Equal)) return nullptr;
   const ScopedSet context(gNameContextTheory, Parent(result));
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look(result);
   Term found = nullptr;
   WalkTermTree(Child(StatementBody(result), 1), [&](Term name) {
     if (found || !FindVarRecord(name) || IsBoundInPlace(name)) return;
@@ -334,7 +334,7 @@ void RunAndMention(const std::function<void()>& run) {
 Term NameWithSeveralSolutions(Term statement) {
   if (!IsAssumptionOrConclusion(statement)) return nullptr;
   const ScopedSet context(gNameContextTheory, Parent(statement));
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look(statement);
   const Term origin = FirstOrigin(statement);
   Term found = nullptr;
   WalkTermTree(StatementBody(statement), [&](Term name) {

@@ -482,10 +482,9 @@ void UndoLastChange() {
   MarkDeclarationsChanged();
   const ScopedSet recording(gUndoRecording, false);
   for (Term statement : touched) {
-    const bool isPlaying =
-        IsGraphTerm(statement) && StateOfGraph(statement).bits & kAnimationRunningBit;
+    const bool wasPlaying = IsPlaying(statement);
     NoteStatementEdited(statement);
-    if (isPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
+    if (wasPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
   }
   // What was edited may have begun or ceased to count by that.
   if (RestoreWorking(working)) {

@@ -111,17 +111,12 @@ bool IsUnknown(Term name, int definitionsLeft = kMostDefinitionsInARow) {
 // The word after the path of such a Factor.
 constexpr std::int32_t kFactorsThroughout = 1;
 
-// Nothing when the side is no polynomial.
+// In x, or in (x + 1), or in whatever else stands squared.
 std::optional<Polynomial> AsQuadratic(Term side) {
   FindMainVariable(side);
-  const bool isPolynomial = IsPolynomialInMainVariable(side);
-  if (!isPolynomial && !(MainVariable() && IsPolynomialInMainVariable(
-                                               WithOthersAsNumbers(Copy(side), MainVariable()))))
-    return std::nullopt;
   Polynomial polynomial = Polynomial::of(SimplifyTerm(CopyTerm(side)));
-  if (polynomial.degree() == 2) return polynomial;
-  if (isPolynomial) RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, side);
-  return std::nullopt;
+  const bool isQuadratic = polynomial.degree() == 2 && HasConstantCoefficients(polynomial);
+  return isQuadratic ? std::optional(std::move(polynomial)) : std::nullopt;
 }
 
 // e^(-x), 2^x, exp(x)
@@ -550,27 +545,29 @@ Term TableToListStatement(Term table) {
   return NewAssumption(MakeEquation(CopyTerm(name), row.release()));
 }
 
-std::optional<int> QuadraticSide(Term equation) {
-  if (!Is(equation, Kind::Equal)) return std::nullopt;
+int QuadraticSide(Term equation) {
   const MainVariableScope scope;
-  for (int side : {1, 0})
-    if (AsQuadratic(Child(equation, side))) return side;
-  return std::nullopt;
+  // There is more to complete in x^2 + 6 x than in the other side's c^2.
+  for (const bool withLinearTerm : {true, false})
+    for (const int side : {1, 0}) {
+      const auto quadratic =
+          Is(equation, Kind::Equal) ? AsQuadratic(Child(equation, side)) : std::nullopt;
+      if (quadratic && !(withLinearTerm && IsZeroTerm(quadratic->coefficient(1)))) return side;
+    }
+  RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, equation);
 }
 
 // y = a x^2 + b x + c -> (y - c) + k = (a x^2 + b x) + k,  k = (b/(2 a))^2 a
 Term CompleteSquareStep(Term part) {
   OwnedTerm equation(part);
-  const std::optional<int> side = QuadraticSide(equation);
-  if (!side) return equation.release();
-
+  const int side = QuadraticSide(equation);
   const MainVariableScope scope;
-  const Polynomial quadratic = *AsQuadratic(Child(equation, *side));
+  const Polynomial quadratic = *AsQuadratic(Child(equation, side));
   const auto coefficient = [&](int degree) { return Copy(quadratic.coefficient(degree)); };
   const OwnedTerm k = FullySimplified(Expanded(Pow(coefficient(1), 2) / (Int(4) * coefficient(2))));
   for (int i : {0, 1}) {
     OwnedTerm shifted = Take(equation, i) - coefficient(0);
-    Put(equation, i, (i == *side ? Simplified(std::move(shifted)) : std::move(shifted)) + Copy(k));
+    Put(equation, i, (i == side ? Simplified(std::move(shifted)) : std::move(shifted)) + Copy(k));
   }
   return equation.release();
 }

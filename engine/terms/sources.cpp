@@ -59,11 +59,10 @@ bool RecordDependency(Term dependent, Term term) {
   return true;
 }
 
-bool FollowsComputation(Term statement) {
-  if (IsMadeFrom(statement, gComputingStatement)) return true;
-  const std::span<const Term> sources = Sources(gComputingStatement);
+bool SolvesReplayed(Term statement, Term computing) {
+  const std::span<const Term> sources = Sources(computing);
   return gUsedSources && !sources.empty() && IsMadeFrom(statement, sources.front()) &&
-         FirstOrigin(statement) == FirstOrigin(gComputingStatement);
+         FirstOrigin(statement) == FirstOrigin(computing);
 }
 
 void ForgetSourcesExcept(Term dependent, std::span<const Term> kept) {

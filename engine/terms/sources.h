@@ -6,11 +6,27 @@
 
 #include "engine/terms/payload.h"
 #include "engine/terms/term.h"
+#include "portable/runtime/scoped.h"
 #include "portable/runtime/transient.h"
 
 // The statement on which every definition and rule that is used now gets recorded; may be null.
 inline Term& gComputingStatement = Transient<Term>(nullptr);
 inline void SetComputingStatement(Term statement) { gComputingStatement = statement; }
+
+// Who asks what a name stands for. That is the computing statement, also while it only tries or
+// looks at something, which is no source of it.
+inline Term& gAskingUntraced = Transient<Term>(nullptr);
+inline Term AskingStatement() {
+  return gComputingStatement ? gComputingStatement : gAskingUntraced;
+}
+class [[nodiscard]] Untraced {
+ public:
+  explicit Untraced(Term asking = AskingStatement()) : asking_(gAskingUntraced, asking) {}
+
+ private:
+  const ScopedSet<Term> asking_;
+  const ScopedSet<Term> computing_{gComputingStatement, nullptr};
+};
 
 // While a conclusion is made again: the sources that it still uses, and its formula as it was.
 inline std::vector<Term>*& gUsedSources = Transient<std::vector<Term>*>(nullptr);
@@ -42,9 +58,9 @@ Term FindOrigin(Term statement, Test test) {
   }
   return statement;
 }
-// Whether the statement was made from the computing one, or solves what that is being made again
-// from. The solution of another equation, which only used that, does not.
-bool FollowsComputation(Term statement);
+// Whether it solves what the computing statement is being made again from. The solution of another
+// equation, which only used that, does not.
+bool SolvesReplayed(Term statement, Term computing);
 // Both let the first source stay.
 void ForgetSourcesExcept(Term dependent, std::span<const Term> kept);
 void ForgetSource(Term dependent, Term source);

@@ -156,7 +156,7 @@ bool HasValue(Term definition) {
   const Term told = table ? TableLabel(table) : StatementBody(definition);
   if (table && !Is(told, Kind::Application)) return false;
   const ScopedSet context(gNameContextTheory, Parent(definition));
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
   const auto isFinite = formula::Attempt([&] {
     EvaluateTerm(Child(told, 1));
@@ -630,7 +630,7 @@ bool IsPassedOver(Term statement) {
 bool IsOtherStart(Term statement) {
   if (!IsStartOfFunction(statement) || HasPlaceholder(statement)) return false;
   const ScopedSet context(gNameContextTheory, Parent(statement));
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
   const Term call = SkipParentheses(DefinedPart(statement)), name = Child(call, 0);
   const Term start =

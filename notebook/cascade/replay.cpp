@@ -388,7 +388,7 @@ Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term con
 namespace {
 
 bool StaysGeneralIn(Term name, Term conclusion) {
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
   return definition && StaysGeneral(conclusion, definition);
 }
