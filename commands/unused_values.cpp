@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <ranges>
 #include <set>
 #include <string>
 
@@ -178,23 +179,30 @@ OwnedTerm WithFirstLetters(Term equation) {
 // After x = 4 and x = 3 a reader takes x for 3, but a name has one meaning on a page. The x or f of
 // the nearest definition above the result, if another one was used; else null.
 Term NamePassedOverBy(Term result) {
+  const auto textOfDefined = [](Term statement) {
+    return TermText(WithFirstLetters(Child(StatementBody(statement), 0)));
+  };
+  // By what they define, the nearest last.
+  std::map<std::string, std::vector<Term>> above;
+  for (Term statement : BodyStatements(Parent(result))) {
+    if (statement == result) break;
+    if (TellsMeaning(statement, false)) above[textOfDefined(statement)].push_back(statement);
+  }
+
   for (Term used : Sources(result)) {
     if (!TellsMeaning(used, true) || !IsWorkingStatement(used) || !Encloses(Parent(used), result))
       continue;
-    const OwnedTerm definition = WithFirstLetters(StatementBody(used));
     const int last = Parent(used) == Parent(result) ? IndexInParent(used) : -1;
-    for (int i = IndexInParent(result) - 1; i > last; --i) {
-      const Term nearest = Child(Parent(result), i);
+    for (Term nearest : above[textOfDefined(used)] | std::views::reverse) {
+      if (IndexInParent(nearest) <= last) break;
       const Term origin = FirstOrigin(nearest);
       const bool isSolution = IsAssumptionOrConclusion(origin) &&
                               IsRelationTerm(StatementBody(origin)) &&
                               FormulaBehind(nearest) == nearest;
       const bool isOther = isSolution || !IsMadeFrom(nearest, used);
-      if (!TellsMeaning(nearest, false) || !isOther || origin == FirstOrigin(used) ||
-          IsSolvedEquation(nearest))
-        continue;
+      if (!isOther || origin == FirstOrigin(used) || IsSolvedEquation(nearest)) continue;
+      const OwnedTerm definition = WithFirstLetters(StatementBody(used));
       const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
-      if (TermText(Child(other, 0)) != TermText(Child(definition, 0))) continue;
       if (IsMadeFrom(result, nearest) ||
           TermsEqualNumerically(Child(other, 1), Child(definition, 1)))
         break;
@@ -214,7 +222,7 @@ bool IsCalculated(Term result) {
 Term NameLeftByCalculate(Term result) {
   if (!IsCalculated(result) || !Is(StatementBody(result), Kind::Equal)) return nullptr;
   const ScopedSet context(gNameContextTheory, Parent(result));
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look(result);
   Term found = nullptr;
   WalkTermTree(Child(StatementBody(result), 1), [&](Term name) {
     if (found || !FindVarRecord(name) || IsBoundInPlace(name)) return;
@@ -326,7 +334,7 @@ void RunAndMention(const std::function<void()>& run) {
 Term NameWithSeveralSolutions(Term statement) {
   if (!IsAssumptionOrConclusion(statement)) return nullptr;
   const ScopedSet context(gNameContextTheory, Parent(statement));
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look(statement);
   const Term origin = FirstOrigin(statement);
   Term found = nullptr;
   WalkTermTree(StatementBody(statement), [&](Term name) {

@@ -140,7 +140,8 @@ void RemapCopiedSourceLists(Term theory, const Copies& copies) {
     if (Is(statement, Kind::Conclusion)) LeaveDefinitionsBehind(statement, copies);
     if (std::ranges::all_of(Sources(statement),
                             [&](Term source) { return copies.contains(source); })) {
-      for (Term& source : Sources(statement)) source = copies.at(source);
+      for (int i = 0; i < std::ssize(Sources(statement)); ++i)
+        SetSource(statement, i, copies.at(Sources(statement)[i]));
     } else {
       // A result that was copied by itself is a formula.
       const bool isByItself = Parent(statement) == theory && Node(statement).level == 0;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/terms/host.h"
+#include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
 #include "notebook/comments.h"
@@ -23,12 +24,25 @@ void MoveSelectionTo(Term old, Term replacement) {
     if (entry.term == old) entry = {replacement};
 }
 
+// Steps count the other sources by their places, which stay.
+void LoseSource(Term follower, Term source) {
+  if (!Is(follower, Kind::Conclusion))
+    RemoveSource(follower, source);
+  else if (Sources(follower).front() == source)
+    ConclusionToAssumption(follower);
+  else
+    ForgetSource(follower, source);
+}
+
+// A freed statement leaves all that may hold it. `LiftStatement` does as much as one that may come
+// back needs.
 void ForgetStatement(Term statement) {
+  for (Term follower : FollowersOf(statement))
+    if (HasSource(follower, statement)) LoseSource(follower, statement);
   ForgetHalfTyped(statement);
   if (Is(statement, Kind::Declaration)) ForgetUserDefinedNames();
   for (Notebook* notebook : OpenNotebooks()) {
     notebook->dequeue(statement);
-    if (notebook->dependents.members.erase(statement)) notebook->dependents.valid = false;
     if (Is(statement, Kind::Rule)) notebook->ruleCache.valid = false;
   }
   if (IsGraphTerm(statement)) gNotebookCalls.releaseGraphCaches(statement);

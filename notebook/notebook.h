@@ -61,14 +61,6 @@ struct RuleCache {
   std::array<std::vector<Term>, 3> byChoice;
 };
 
-// Who depends on each statement, so that an edit need not search the notebook.
-struct DependentsIndex {
-  bool valid = false;
-  std::uint64_t sourcesAppended = 0;  // `gSourcesAppended` when it was built
-  std::unordered_set<Term> members;
-  std::unordered_map<Term, std::vector<Term>> bySource;
-};
-
 // Steps are tried in the values that names have, which are no sources of the conclusion.
 struct JudgedValues {
   bool mayDiffer = true;
@@ -131,7 +123,6 @@ class Notebook {
   bool isDrawingIdly = false;  // so that a graph makes way for any key or click
   std::vector<Term> runAtFirstDraw;
   RuleCache ruleCache;
-  DependentsIndex dependents;
   std::int64_t autoSaveTick = 0;  // when automatic saving is due; 0 when it is not
 };
 

@@ -285,9 +285,7 @@ std::vector<Term> PasteDeclarations(Term theory, Term container) {
       RecordUndoInsert(known);
       continue;
     }
-    ForEachStatement(theory, [&](Term statement) {
-      if (HasSourceList(statement)) std::ranges::replace(Sources(statement), declaration, known);
-    });
+    ForEachStatement(theory, [&](Term statement) { ReplaceSource(statement, declaration, known); });
     if (DeclareAlike(copy, known)) continue;
     if (IsUsed(known)) {
       different.push_back(known);
@@ -296,6 +294,7 @@ std::vector<Term> PasteDeclarations(Term theory, Term container) {
     RecordUndoReplace(known);
     ClassOfDeclaration(known) = ClassOfDeclaration(copy);
     NumberOfDeclaration(known) = NumberOfDeclaration(copy);
+    gNotebookCalls.relayoutTerm(known);
     MarkDeclarationsChanged();
   }
   return different;
@@ -436,7 +435,7 @@ void AddUnboundNames(Term formula, std::vector<Term>& names) {
 void MakeWithValuesHere(Term conclusion) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(conclusion));
   std::vector<Term> names;
-  AddUnboundNames(StatementBody(Sources(conclusion).front()), names);
+  if (const Term source = OriginOfSteps(conclusion)) AddUnboundNames(StatementBody(source), names);
   const auto hasValue = [origin = FirstOrigin(conclusion)](Term name) {
     const Term definition = DefinitionInSight(name);
     return definition && FirstOrigin(definition) != origin &&

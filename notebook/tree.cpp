@@ -109,7 +109,6 @@ void NoteTreeChanged(Notebook& notebook, Term statement) {
     if (Is(inner, Kind::Declaration) || IsTheoryTerm(inner) || NeedsFullResolution(inner))
       MarkDeclarationsChanged();
     if (Is(inner, Kind::Rule)) notebook.ruleCache.valid = false;
-    if (HasSourceList(inner)) notebook.dependents.valid = false;
   });
   notebook.setDirty(true);
 }
@@ -432,6 +431,9 @@ Term LiftStatement(Term statement) {
   RemoveChild(container, index);
   if (Notebook* notebook = NotebookOfTerm(container)) {
     ForEachStatement(statement, [&](Term inner) { notebook->dequeue(inner); });
+    ForEachStatement(notebook->root, [&](Term theory) {
+      if (IsTheoryTerm(theory)) ForgetInVarTable(theory, statement);
+    });
     NoteTreeChanged(*notebook, statement);
     gNotebookCalls.relayoutBody(container, index);
   }

@@ -72,7 +72,7 @@ StatementPlace SelectionPlace(Term anchor = nullptr);
 StatementPlace NewStatementPlace();
 
 // Takes the statement out of the tree and hands it to the caller; nothing of the notebook points
-// into it afterwards but source lists and names.
+// into it afterwards but source lists and names. The lists lose it when it is freed.
 Term LiftStatement(Term statement);
 
 // Most steps can be done again without a definition: b = 5 a follows the next value of a. What was

@@ -193,7 +193,6 @@ void ExchangeBodies(Term statement, Term saved) {
   Node(statement).box = box;
   SetFlag(statement, TermFlag::Collapsed, collapsed);
   ForgetLayout(statement);
-  gCurrentNotebook->dependents.valid = false;
   gCurrentNotebook->dequeue(statement);
   gNotebookCalls.relayoutTerm(statement);
   KeepStaleness(statement);
@@ -418,14 +417,9 @@ void RecordUndoInsert(Term statement) {
 
 void RecordUndoDelete(Term statement) {
   const bool kept = MakeRoomFor(statement);
-  if (const Notebook* notebook = NotebookOfTerm(statement); !kept && notebook)
-    TurnToListOf(notebook);
   const StatementPlace place = PlaceOf(statement);
   OwnedTerm lifted(LiftStatement(statement));
-  if (kept)
-    gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
-  else
-    ReplaceLists({});  // the statements in the list may have been derived from the deleted one
+  if (kept) gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
 }
 
 void RecordUndoUnfold(Term head) {
@@ -479,7 +473,6 @@ void UndoLastChange() {
   KeepStatementsShown([&] { touched = InvertList(); });
   for (Term head : unfolded) SetGroupCollapsed(head, true);
   if (!unfolded.empty()) gNotebookCalls.relayoutNotebook(*gCurrentNotebook);
-  const bool hasSilenced = RestoreWorking(working);
   const auto isGone = [](Term statement) { return !NotebookOfTerm(statement); };
   const bool hasRemoved = std::erase_if(touched, isGone) > 0;
 
@@ -487,12 +480,12 @@ void UndoLastChange() {
   MarkDeclarationsChanged();
   const ScopedSet recording(gUndoRecording, false);
   for (Term statement : touched) {
-    const bool isPlaying =
-        IsGraphTerm(statement) && StateOfGraph(statement).bits & kAnimationRunningBit;
+    const bool wasPlaying = IsPlaying(statement);
     NoteStatementEdited(statement);
-    if (isPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
+    if (wasPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
   }
-  if (hasSilenced) {
+  // What was edited may have begun or ceased to count by that.
+  if (RestoreWorking(working)) {
     // The results that it had changed would only make it count again.
     const ScopedSet guessing(gEngineOptions->guessWorkingStatements, false);
     while (StepRecompute()) {

@@ -96,16 +96,6 @@ bool IsSwitch(std::string_view argument) {
          (argument.starts_with('/') && std::ranges::any_of(kWords, matches));
 }
 
-// The notebooks stay open, and a failure goes to the terminal, since nobody would close its box.
-void RescueNotebooks() {
-  const ScopedSet restoreBox(gEngineHost.showError);
-  gEngineHost.showError = [](Message id) {
-    std::fprintf(stderr, "%s\n", oBuildErrorText(id).c_str());
-  };
-  for (Notebook* notebook : OpenNotebooks())
-    if (notebook->dirty) WriteRecoveryCopy(*notebook);
-}
-
 }  // namespace
 
 void CQVApp::ParseCommandLine(std::span<const std::string> arguments) {
@@ -211,6 +201,15 @@ void CQVApp::Run() {
       platform::WaitForEvents();
     }
   }
+}
+
+void RescueNotebooks() {
+  const ScopedSet restoreBox(gEngineHost.showError);
+  gEngineHost.showError = [](Message id) {
+    std::fprintf(stderr, "%s\n", oBuildErrorText(id).c_str());
+  };
+  for (Notebook* notebook : OpenNotebooks())
+    if (notebook->dirty) WriteRecoveryCopy(*notebook);
 }
 
 CQVApp::~CQVApp() {

@@ -47,6 +47,10 @@ void ReportOnTerminal(StartFailure failure);
 // While set, the program does not end for lack of documents.
 inline bool gStartingUp = true;
 
+// Leaves a copy of each changed notebook, for when the process is about to end. A failure goes to
+// the terminal, since nobody would close its box.
+void RescueNotebooks();
+
 // Asks every window to close, the floating ones last; when all agree, the main loop ends. With
 // `saving` nobody is asked, and each notebook leaves a recovery copy.
 bool RequestQuit(bool saving);

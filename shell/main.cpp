@@ -11,7 +11,7 @@ namespace {
 
 int Run(const std::vector<std::string>& arguments) {
   // These two reach beyond the process, so they stand where no test comes by.
-  CrashReporter::InstallFilter(CrashReporter::UsualPlaces());
+  CrashReporter::InstallFilter(CrashReporter::UsualPlaces(), RescueNotebooks);
   CQVApp app;
   const bool started = app.fInitApplication(arguments);
   RegisterWithDesktop(platform::ProgramFile(), app.wantsSetup);

@@ -22,9 +22,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
-#include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
-#include "portable/ui/dialogs/message_box.h"
 #include "tables/table_dialogs.h"
 #include "tables/table_display.h"
 #include "view/menu_commands.h"
@@ -32,8 +30,6 @@
 #include "view/view_calls.h"
 
 namespace {
-
-constexpr int kOneComponentText = 138;
 
 // What the dialogs show when they open again.
 TableDomain gTableRange{.start = 0, .end = 10, .points = 11, .separation = 1};
@@ -139,15 +135,13 @@ bool ProbeTableValueType(const TableSource& source) {
   return isComplex;
 }
 
-// Nothing for a vector: a table holds one number at each point. Only of a curve it takes the
-// height.
-OwnedTerm ComputeTable(const TableSource& source, const NewTableDialogRecord& record) {
+// Of a point (x, y) the table holds the height.
+OwnedTerm ComputeTable(Term expression, const NewTableDialogRecord& record) {
   const auto [start, end, points, step] = record.domain;
   OwnedTerm table(record.isComplex ? NewComplexTable(start, step, points)
                                    : NewRealTable(start, step, points));
-  const Term expression = source.expression;
   const Term variable = record.variable;
-  bool holdsWhole = true;
+  bool holdsWhole = false;
   const MemoSession session;
   std::optional<NameValueScope> value;
   if (variable) value.emplace(variable);
@@ -156,9 +150,8 @@ OwnedTerm ComputeTable(const TableSource& source, const NewTableDialogRecord& re
     if (value) value->set(i * step + start);
     const EvalScope scope;
     EvaluateTerm(expression);
-    holdsWhole &= IsTopScalar();
-    if (!holdsWhole && !source.domain) return {};
-    const Complex z = IsTopScalar() ? PopComplex() : Complex(Pop2Vector()[1]);
+    holdsWhole = IsTopScalar();
+    const Complex z = holdsWhole ? PopComplex() : Complex(Pop2Vector()[1]);
     *cell++ = record.isComplex || z.im == 0 ? z.re : RealIfImagNegligible(z);
     if (record.isComplex) *cell++ = z.im;
     oPollUserBreak();
@@ -174,12 +167,8 @@ void TabulateIntoTable(const TableSource& source, TableInserter& inserter) {
   NewTableDialogRecord record{gTableRange, ProbeTableValueType(source),
                               OwnedTerm(CopyTerm(source.variable))};
   if (!RunNewTableDialog(source.expression, record)) return;
-  OwnedTerm table = ComputeTable(source, record);
-  if (!table) {
-    oMessageBox(oLoadResString(kOneComponentText));
-    return;
-  }
-  AddToSelection(TableLabel(inserter.insert(std::move(table), source.anchor)));
+  AddToSelection(
+      TableLabel(inserter.insert(ComputeTable(source.expression, record), source.anchor)));
   ShowSelection();
 }
 

@@ -8,6 +8,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/files/files.h"
 #include "notebook/notebook.h"
+#include "portable/ui/dialogs/dialog_ids.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 
@@ -115,6 +116,25 @@ void RecomputeResultsOfOneNumber(benchmark::State& state) {
   if (!program.takeMessages().empty()) state.SkipWithError("a message was shown");
 }
 
+// x_1 = x_0 + 1, x_2 = x_1 + 1 and so on, each typed and calculated before the next.
+void ChainOfCalculatedLines(benchmark::State& state) {
+  setenv("QT_QPA_PLATFORM", "offscreen", true);
+  for (auto _ : state) {
+    Program program;
+    program.driver.answerDialog(int(DialogId::DeclareName), platform::kOkButton);
+    program.type("x_0=1");
+    for (int i = 1; i <= state.range(); ++i) {
+      program.key("Return");
+      program.type("x_" + std::to_string(i) + "=x_" + std::to_string(i - 1) + "+1");
+      program.key("Ctrl+a");
+      program.key("Ctrl+1");
+    }
+    program.idle();
+    if (!NotebookLines().back().ends_with("= " + std::to_string(state.range() + 1)))
+      state.SkipWithError("not calculated");
+  }
+}
+
 void ShortAndLong(benchmark::internal::Benchmark* benchmark) {
   benchmark->Arg(20)->Arg(2000)->Iterations(100)->Unit(benchmark::kMillisecond);
 }
@@ -132,6 +152,7 @@ BENCHMARK(RecomputeResultsOfOneNumber)
     ->Arg(5000)
     ->Iterations(3)
     ->Unit(benchmark::kMillisecond);
+BENCHMARK(ChainOfCalculatedLines)->Arg(100)->Arg(300)->Iterations(1)->Unit(benchmark::kSecond);
 BENCHMARK(Open)->Arg(2000)->Iterations(5)->Unit(benchmark::kMillisecond);
 BENCHMARK(Key)->Apply(ShortAndLong);
 BENCHMARK(KeyThatGrowsTheLine)->Apply(ShortAndLong);

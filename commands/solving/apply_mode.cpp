@@ -499,7 +499,7 @@ void CloseStep() {
   AttachDerivationStep(DerivationCode::Apply, step->statement);
   if (Is(step->statement, Kind::Conclusion)) {
     const std::span<DerivationStep> derivation = DerivationSteps(step->statement);
-    const std::span<Term> sources = Sources(step->statement);
+    const std::span<const Term> sources = Sources(step->statement);
     gClosedSteps.push_back({step,
                             step->keys,
                             sources.empty() ? nullptr : sources.front(),

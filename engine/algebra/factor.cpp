@@ -49,46 +49,47 @@ OwnedTerm PrimeFactors(std::int64_t n, std::int64_t divisorLimit) {
 
 // ---- Sums and products
 
-// Whether a name of that class stands in both.
-bool ShareName(Term a, Term b, NameClass ofClass) {
-  if (FindVarRecord(a)) return TermClass(a) == ofClass && Occurs(a, b);
-  return std::ranges::any_of(Children(a), [&](Term part) { return ShareName(part, b, ofClass); });
-}
-
-// False for x (x + 5) + 6, where an x counts as a coefficient.
-bool HasConstantCoefficients(const Polynomial& polynomial) {
-  Term x = MainVariable();
-  for (int k = 0; x && k <= polynomial.degree(); ++k)
-    if (ShareName(x, polynomial.coefficient(k), TermClass(x))) return false;
-  return true;
-}
-
-// x (x + 5) + 6 -> x^2 + 5 x + 6; null for x (x + 5) + sin x.
-OwnedTerm WithConstantCoefficients(Term sum) {
-  const MainVariableScope scope;
-  OwnedTerm expanded = FullySimplified(Expanded(Copy(sum)));
-  const bool isPolynomial = HasConstantCoefficients(Polynomial::of(CopyTerm(expanded)));
-  return isPolynomial ? std::move(expanded) : OwnedTerm();
-}
-
 bool HasName(Term term) {
   return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
 }
 
-bool IsQuotientByName(Term part) { return Is(part, Kind::Quotient) && HasName(Child(part, 1)); }
+// x/y, sqrt(x)
+bool IsNoPolynomial(Term part) {
+  return (Is(part, Kind::Quotient) && HasName(Child(part, 1))) ||
+         (IsRootKind(part) && HasName(Child(part, 0)));
+}
+
+// x (x + 5) + 6 -> (x + 3) (x + 2); null for x (x + 5) + sin x.
+OwnedTerm FactorMultipliedOut(Term sum) {
+  const MainVariableScope scope;
+  OwnedTerm expanded = FullySimplified(Expanded(Copy(sum)));
+  if (!HasConstantCoefficients(Polynomial::of(CopyTerm(expanded)))) return {};
+  OwnedTerm factored = Factored(std::move(expanded));
+  const bool isLonger = Is(factored, Kind::Sum) && NodeCount(factored) > NodeCount(sum);
+  return isLonger ? Copy(sum) : std::move(factored);
+}
+
+// (a x + b)^2 - x^2 -> (a x + b + x) (a x + b - x), x e^x + x + e^x + 1 -> (x + 1) (e^x + 1); null
+// for x (x + 5) + 6, of which x (x + 5 + 6/x) would come.
+OwnedTerm FactorAsItStands(Term sum, Polynomial polynomial) {
+  OwnedTerm factored = Tidied(FactorPolynomial(std::move(polynomial)));
+  const bool isWhole = Contains(sum, IsNoPolynomial) || !Contains(factored, IsNoPolynomial);
+  return isWhole && !Is(factored, Kind::Sum) ? std::move(factored) : OwnedTerm();
+}
 
 OwnedTerm FactorInMainVariable(OwnedTerm sum) {
   Polynomial polynomial = Polynomial::of(CopyTerm(sum));
+  // 3 sqrt(2) - 1 is a number.
+  if (!HasName(MainVariable())) return Own(polynomial.descendingSum());
   if (HasConstantCoefficients(polynomial)) return FactorPolynomial(std::move(polynomial));
-  if (OwnedTerm expanded = WithConstantCoefficients(sum)) {
-    OwnedTerm factored = Factored(std::move(expanded));
-    const bool isLonger = Is(factored, Kind::Sum) && NodeCount(factored) > NodeCount(sum);
-    return isLonger ? std::move(sum) : std::move(factored);
-  }
-  // x e^x + x + e^x + 1 -> (x + 1) (e^x + 1), but not x (x + 1) + sin x -> x (x + 1 + sin(x)/x)
-  OwnedTerm factored = FactorPolynomial(std::move(polynomial));
-  const bool isWhole = Contains(sum, IsQuotientByName) || !Contains(factored, IsQuotientByName);
-  return isWhole ? std::move(factored) : std::move(sum);
+
+  OwnedTerm multipliedOut = FactorMultipliedOut(sum);
+  // Beyond squares, there may be questions, and one is enough.
+  if (multipliedOut && polynomial.degree() > 2) return multipliedOut;
+  OwnedTerm factored = FactorAsItStands(sum, std::move(polynomial));
+  if (!multipliedOut) return factored ? std::move(factored) : std::move(sum);
+  const bool isShorter = factored && NodeCount(factored) < NodeCount(multipliedOut);
+  return isShorter ? std::move(factored) : std::move(multipliedOut);
 }
 
 OwnedTerm FactorSum(OwnedTerm sum) {
@@ -225,16 +226,23 @@ RaisedFactor AsRaised(Term factor) {
   return {factor, 1};
 }
 
-// (x - p/q)^n -> (1/q^n) (q x - p)^n, and so for (p/q) y
+// The q of p/q and (p/q) y, else null.
+Term DenominatorOf(Term summand) {
+  summand = WithoutSign(summand);
+  if (Is(summand, Kind::Product) && AsFraction(Child(summand, 0))) summand = Child(summand, 0);
+  return Is(summand, Kind::Quotient) ? Child(summand, 1) : nullptr;
+}
+
+// (x - p/q)^n -> (1/q^n) (q x - p)^n
 OwnedTerm WithWholeCoefficients(OwnedTerm factor) {
   const auto [base, n] = AsRaised(factor);
   if (ChildCount(base) == 0) return factor;
   if (!Is(base, Kind::Sum) && !IsPolynomialInMainVariable(base))
     return Simplified(Expanded(std::move(factor)));
-  Term last = WithoutSign(LastChild(base));
-  if (Is(last, Kind::Product) && AsFraction(Child(last, 0))) last = Child(last, 0);
-  if (!Is(last, Kind::Quotient)) return Pow(Simplified(Expanded(Copy(base))), n);
-  Term q = Child(last, 1);
+  Term q = nullptr;
+  for (Term summand : Children(base))
+    if (Term denominator = DenominatorOf(summand)) q = denominator;
+  if (!q) return Pow(Simplified(Expanded(Copy(base))), n);
   return Int(1) / Expanded(Pow(Copy(q), n)) * Pow(Expanded(Copy(q) * Copy(base)), n);
 }
 

@@ -5,6 +5,7 @@
 
 #include "engine/algebra/collect.h"
 #include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -47,12 +48,25 @@ Term CandidateInSummand(Term summand) {
   summand = WithoutSign(summand);
   if (Is(summand, Kind::Quotient)) return CandidateInSummand(Child(summand, 0));
   if (!Is(summand, Kind::Product)) return AsCandidate(summand);
-  for (int i = PlainFactorCount(summand) - 1; i >= 0; --i) {
-    Term factor = Child(summand, i);
-    if (Is(factor, Kind::Quotient)) factor = Child(factor, 0);  // g (t^2/2)
-    if (Term found = IsNumericLiteral(factor) ? nullptr : AsCandidate(factor)) return found;
-  }
+  for (int i = PlainFactorCount(summand) - 1; i >= 0; --i)
+    if (Term found = CandidateInSummand(Child(summand, i))) return found;
   return nullptr;
+}
+
+// A bracket that is added is only more summands, here and below: (x + 1) + (x + 2)
+Term CandidateInSum(Term sum) {
+  sum = WithoutSign(sum);
+  if (!Is(sum, Kind::Sum)) return CandidateInSummand(sum);
+  for (Term summand : Children(sum))
+    if (Term found = CandidateInSum(summand)) return found;
+  return nullptr;
+}
+
+// a - (b + c) -> a, -b, -c
+void AppendSummands(Terms& summands, OwnedTerm term, bool isNegated = false) {
+  if (Is(term, Kind::Negation)) return AppendSummands(summands, Take(term, 0), !isNegated);
+  if (!Is(term, Kind::Sum)) return summands.push_back(NegatedIf(isNegated, std::move(term)));
+  for (OwnedTerm& part : TakeChildren(term)) AppendSummands(summands, std::move(part), isNegated);
 }
 
 // The n of x^n, or 1 for x itself; nothing for any other term.
@@ -113,6 +127,12 @@ OwnedTerm Descending(Terms monomials) {
   return Joined(Kind::Sum, std::move(monomials));
 }
 
+// Whether a name of that class stands in both.
+bool ShareName(Term a, Term b, NameClass ofClass) {
+  if (FindVarRecord(a)) return TermClass(a) == ofClass && Occurs(a, b);
+  return std::ranges::any_of(Children(a), [&](Term part) { return ShareName(part, b, ofClass); });
+}
+
 double MagnitudeOfNumber(Term term) {
   return IsPlainNumber(term) ? std::abs(TermToDouble(term)) : 0;
 }
@@ -127,12 +147,8 @@ void ClearMainVariable() { FreeTerm(std::exchange(gMainVariable, nullptr)); }
 
 bool FindMainVariable(Term term) {
   ClearMainVariable();
-  term = WithoutSign(term);
-  for (Term summand : Is(term, Kind::Sum) ? Children(term) : std::span<const Term>(&term, 1)) {
-    gMainVariable = CopyTerm(CandidateInSummand(summand));
-    if (gMainVariable) return true;
-  }
-  return false;
+  gMainVariable = CopyTerm(CandidateInSum(term));
+  return gMainVariable != nullptr;
 }
 
 bool IsMonomialInMainVariable(Term term) { return ClassifyMonomial(term) != MonomialKind::None; }
@@ -145,8 +161,10 @@ bool IsPolynomialInMainVariable(Term term) {
 Polynomial Polynomial::of(Term term) {
   OwnedTerm owned(term);
   if (!gMainVariable) FindMainVariable(term);
+  Terms summands;
+  AppendSummands(summands, std::move(owned));
   std::vector<Terms> summandsByDegree(1);
-  for (OwnedTerm& summand : Operands(Kind::Sum, std::move(owned))) {
+  for (OwnedTerm& summand : summands) {
     const std::size_t degree = MonomialDegree(summand);
     if (degree >= summandsByDegree.size()) summandsByDegree.resize(degree + 1);
     summandsByDegree[degree].push_back(std::move(summand));
@@ -236,6 +254,13 @@ Term Polynomial::descendingSum() const {
     if (!IsZeroTerm(coefficient(k)))
       monomials.push_back(Monomial(Copy(coefficient(k)), CopyOfMainVariable(), k));
   return Descending(std::move(monomials)).release();
+}
+
+bool HasConstantCoefficients(const Polynomial& polynomial) {
+  Term x = MainVariable();
+  for (int k = 0; x && k <= polynomial.degree(); ++k)
+    if (ShareName(x, polynomial.coefficient(k), TermClass(x))) return false;
+  return true;
 }
 
 PolynomialDivision PolynomialDivide(const Polynomial& numerator, const Polynomial& denominator) {

@@ -21,8 +21,8 @@ class MainVariableScope {
 // The main variable (still owned here), or null.
 Term MainVariable();
 void ClearMainVariable();
-// Makes the first name met in the term the main variable, or the first sin(t) and the like; false
-// when there is none.
+// Makes the first name met in the term the main variable, or the first sin(t), sqrt(2) or (x + 1)
+// that is multiplied or raised; false when there is none.
 bool FindMainVariable(Term term);
 
 // These are only true of a name.
@@ -65,6 +65,9 @@ class Polynomial {
  private:
   std::vector<OwnedTerm> coefficients_;
 };
+
+// False for x (x + 5) + 6, where an x counts as a coefficient.
+bool HasConstantCoefficients(const Polynomial& polynomial);
 
 struct PolynomialDivision {
   Polynomial quotient;

@@ -192,8 +192,8 @@ double NumberBetween(std::optional<Complex> low, std::optional<Complex> high, do
 }
 
 SampledTerm::SampledTerm(Term term, SampledVariable x) : x_(x) {
-  const bool isTrial = x.openNames != OpenNames::Undefined;
-  const ScopedSet dependent(gComputingStatement, isTrial ? nullptr : gComputingStatement);
+  std::optional<Untraced> trial;
+  if (x.openNames != OpenNames::Undefined) trial.emplace();
   term_ = NameRemover(x)(Copy(term));
 }
 
@@ -208,7 +208,7 @@ Number SampledTerm::operator()(double at) const {
 void RecordDefinitions(Term term, Term x) { SampledTerm(term, {x, OpenNames::Undefined}); }
 
 Number ArbitraryValueOf(Term term) {
-  const ScopedSet dependent(gComputingStatement, nullptr);
+  const Untraced trial;
   const OwnedTerm numbers = NameRemover({nullptr, OpenNames::Arbitrary})(Copy(term));
   return NumberFrom([&] { return EvaluateToComplex(numbers); });
 }
@@ -226,7 +226,7 @@ OwnedTerm WithStandIns(OwnedTerm term) {
 }
 
 bool HoldsOpenNames(Term term, Term x) {
-  const ScopedSet dependent(gComputingStatement, nullptr);
+  const Untraced trial;
   std::unordered_set<Term> definitions;  // one may hold itself
   const auto isOpen = [&](auto& self, Term part) -> bool {
     if (x && TermsEqual(part, x)) return false;

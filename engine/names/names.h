@@ -3,6 +3,7 @@
 #pragma once
 
 #include <compare>
+#include <cstdint>
 #include <functional>
 #include <map>
 #include <memory>
@@ -10,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/names/meaning.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term.h"
 
@@ -18,16 +20,18 @@
 // The working statement that plays one role for a name.
 struct RoleBinding {
   Term statement = nullptr;
-  bool searched = false;   // no need to guess (again)
+  bool searched = false;   // for an increment
   bool inclusive = false;  // of a bound
 };
 
-// What a lookup would bind, for those who only ask.
-struct InSight {
-  Term computing = nullptr;  // for whom it was looked for
-  Term statement = nullptr;
-  bool isKnown = false;
+// What was found for one asking statement, until another line is made working.
+struct KnownMeaning {
+  Term asking = nullptr;
+  std::uint64_t changes = 0;
+  Meaning meaning;
 };
+// How often that has happened.
+inline std::uint64_t gWorkingStatementChanges = 1;
 
 // What an iteration lends a variable.
 struct TemporaryValue {
@@ -58,7 +62,7 @@ struct VarRecord {
   RoleBinding order;
   Term independence = nullptr;
   TemporaryValue temporary;
-  InSight inSight;
+  KnownMeaning known;
   Term classed = nullptr;  // the definition for which the next line tells
   bool holdsMatrix = false;
   Term traced = nullptr;  // likewise
@@ -79,6 +83,8 @@ struct VarTable {
 // The theory's table, which is built when it is missing.
 VarTable& EnsureVarTable(Term theory);
 void FreeVarTable(Term theory) noexcept;
+// The theory's table forgets all that it knows of a statement that goes, or by it.
+void ForgetInVarTable(Term theory, Term statement);
 void RebuildVarTables(Term tree);
 
 // The theory in which names are looked up. For a while: ScopedSet(gNameContextTheory, theory).
@@ -183,9 +189,13 @@ Term DefinitionAtPlace(Term statement);
 // x^2 = 4 x has given x = 0 and x = 4, so neither defines x. A conclusion that was made from the
 // other only rewrites it.
 bool IsOneOfSeveralSolutions(Term statement, Term name);
-// With "Guess Working Stmts" on, makes the first statement working that can play one of the roles
-// for the name, searching from the theory outward, but not in `outside` (null: in all).
-bool FindDefiningStatement(Term theory, Term outside, Term name, std::initializer_list<Role> roles);
+// Whether it gives the name a value: x = 3, f(?a) = ?a + 1, or a table.
+bool Defines(Term statement, Term name);
+// The statement that counts for the variable, which becomes working by that.
+Term UseDefinition(Term variable, Term asking);
+// Makes the first statement working that says what d x is, searching from the theory outward, but
+// not in `outside` (null: in all).
+void FindIncrement(Term theory, Term outside, Term name);
 // Whether f(?n) = ... uses f, which has that record, also by way of other functions.
 bool CallsItself(VarRecord& record, Term function, Term definition);
 // f(0) = 1, with which f(?n) = ?n f(?n - 1) begins.

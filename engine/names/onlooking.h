@@ -6,6 +6,3 @@
 
 // While false, lookups count the definitions that they would make working, but change none.
 inline bool& gMayMakeWorking = Transient(true);
-
-// For which statement a trial looks on.
-inline Term& gLookingOnFor = Transient<Term>(nullptr);

@@ -27,18 +27,23 @@ bool DeclaresUserName(Term statement) {
   return Is(statement, Kind::Declaration) && NumberOfDeclaration(statement) == Predefined::None;
 }
 
-// An inner theory inherits what is bound, but may find statements where the outer one found none.
-// In a case theory, x = 5 comes before the x = 3 outside.
+void Forget(VarRecord& record, Term statement) {
+  for (RoleBinding* role : {&record.value, &record.lowerBound, &record.upperBound,
+                            &record.increment, &record.order})
+    if (Encloses(statement, role->statement)) *role = {};
+  if (Encloses(statement, record.independence)) record.independence = nullptr;
+  record.known = {};
+  record.classed = record.traced = nullptr;
+  for (auto& [index, subscripted] : record.subscripts) Forget(subscripted, statement);
+}
+
+// An inner theory inherits what is bound.
 void Inherit(Term theory, VarRecord& record) {
-  const bool isValueKnown = record.value.searched && !Is(theory, Kind::CaseTheory);
-  for (RoleBinding* role :
-       {&record.value, &record.lowerBound, &record.upperBound, &record.increment, &record.order})
-    role->searched = role->statement != nullptr;
-  record.value.searched &= isValueKnown;
+  record.increment.searched = record.increment.statement != nullptr;
   // The case may have an R of its own.
   if (Is(theory, Kind::CaseTheory)) record.value.statement = FormulaBehind(record.value.statement);
   record.temporary = {};
-  record.inSight = {};
+  record.known = {};
   record.classed = record.traced = nullptr;
   for (auto& [index, subscripted] : record.subscripts) Inherit(theory, subscripted);
 }
@@ -109,11 +114,11 @@ bool IsOwnOfGraph(Term definition, Term graph) {
          !Encloses(graph, FirstOrigin(definition));
 }
 
-void GuessOnce(RoleBinding& binding, Term variable, std::initializer_list<Role> roles) {
+void GuessIncrement(RoleBinding& increment, Term variable) {
   if (!gEngineOptions->guessWorkingStatements || !gMayMakeWorking) return;
-  if (std::exchange(binding.searched, true)) return;
-  const Term outside = binding.statement ? Parent(binding.statement) : nullptr;
-  FindDefiningStatement(TheoryOfLookup(variable), outside, variable, roles);
+  if (std::exchange(increment.searched, true)) return;
+  const Term outside = increment.statement ? Parent(increment.statement) : nullptr;
+  FindIncrement(TheoryOfLookup(variable), outside, variable);
 }
 
 // The relation of a bound statement, which becomes a source of the computation; else null.
@@ -153,6 +158,11 @@ VarTable& EnsureVarTable(Term theory) {
 }
 
 void FreeVarTable(Term theory) noexcept { delete std::exchange(VarTableOf(theory), nullptr); }
+
+void ForgetInVarTable(Term theory, Term statement) {
+  if (!VarTableOf(theory)) return;
+  for (const auto& record : VarTableOf(theory)->records) Forget(*record, statement);
+}
 
 void RebuildVarTables(Term tree) {
   if (!IsTheoryTerm(tree)) return;
@@ -218,9 +228,7 @@ NameValue LookupNameValue(Term variable, bool guess) {
   NoteRead(record.temporary);
   if (WithheldBy(record.temporary)) return {};
   if (record.temporary) return {.temporary = record.temporary};
-  if (guess) GuessOnce(record.value, variable, {Role::Value, Role::Function, Role::Table});
-
-  const Term statement = guess && gMayMakeWorking ? DefinitionAtPlace(record.value.statement)
+  const Term statement = guess && gMayMakeWorking ? UseDefinition(variable, AskingStatement())
                                                   : DefinitionInSight(variable);
   if (Is(statement, Kind::Table)) {
     RecordDependency(nullptr, statement);
@@ -249,7 +257,7 @@ NameBounds LookupNameBounds(Term variable) {
 
 void PushNameIncrement(Term variable, DefaultIncrement fallback) {
   VarRecord& record = LookupVarRecord(variable);
-  GuessOnce(record.increment, variable, {Role::Increment});
+  GuessIncrement(record.increment, variable);
   if (Term increment = UseRightSide(record.increment)) {
     CheckRecursionDepth(increment);
     return EvaluateTerm(increment);

@@ -330,11 +330,6 @@ bool IsOneOfSeveralSolutions(Term statement, Term name) {
 
 namespace {
 
-bool IsKnownFromElsewhere(Term name) {
-  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
-  return definition && !IsMadeFrom(gComputingStatement, definition);
-}
-
 // What was calculated of "t" is "t = 4" for as long as something else gives t that value.
 bool OnlyTellsValue(Term statement) {
   const Term origin = FirstOrigin(statement);
@@ -342,314 +337,28 @@ bool OnlyTellsValue(Term statement) {
          !IsRelationTerm(StatementBody(origin));
 }
 
-// ---- Circles
-
-void AddNamesIn(Term term, std::vector<Term>& names) {
-  if (!FindVarRecord(term)) {
-    for (Term child : Children(term)) AddNamesIn(child, names);
-  } else if (std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, term); }) &&
-             !IsBoundInPlace(term)) {
-    names.push_back(term);
-  }
-}
-
-// A table y(x) reads x.
-void AddNamesReadBy(Term definition, std::vector<Term>& names) {
-  if (const Term table = TableBehind(definition); table && Is(TableLabel(table), Kind::Application))
-    AddNamesIn(Child(TableLabel(table), 1), names);
-  if (IsAssumptionOrConclusion(definition) && IsRelationTerm(StatementBody(definition)))
-    AddNamesIn(Child(StatementBody(definition), 1), names);
-}
-
-// Whether the definition reads the name, also by way of what `definitionOf` finds for others.
-bool LeadsTo(Term definition, Term name, Term (*definitionOf)(Term)) {
-  std::vector<Term> read;
-  AddNamesReadBy(definition, read);
-  for (std::size_t i = 0; i < read.size(); ++i) {
-    if (TermsEqual(read[i], name)) return true;
-    AddNamesReadBy(definitionOf(read[i]), read);
-  }
-  return false;
-}
-
-Term BoundDefinition(Term name) { return LookupVarRecord(name).value.statement; }
-
-// Whether the computing statement is this one in other words, such as x^2 = 2^2 for x = 2, or
-// t = s/v for v = s/t, which then says nothing about v, unless t is known from elsewhere. Both may
-// come from s = v t. While t = s/v is made again it still reads s = v t, but is what t stands for.
-bool IsRewrittenByComputation(Term statement, Term name) {
-  if (!Is(gComputingStatement, Kind::Conclusion)) return false;
-  const Term relation = StatementBody(gComputingStatement);
-  if (!Is(relation, Kind::Equal) || FirstOrigin(statement) != FirstOrigin(gComputingStatement))
-    return false;
-  std::vector<Term> read;
-  AddNamesReadBy(statement, read);
-  const auto isTold = [](Term other) { return BoundDefinition(other) == gComputingStatement; };
-  if (std::ranges::any_of(read, isTold)) return true;
-  const Term told = Child(relation, 0);
-  if (TermsEqual(told, name)) return false;
-  return (FindOrigin(gComputingStatement, [=](Term earlier) { return earlier == statement; }) ||
-          std::ranges::any_of(read, [&](Term other) { return TermsEqual(other, told); })) &&
-         !IsKnownFromElsewhere(told);
-}
-
-bool IsEquationFor(Term name, Term statement) {
-  return IsAssumptionOrConclusion(statement) && Is(StatementBody(statement), Kind::Equal) &&
-         TermsEqual(Child(StatementBody(statement), 0), name);
-}
-
-std::vector<Term> NamesReadBy(Term definition) {
-  std::vector<Term> names;
-  AddNamesReadBy(definition, names);
-  return names;
-}
-
-// Whether the definition reads a name that has no value, or only one that comes from this name or
-// from another exercise, where it was solved for.
-bool ReadsOpenName(Term definition, Term name, Term origin) {
-  const auto tells = [&](Term read, Term statement) {
-    return statement != origin && IsEquationFor(read, statement) &&
-           std::ranges::none_of(NamesReadBy(statement),
-                                [&](Term other) { return TermsEqual(other, name); });
-  };
-  const auto isOpen = [&](Term read) {
-    const VarRecord& record = LookupVarRecord(read);
-    const Term counts = record.value.statement;
-    if (WithheldBy(record.temporary)) return true;
-    if (record.temporary || (counts && !Is(counts, Kind::Conclusion))) return false;
-    for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
-      for (Term statement : BodyStatements(theory))
-        if (Is(statement, Kind::Assumption) && tells(read, statement)) return false;
-    return true;
-  };
-  return std::ranges::any_of(NamesReadBy(definition), isOpen);
-}
-
-bool IsAmong(std::span<const Term> names, Term name) {
-  return std::ranges::any_of(names, [&](Term other) { return TermsEqual(other, name); });
-}
-
-// The x of d/dx y, of which a line is being computed.
-std::vector<Term> VariablesOfOperators() {
-  const Term origin = FirstOrigin(gComputingStatement);
-  std::vector<Term> variables;
-  WalkTermTree(IsAssumptionOrConclusion(origin) ? StatementBody(origin) : nullptr, [&](Term part) {
-    if (const Term variable = BoundVariableOf(part)) variables.push_back(variable);
-  });
-  return variables;
-}
-
-// In the order in which they are asked for the name's value: a number that was typed comes before a
-// solution. r = u/j, which was solved for r, says less of r than r = 50 further down, and so does
-// u = r j of u, or as long as j has no value. But d/dr u asks for the formula over r.
-std::vector<Term> PossibleDefinitions(Term theory, Term name) {
-  const Term origin = FirstOrigin(gComputingStatement);
-  const std::vector<Term> running = VariablesOfOperators();
-  const auto isRunning = [&](Term read) { return IsAmong(running, read); };
-  const auto body = BodyStatements(theory);
-  // A command that only looks for a formula to solve passes y = 0 over, which asks for the zeros of
-  // y.
-  const bool hasNumber = std::ranges::any_of(body, [&](Term statement) {
-    return statement != origin && IsEquationFor(name, statement) &&
-           NamesReadBy(statement).empty() &&
-           (origin || !IsZeroTerm(Child(StatementBody(statement), 1)));
-  });
-
-  enum class Says { Formula, Most, Solved, Less, Least, OnlyIntegrated };
-  const auto strength = [&](Term statement) {
-    if (!IsEquationFor(name, statement) && !Is(statement, Kind::Table)) return Says::Most;
-    const bool isNumber = NamesReadBy(statement).empty();
-    if (statement == origin) return isNumber ? Says::Most : Says::Least;
-    const bool readsRunning = std::ranges::any_of(NamesReadBy(statement), isRunning);
-    if (Is(statement, Kind::Conclusion)) {
-      if (readsRunning) return Says::Solved;
-      const bool isOutside = theory != gNameContextTheory;
-      const bool isSolution = FormulaBehind(statement) == statement;
-      // r = (V/(5 pi))^(1/2) is a number, too, where V has one.
-      const bool tellsNumber = isNumber ? isSolution || !isOutside
-                                        : isSolution && statement != gComputingStatement &&
-                                              !ReadsOpenName(statement, name, origin);
-      return tellsNumber ? Says::Less : Says::Least;
-    }
-    if (readsRunning) return Says::Formula;
-    // m = ∫ 4 x dx has no value at x = 3, but the m = 2 x^2 made from it does.
-    if (VariableOfOpenIntegral(StatementBody(statement))) return Says::OnlyIntegrated;
-    if (isNumber || !running.empty() || !ReadsOpenName(statement, name, origin)) return Says::Most;
-    return hasNumber || IsSolvedEquation(statement) ? Says::Least : Says::Most;
-  };
-  // Of the exercises that were solved for the name, the last one above is meant.
-  Term place = origin;
-  while (place && Parent(place) != theory) place = Parent(place);
-  const int end = place ? IndexInParent(place) : ChildCount(theory);
-  const auto distance = [&](Term statement) {
-    if (!Is(statement, Kind::Conclusion) || !IsEquationFor(name, statement)) return 0;
-    const Term equation = FirstOrigin(statement);
-    const int index = Parent(equation) == theory ? IndexInParent(equation) : 0;
-    return index < end ? end - index : end + index;
-  };
-  using Rank = std::pair<Says, int>;
-  std::vector<std::pair<Rank, Term>> ranked;
-  for (Term statement : body)
-    ranked.push_back({{strength(statement), distance(statement)}, statement});
-  std::ranges::stable_sort(ranked, {}, &std::pair<Rank, Term>::first);
-  // After x^2 = 9, which leaves x open, no earlier exercise is meant either. Its solutions may
-  // stand in cases of their own.
-  int nearestOpen = std::numeric_limits<int>::max();
-  for (Term cases : body)
-    for (Term solution :
-         Is(cases, Kind::CaseTheory) ? BodyStatements(cases) : std::span<const Term>())
-      if (Is(solution, Kind::Conclusion) && IsEquationFor(name, solution) &&
-          Parent(FirstOrigin(solution)) == theory)
-        nearestOpen = std::min(nearestOpen, distance(solution));
-  Term open = nullptr;
-  std::vector<Term> statements;
-  for (const auto& [rank, statement] : ranked) {
-    const bool isSolution = rank.first == Says::Less && rank.second > 0;
-    if (open && isSolution && FirstOrigin(statement) != open) continue;
-    if (isSolution && rank.second > nearestOpen) continue;
-    if (!open && isSolution && IsOneOfSeveralSolutions(statement, name))
-      open = FirstOrigin(statement);
-    statements.push_back(statement);
-  }
-  return statements;
-}
-
-// What was calculated with a t = 8 that was typed outside keeps that when its case is solved for t
-// further down.
-bool YieldsToTyped(Term solution, Term name) {
-  if (!Is(solution, Kind::Conclusion) || !gComputingStatement) return false;
-  const Term asking = FirstOrigin(gComputingStatement);
-  if (Parent(asking) != Parent(solution) || IndexInParent(solution) < IndexInParent(asking))
-    return false;
-  const Term used = LookupVarRecord(name).value.statement;
-  return Is(used, Kind::Assumption) && Parent(used) != Parent(solution) &&
-         HasSource(gComputingStatement, used);
-}
-
-bool HasTypedNumber(Term name, Term theory) {
-  const auto isNumber = [&](Term statement) {
-    return Is(statement, Kind::Assumption) && IsEquationFor(name, statement) &&
-           NamesReadBy(statement).empty();
-  };
-  for (; theory; theory = Parent(theory))
-    if (std::ranges::any_of(BodyStatements(theory), isNumber)) return true;
-  return false;
-}
-
-// I = U/R says nothing new while U is only R I.
-bool OnlyTurnsLawRound(Term solution) {
-  const Term law = FirstOrigin(solution);
-  if (!IsAssumptionOrConclusion(law) || !Is(StatementBody(law), Kind::Equal)) return false;
-  const Term told = Child(StatementBody(law), 0);
-  return FindVarRecord(told) && Occurs(told, Child(StatementBody(solution), 1)) &&
-         !HasTypedNumber(told, Parent(solution));
-}
-
-// In a case, U = R I with an open I says less of U than U = 12 outside, and so it does once it was
-// solved for I.
-bool YieldsToOuterNumber(Term statement, Term name) {
-  if (!IsEquationFor(name, statement) || NamesReadBy(statement).empty()) return false;
-  const bool isLess =
-      Is(statement, Kind::Conclusion) ? OnlyTurnsLawRound(statement) : IsSolvedEquation(statement);
-  return (isLess || ReadsOpenName(statement, name, FirstOrigin(gComputingStatement))) &&
-         HasTypedNumber(name, Parent(Parent(statement)));
-}
-
-// Two solutions in a case leave x open there, whatever an exercise outside gives.
-bool IsOpenInCase(Term solution) {
-  if (!Is(solution, Kind::Conclusion) || !Is(StatementBody(solution), Kind::Equal)) return false;
-  const Term name = Child(StatementBody(solution), 0);
-  for (Term theory = gNameContextTheory; theory && theory != Parent(solution);
-       theory = Parent(theory))
-    if (std::ranges::any_of(BodyStatements(theory), [&](Term other) {
-          return Is(other, Kind::Conclusion) && IsEquationFor(name, other) &&
-                 IsOneOfSeveralSolutions(other, name);
-        }))
-      return true;
-  return false;
-}
-
-bool MayDefine(Term statement, Term name) {
-  return !IsStopped(statement) && !IsOpenInCase(statement) && !YieldsToTyped(statement, name) &&
-         !YieldsToOuterNumber(statement, name) && !HasFailed(statement) &&
-         !FollowsComputation(statement) && !OnlyTellsValue(statement) &&
-         !IsRewrittenByComputation(statement, name) && !IsOneOfSeveralSolutions(statement, name);
-}
-
-// Binds the statement, unless it has an error, is one solution of several, or makes the name's
-// definition circular.
-bool TryDefinition(Term statement, Term name, Role role) {
-  if (!MayDefine(statement, name)) return false;
-  if (BindStatementRole(statement, name, role) != Message::None) return false;
-  if (role != Role::Value && role != Role::Increment && role != Role::Function) return true;
-  RoleBinding& binding = BindingOfRole(LookupVarRecord(name), role);
-  ScopeExit unbind([&] { binding.statement = nullptr; });
-  // What a mere trial looks at is no source of the computation.
-  const ScopedSet noDependent(gComputingStatement, nullptr);
-  // A function may call itself, as long as it ends.
-  const bool isSound =
-      role == Role::Value
-          ? !LeadsTo(statement, name, BoundDefinition)
-          : CanEvaluateInRole(name, static_cast<char>(role)) ||
-                (role == Role::Function && FindStartOfFunction(name, [](Term) { return true; }));
-  if (!isSound) return false;
-  unbind.dismiss();
-  return true;
-}
-
-// ---- Definitions that are not used yet
-
 constexpr Role kValueRoles[] = {Role::Value, Role::Function, Role::Table};
 
-// What a lookup would make working, unless it was solved from the formula that the name stands in.
-// Leaves every statement as it is.
-Term FindUnusedDefinition(const VarRecord& record, Term name, Term reader) {
-  const auto defines = [&](Term statement) {
-    return std::ranges::any_of(kValueRoles, [&](Role role) {
-      const Term defined = DefinedBy(statement, role).variable;
-      return defined && TermsEqual(defined, name) && MayDefine(statement, name);
-    });
-  };
-  const Term outside = record.value.statement ? Parent(record.value.statement) : nullptr;
-  for (Term theory = TheoryOfLookup(name); theory && theory != outside; theory = Parent(theory))
-    for (Term statement : PossibleDefinitions(theory, name))
-      if (!IsMadeFrom(statement, reader) && defines(statement)) return statement;
-  return nullptr;
-}
-
-Term UnusedDefinition(VarRecord& record, Term name) {
-  if (record.temporary || record.value.searched || !gEngineOptions->guessWorkingStatements)
-    return nullptr;
-  InSight& known = record.inSight;
-  if (!known.isKnown || known.computing != gComputingStatement) {
-    known = {gComputingStatement, nullptr, true};  // for what the search itself asks
-    known.statement = FindUnusedDefinition(record, name, nullptr);
-  }
-  if (!known.statement) return nullptr;
-  const Term reader = EnclosingStatement(name);
-  return IsMadeFrom(known.statement, reader) ? FindUnusedDefinition(record, name, reader)
-                                             : known.statement;
+bool DefinesInRole(Term statement, Term name, Role role) {
+  const Term defined = DefinedBy(statement, role).variable;
+  return defined && TermsEqual(defined, name);
 }
 
 // What the search for a definition asks about classes, hangs on no value.
 bool& gIsAskingForMatrix = Transient(false);
 
-Term CountingDefinition(VarRecord& record, Term name) {
-  const Term unused = UnusedDefinition(record, name);
-  return DefinitionAtPlace(
-      unused && !LeadsTo(unused, name, BoundDefinition) ? unused : record.value.statement);
-}
-
-// Also one that leads back to the name. But a conclusion that does only rewrites another
-// definition. A value that is withheld for a while still tells what the name hangs on.
+// Also one that leads back to the name. A value that is withheld for a while still tells what the
+// name hangs on.
 Term AnyDefinition(Term name) {
-  TemporaryValue& temporary = LookupVarRecord(name).temporary;
+  const TemporaryValue& temporary = LookupVarRecord(name).temporary;
   const std::optional<Withheld> withheld = WithheldBy(temporary);
   const bool hasTies = withheld == Withheld::Value || withheld == Withheld::ValueAndBounds;
-  const ScopedSet shown(temporary, hasTies ? TemporaryValue() : temporary);
-  if (const Term counting = DefinitionInSight(name)) return counting;
-  const Term unused = UnusedDefinition(LookupVarRecord(name), name);
-  return Is(unused, Kind::Conclusion) ? nullptr : unused;
+  if (temporary && !hasTies) return nullptr;
+  RecordDependency(nullptr, DeclarationOfVariable(name));
+  const Meaning meaning = MeaningOf(name, AskingStatement());
+  if (meaning.counts()) return DefinitionAtPlace(meaning.line);
+  const bool isTie = meaning.reason == Reason::Circle || meaning.reason == Reason::OwnExercise;
+  return isTie && !Is(meaning.line, Kind::Conclusion) ? meaning.line : nullptr;
 }
 
 Term AnyFunction(Term name) {
@@ -659,39 +368,21 @@ Term AnyFunction(Term name) {
 
 }  // namespace
 
-// With U = R I, I = U/R says nothing of I. So a number for U counts there, if there is one.
-Term NumberInsteadOf(Term law) {
-  const Term asked = gComputingStatement ? gComputingStatement : gLookingOnFor;
-  if (!law || !Is(asked, Kind::Conclusion) || law == asked || law != FirstOrigin(asked) ||
-      !IsSolvedEquation(law))
-    return nullptr;
-  const Term name = Child(StatementBody(law), 0);
-  for (Term theory = Parent(law); theory; theory = Parent(theory))
-    for (Term other : PossibleDefinitions(theory, name))
-      if (other != law && IsEquationFor(name, other) && NamesReadBy(other).empty() &&
-          !IsStopped(other) && !HasFailed(other) && FirstOrigin(other) != law &&
-          !IsOneOfSeveralSolutions(other, name))
-        return other;
-  return nullptr;
-}
-
 Term DefinitionAtPlace(Term statement) {
-  if (IsOpenInCase(statement)) return nullptr;
   if (const Term table = TableBehind(statement)) return table;
-  if (const Term number = NumberInsteadOf(statement)) return number;
   const Term formula = statement ? FormulaBehind(statement) : nullptr;
   if (formula == statement) return statement;
-  const std::vector<Term> running = VariablesOfOperators();
+  const std::vector<Term> running = VariablesOfOperators(AskingStatement());
   const auto runs = [&](Term name) {
-    return LookupVarRecord(name).temporary || IsAmong(running, name);
+    return LookupVarRecord(name).temporary ||
+           std::ranges::any_of(running, [&](Term x) { return TermsEqual(x, name); });
   };
   // S = r^2 + 12/r, made of S = r^2 + h, is a formula over r itself.
   if (std::ranges::any_of(NamesReadBy(statement), runs)) return statement;
   std::vector<Term> read = NamesReadBy(formula);
   for (std::size_t i = 0; i < read.size(); ++i) {
     if (runs(read[i])) return formula;
-    if (const Term definition = LookupVarRecord(read[i]).value.statement)
-      AddNamesReadBy(definition, read);
+    AddNamesReadBy(WorkingDefinition(read[i]), read);
   }
   return statement;
 }
@@ -709,8 +400,19 @@ Message BindStatementRole(Term statement, Term name, Role role) {
   return Message::None;
 }
 
+bool Defines(Term statement, Term name) {
+  // Most statements speak of something else.
+  const Term table = TableBehind(statement);
+  if (!table &&
+      (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal)))
+    return false;
+  return std::ranges::any_of(kValueRoles,
+                             [&](Role role) { return DefinesInRole(statement, name, role); });
+}
+
 void MakeWorkingStatement(Term statement, bool on, bool check) {
   if (on && OnlyTellsValue(statement)) return;
+  ++gWorkingStatementChanges;
   const bool wasWorking = IsWorkingStatement(statement);
   SetWorkingBit(statement, on);
   gEngineHost.invalidateTermDisplay(statement);
@@ -750,12 +452,25 @@ bool IsSolvedEquation(Term statement) {
   return !read.empty() && (Is(statement, Kind::Conclusion) || solvesIt(Parent(statement)));
 }
 
-// With F = m a and a = F/m, the first that is asked for has a value.
 Term DefinitionInSight(Term variable) {
-  VarRecord& record = LookupVarRecord(variable);
-  if (record.temporary) return nullptr;
+  if (LookupVarRecord(variable).temporary) return nullptr;
   RecordDependency(nullptr, DeclarationOfVariable(variable));
-  return CountingDefinition(record, variable);
+  return DefinitionAtPlace(MeaningOf(variable, AskingStatement()).definition());
+}
+
+// With F = m a and a = F/m, the first that is asked for has a value.
+Term UseDefinition(Term variable, Term asking) {
+  const Term line = MeaningOf(variable, asking).definition();
+  const Term rival = WorkingDefinition(variable);
+  // One that has only been passed over for its own exercise goes on working.
+  if (line && gMayMakeWorking && !IsWorkingStatement(line) &&
+      !(rival && Parent(rival) == Parent(line))) {
+    const ScopedSet context(gNameContextTheory);
+    for (Role role : kValueRoles)
+      if (DefinesInRole(line, variable, role)) BindStatementRole(line, variable, role);
+    MakeWorkingStatement(line, true, false);
+  }
+  return DefinitionAtPlace(line);
 }
 
 bool HoldsMatrix(Term name) {
@@ -764,7 +479,7 @@ bool HoldsMatrix(Term name) {
   if (!record || record->temporary) return false;
   const Term statement = [&] {
     const ScopedSet asking(gIsAskingForMatrix, true);
-    return CountingDefinition(*record, name);
+    return DefinitionAtPlace(MeaningOf(name, AskingStatement()).definition());
   }();
   if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
     return false;
@@ -816,7 +531,7 @@ void UseValuesIn(Term term, Term unknown) {
 
 bool CallsItself(VarRecord& record, Term function, Term definition) {
   if (std::exchange(record.traced, definition) != definition) {
-    const ScopedSet noDependent(gComputingStatement, nullptr);
+    const Untraced trial;
     record.callsItself = LeadsTo(definition, function, AnyFunction);
     record.takesLong = false;
     record.neededStarts.clear();
@@ -861,7 +576,7 @@ Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)
     // f(5) = y asks for y.
     std::vector<Term> read;
     AddNamesReadBy(statement, read);
-    return std::ranges::all_of(read, hasValue) && !LeadsTo(statement, function, BoundDefinition);
+    return std::ranges::all_of(read, hasValue) && !LeadsTo(statement, function, WorkingDefinition);
   };
   // With the name of an earlier recursion, each law has the starts that stand nearest to it.
   const Term law = LookupVarRecord(function).value.statement;
@@ -881,17 +596,18 @@ Term FindStartOfFunction(Term function, const std::function<bool(Term arguments)
   return nullptr;
 }
 
-bool FindDefiningStatement(Term theory, Term outside, Term name,
-                           std::initializer_list<Role> roles) {
-  if (!gEngineOptions->guessWorkingStatements) return false;
-  for (; theory && theory != outside; theory = Parent(theory)) {
-    for (Term statement : PossibleDefinitions(theory, name)) {
-      if (std::ranges::none_of(roles, [&](Role r) { return TryDefinition(statement, name, r); }))
+void FindIncrement(Term theory, Term outside, Term name) {
+  for (; theory && theory != outside; theory = Parent(theory))
+    for (Term statement : BodyStatements(theory)) {
+      if (IsStopped(statement) || HasFailed(statement) ||
+          !DefinesInRole(statement, name, Role::Increment))
         continue;
-      const ScopedSet context(gNameContextTheory);
-      MakeWorkingStatement(statement, true, false);
-      return true;
+      BindStatementRole(statement, name, Role::Increment);
+      const Untraced trial;
+      if (CanEvaluateInRole(name, static_cast<char>(Role::Increment))) {
+        const ScopedSet context(gNameContextTheory);
+        return MakeWorkingStatement(statement, true, false);
+      }
+      LookupVarRecord(name).increment.statement = nullptr;
     }
-  }
-  return false;
 }

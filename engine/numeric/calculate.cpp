@@ -258,7 +258,7 @@ bool TellsWhatNameIs(Term term) {
   const bool isCopy = Is(statement, Kind::Conclusion) && !Sources(statement).empty();
   Term written = isCopy ? Sources(statement).front() : statement;
   if (!Is(written, Kind::Assumption) || !TermsEqual(StatementBody(written), equation)) return true;
-  const Term definition = LookupNameValue(Child(term, 0)).statement;
+  const Term definition = UseDefinition(Child(term, 0), nullptr);
   return definition == written ||
          (IsAssumptionOrConclusion(definition) && TermsEqual(StatementBody(definition), equation));
 }

@@ -144,7 +144,7 @@ bool IsNeeded(Term start, Term function, std::span<const Term> parameters, Term 
   const auto& known = LookupVarRecord(function).neededStarts;
   if (const auto at = known.find(start); at != known.end()) return at->second;
   const ScopedSet tried(gTriedStart, start);
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced trial;
   const ScopedSet unwatched(gGrounds, nullptr);
   // The answer must not hang on what a name is lent for a while.
   const ScopedSet unnamed(gShapeProbe, true);

@@ -87,7 +87,7 @@ bool IsBoundOf(Term name, Term statement) {
 // What the typing starts from tells most, then the nearest theory that has any. Several there may
 // belong to different problems.
 Term FindBound(Term name, Bounds wanted = Bounds::All) {
-  const std::span<Term> sources = Sources(gComputingStatement);
+  const std::span<const Term> sources = Sources(gComputingStatement);
   const Term own = sources.empty() ? nullptr : sources.front();
   if (own && wanted == Bounds::All && IsBoundOf(name, own)) return own;
   for (Term theory = gNameContextTheory; theory; theory = Parent(theory)) {

@@ -58,31 +58,11 @@ IsolateCases CasesOfBounded(const RelationSides& s, IsolateCases cases) {
   return cases;
 }
 
-// 2 pi k with a new integer k, or a variation of it.
-OwnedTerm AnyNumberOfPeriods(int solutions) {
-  Terms factors;
-  if (!(solutions & SolutionBit::HalfPeriod)) factors.push_back(Int(2));
-  factors.push_back(Named(Predefined::Pi));
-  if (solutions & SolutionBit::ImaginaryPeriod) factors.push_back(Named(Predefined::ImaginaryUnit));
-  factors.push_back(Own(NewArbitraryName(ArbitraryKind::Integer)));
-  Term periods = Joined(Kind::Product, std::move(factors)).release();
-
-  if (solutions & SolutionBit::InSecondOfTwo) return Own(MakeRowVector2(NewZeroTerm(), periods));
-  if (solutions & SolutionBit::InSecondOfThree)
-    return Own(MakeRowVector3(NewZeroTerm(), periods, NewZeroTerm()));
-  if (solutions & SolutionBit::InThirdOfThree)
-    return Own(MakeRowVector3(NewZeroTerm(), NewZeroTerm(), periods));
-  return Own(periods);
-}
-
 // ---- The base of a power
 
 bool IsEvenExponent(Term exponent) { return ParityOf(exponent) == Parity::EvenNumerator; }
 
-// As many roots as get a case of their own.
-constexpr int kMostListedRoots = 4;
-
-// The factor of the k-th root of unity, for a listed n.
+// The factor of the k-th root of unity, for n up to 4.
 OwnedTerm TimesRootOfUnity(OwnedTerm x, int k, int n) {
   if (k == 0) return x;
   if (2 * k == n) return -std::move(x);
@@ -92,16 +72,17 @@ OwnedTerm TimesRootOfUnity(OwnedTerm x, int k, int n) {
   return (Int(-1) / Int(2) + NegatedIf(below, std::move(i) * Sqrt(Int(3)) / Int(2))) * std::move(x);
 }
 
-// How many solutions u^n = c has. Of two, or of more than are listed, a known sign of u leaves one.
+// How many roots get a case of their own: all up to the fourth degree, else the two of an even
+// exponent, unless the sign of the base tells these apart.
 int RootCount(Term exponent, int signOfBase) {
+  constexpr int kHighestDegree = 4;
   if (!gAutoCasing) return 1;
   const auto fraction = AsFraction(exponent);
   const int n = fraction && fraction->denominator == 1 ? std::abs(fraction->numerator) : 1;
-  if (n > 2 && n <= kMostListedRoots) return n;
+  if (n > 2 && n <= kHighestDegree) return n;
   const bool signTells = !(signOfBase & Sign::Zero) && signOfBase != Sign::NonReal &&
                          (~signOfBase & (Sign::Positive | Sign::Negative));
-  if (signTells) return 1;
-  return n > 2 ? n : IsEvenExponent(exponent) ? 2 : 1;
+  return IsEvenExponent(exponent) && !signTells ? 2 : 1;
 }
 
 // u^n = c -> u = c^(1/n), times each root of unity
@@ -115,11 +96,6 @@ IsolateCases IsolateBaseOfEquation(const RelationSides& s) {
     const bool negative = (sign & (Sign::Positive | Sign::Negative)) == Sign::Negative;
     return OneCase(
         s.between(s.operand(0), NegatedIf(negative && IsEvenExponent(exponent), std::move(root))));
-  }
-  if (count > kMostListedRoots) {
-    OwnedTerm angle = AnyNumberOfPeriods(SolutionBit::ImaginaryPeriod) / Int(count);
-    return OneCase(
-        s.between(s.operand(0), std::move(root) * Pow(Named(Predefined::E), std::move(angle))));
   }
   IsolateCases cases;
   for (int k = 0; k < count; ++k)
@@ -197,18 +173,13 @@ IsolateCases CasesOfExponential(const RelationSides& s, IsolateCases cases) {
   return CasesByRange(s, std::move(cases), AsItStands(s), /*reachesZero=*/false);
 }
 
-// b^u = c -> u = log_b(c), for e^u with the periods of exp(u)
+// b^u = c -> u = log_b(c)
 IsolateCases IsolateExponent(const RelationSides& s) {
   Term base = Child(s.side, 0);
   if (IsDegenerateBase(base)) return {};
-  IsolateCases cases = CasesOfExponential(
+  return CasesOfExponential(
       s, Inverted(s, 1, Binary(Kind::Application, LogarithmTo(base), Copy(s.other)),
                   SlopeForBase(base)));
-  const bool isPeriodic = gAutoCasing && s.isEquation() && Is(base, Predefined::E);
-  if (cases.empty() || !isPeriodic || IsMatrixValued(Child(s.side, 1))) return cases;
-  OwnedTerm principal = Take(cases.front().relation, 1);
-  return OneCase(s.between(
-      s.operand(1), std::move(principal) + AnyNumberOfPeriods(SolutionBit::ImaginaryPeriod)));
 }
 
 // log_b(u) = c -> u = b^c
@@ -229,6 +200,23 @@ bool HasEveryRealValue(Predefined function) {
 OwnedTerm InverseAtOther(const RelationSides& s, Predefined function) {
   if (Term call = ApplyInverseFunction(function, s.other)) return Own(call);
   return Binary(Kind::Application, Pow(s.operand(0), -1), Copy(s.other));
+}
+
+// 2 pi k with a new integer k, or a variation of it.
+OwnedTerm AnyNumberOfPeriods(int solutions) {
+  Terms factors;
+  if (!(solutions & SolutionBit::HalfPeriod)) factors.push_back(Int(2));
+  factors.push_back(Named(Predefined::Pi));
+  if (solutions & SolutionBit::ImaginaryPeriod) factors.push_back(Named(Predefined::ImaginaryUnit));
+  factors.push_back(Own(NewArbitraryName(ArbitraryKind::Integer)));
+  Term periods = Joined(Kind::Product, std::move(factors)).release();
+
+  if (solutions & SolutionBit::InSecondOfTwo) return Own(MakeRowVector2(NewZeroTerm(), periods));
+  if (solutions & SolutionBit::InSecondOfThree)
+    return Own(MakeRowVector3(NewZeroTerm(), periods, NewZeroTerm()));
+  if (solutions & SolutionBit::InThirdOfThree)
+    return Own(MakeRowVector3(NewZeroTerm(), NewZeroTerm(), periods));
+  return Own(periods);
 }
 
 // arcsin(c), and pi - arcsin(c)

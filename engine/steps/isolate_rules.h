@@ -50,10 +50,11 @@ inline OwnedTerm InverseFactor(OwnedTerm factor) {
                                                  : Int(1) / std::move(factor);
 }
 
-// a/c, or a c^-1 for a matrix, since A/C is C^-1 A
+// a/c, or a c^-1 for matrices, since A/C is C^-1 A
 inline OwnedTerm DividedFromRight(OwnedTerm a, Term c) {
   using namespace formula;
-  return IsMatrixValued(c) ? std::move(a) * InverseFactor(Copy(c)) : std::move(a) / Copy(c);
+  return IsMatrixValued(a) && IsMatrixValued(c) ? std::move(a) * InverseFactor(Copy(c))
+                                                : std::move(a) / Copy(c);
 }
 
 inline IsolateCase AsItStands(const RelationSides& sides) {

@@ -166,9 +166,10 @@ IsolateCases IsolateProductStep(const RelationSides& s, int index) {
 // u/b < c -> u < c b, reversed where b < 0
 // But the matrix U/B is B^-1 U.
 IsolateCases IsolateNumerator(const RelationSides& s) {
+  const bool areMatrices = IsMatrixValued(Child(s.side, 1)) &&
+                           (IsMatrixValued(Child(s.side, 0)) || IsMatrixValued(s.other));
   const auto multiplied = [&](bool negative) {
-    OwnedTerm product = IsMatrixValued(Child(s.side, 1)) ? s.operand(1) * Copy(s.other)
-                                                         : Copy(s.other) * s.operand(1);
+    OwnedTerm product = areMatrices ? s.operand(1) * Copy(s.other) : Copy(s.other) * s.operand(1);
     return s.between(s.operand(0), std::move(product), negative);
   };
   return s.isEquation() ? OneCase(multiplied(false)) : CasesBySign(s, Child(s.side, 1), multiplied);
@@ -231,8 +232,9 @@ IsolateCases CasesByOtherSide(const RelationSides& s) {
   IsolateCases cases = CasesBySign(s, factor, [&](bool negative) {
     return SolvedForDenominator(s, negative == (below == Sign::Negative));
   });
-  // Which of them a square can meet is not known.
-  for (IsolateCase& each : cases) each.isFinal = isKnown;
+  // Which of them a square can meet is not known. But 2^x is solved for x.
+  const bool isExponential = Is(u, Kind::Power) && !AsFraction(Child(u, 1));
+  for (IsolateCase& each : cases) each.isFinal = isKnown && !isExponential;
   if (cases.size() > 1 && (gAutoCasing || ShareAName(s.other, u)))
     cases.push_back({s.between(Copy(s.side), Int(0)), ComparedWithZero(Kind::Equal, s.other),
                      /*isFinal=*/true});

@@ -48,34 +48,6 @@ std::int32_t NextSmallDivisor(std::int32_t n, std::int32_t after) {
   return 0;
 }
 
-// n -> n 1, and a pair of factors -> the next one
-OwnedTerm NextPair(OwnedTerm part) {
-  if (!Is(part, Kind::Product) || ChildCount(part) != 2) return Int(PositiveInteger(part)) * Int(1);
-
-  const std::int32_t large = PositiveInteger(Child(part, 0));
-  const std::int32_t small = PositiveInteger(Child(part, 1));
-  const std::int64_t product = std::int64_t{large} * small;
-  if (!std::in_range<std::int32_t>(product))
-    RaiseErrorAtTerm(Message::FactorPairsNeedsInteger, part);
-  const auto n = static_cast<std::int32_t>(product);
-  const std::int32_t next = NextSmallDivisor(n, std::min(large, small));
-  if (!next) RaiseErrorAtTerm(Message::CaseGone, part);
-  return Int(n / next) * Int(next);
-}
-
-bool IsLastPair(Term pair) {
-  const std::int32_t large = TermToInteger(Child(pair, 0)), small = TermToInteger(Child(pair, 1));
-  return !NextSmallDivisor(large * small, small);
-}
-
-// The number may have got more pairs since.
-OwnedTerm NextPairAgain(OwnedTerm part, StepWords words) {
-  OwnedTerm pair = NextPair(std::move(part));
-  const bool wasLast = !words.empty() && words.front();
-  if (wasLast && !IsLastPair(pair)) RaiseErrorAtTerm(Message::CaseTheoryMissing, pair);
-  return pair;
-}
-
 template <class Test>
 bool IsRowOf(Term term, Test test) {
   return Is(term, Kind::Matrix) && GetMatrixDims(term).rows == 1 &&
@@ -131,17 +103,12 @@ bool IsUnknown(Term name, int definitionsLeft = kMostDefinitionsInARow) {
 // The word after the path of such a Factor.
 constexpr std::int32_t kFactorsThroughout = 1;
 
-// Nothing when the side is no polynomial.
+// In x, or in (x + 1), or in whatever else stands squared.
 std::optional<Polynomial> AsQuadratic(Term side) {
   FindMainVariable(side);
-  const bool isPolynomial = IsPolynomialInMainVariable(side);
-  if (!isPolynomial && !(MainVariable() && IsPolynomialInMainVariable(
-                                               WithOthersAsNumbers(Copy(side), MainVariable()))))
-    return std::nullopt;
   Polynomial polynomial = Polynomial::of(SimplifyTerm(CopyTerm(side)));
-  if (polynomial.degree() == 2) return polynomial;
-  if (isPolynomial) RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, side);
-  return std::nullopt;
+  const bool isQuadratic = polynomial.degree() == 2 && HasConstantCoefficients(polynomial);
+  return isQuadratic ? std::optional(std::move(polynomial)) : std::nullopt;
 }
 
 // e^(-x), 2^x, exp(x)
@@ -519,10 +486,21 @@ int FactorPairCount(Term number) {
   return count;
 }
 
+// n -> n 1, and a pair of factors -> the next one
 Term FactorPairStep(Term part) {
-  OwnedTerm pair = NextPair(Own(part));
-  AppendPathWord(IsLastPair(pair));
-  return pair.release();
+  const OwnedTerm number(part);
+  if (!Is(part, Kind::Product) || ChildCount(part) != 2)
+    return (Int(PositiveInteger(part)) * Int(1)).release();
+
+  const std::int32_t large = PositiveInteger(Child(part, 0));
+  const std::int32_t small = PositiveInteger(Child(part, 1));
+  const std::int64_t product = std::int64_t{large} * small;
+  if (!std::in_range<std::int32_t>(product))
+    RaiseErrorAtTerm(Message::FactorPairsNeedsInteger, part);
+  const auto n = static_cast<std::int32_t>(product);
+  const std::int32_t next = NextSmallDivisor(n, std::min(large, small));
+  if (!next) RaiseErrorAtTerm(Message::CaseGone, part);
+  return (Int(n / next) * Int(next)).release();
 }
 
 Term UnionListStep(Term part) {
@@ -559,27 +537,29 @@ Term TableToListStatement(Term table) {
   return NewAssumption(MakeEquation(CopyTerm(name), row.release()));
 }
 
-std::optional<int> QuadraticSide(Term equation) {
-  if (!Is(equation, Kind::Equal)) return std::nullopt;
+int QuadraticSide(Term equation) {
   const MainVariableScope scope;
-  for (int side : {1, 0})
-    if (AsQuadratic(Child(equation, side))) return side;
-  return std::nullopt;
+  // There is more to complete in x^2 + 6 x than in the other side's c^2.
+  for (const bool withLinearTerm : {true, false})
+    for (const int side : {1, 0}) {
+      const auto quadratic =
+          Is(equation, Kind::Equal) ? AsQuadratic(Child(equation, side)) : std::nullopt;
+      if (quadratic && !(withLinearTerm && IsZeroTerm(quadratic->coefficient(1)))) return side;
+    }
+  RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, equation);
 }
 
 // y = a x^2 + b x + c -> (y - c) + k = (a x^2 + b x) + k,  k = (b/(2 a))^2 a
 Term CompleteSquareStep(Term part) {
   OwnedTerm equation(part);
-  const std::optional<int> side = QuadraticSide(equation);
-  if (!side) return equation.release();
-
+  const int side = QuadraticSide(equation);
   const MainVariableScope scope;
-  const Polynomial quadratic = *AsQuadratic(Child(equation, *side));
+  const Polynomial quadratic = *AsQuadratic(Child(equation, side));
   const auto coefficient = [&](int degree) { return Copy(quadratic.coefficient(degree)); };
   const OwnedTerm k = FullySimplified(Expanded(Pow(coefficient(1), 2) / (Int(4) * coefficient(2))));
   for (int i : {0, 1}) {
     OwnedTerm shifted = Take(equation, i) - coefficient(0);
-    Put(equation, i, (i == *side ? Simplified(std::move(shifted)) : std::move(shifted)) + Copy(k));
+    Put(equation, i, (i == side ? Simplified(std::move(shifted)) : std::move(shifted)) + Copy(k));
   }
   return equation.release();
 }
@@ -836,7 +816,7 @@ Term ReapplyMacroStep(DerivationCode code, Term part, std::span<const std::int32
     case GrabExpression:
     case GrabNextExpression:
       return Grab(code, Own(part), words.empty() ? ShownSubscript(code, shown) : words.front());
-    case FactorPair: return NextPairAgain(Own(part), words).release();
+    case FactorPair: return FactorPairStep(part);
     case UnionList: return UnionListStep(part);
     case SortList: return SortListStep(part);
     case TableToList: return TableToListStatement(Own(part));

@@ -84,7 +84,10 @@ bool IsNearTopOfEquation(Term target) {
 // ---- Moving
 
 // t/b = c -> (1/b) t = c -> 1/b = c/t
+// Where c is not 0, nor is t.
 IsolateCases MoveNumerator(const RelationSides& s) {
+  const bool mayBeZero = !s.isEquation() || !IsNeverZero(s.other);
+  const ScopedSet casing(gAutoCasing, gAutoCasing && mayBeZero);
   IsolateCases cases =
       IsolateStep(s.between((Int(1) / s.operand(1)) * s.operand(0), Copy(s.other)), 0);
   if (s.isEquation() && !cases.empty() && !IsZeroTerm(Child(cases.front().relation, 0)))

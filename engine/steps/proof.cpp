@@ -15,6 +15,7 @@
 #include "engine/calculus/singular_points.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
+#include "engine/names/dependence.h"
 #include "engine/names/differential.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
@@ -40,6 +41,9 @@ using namespace formula;
 namespace {
 
 constexpr Trial kTrials[] = {Trial::First, Trial::Small, Trial::Whole, Trial::Large};
+// Of the first trial's values; here and there, arcsin(x - 7) and sqrt(-x^2 - 2 x) are real.
+constexpr double kElsewhere[] = {-0.1, -0.3, -0.7, -1.5, 1.8, -2.5, 3,   -4, 4.5,
+                                 -5.5, 6,    -7,   8,    -9,  10,   -12, 12};
 constexpr std::uint32_t kMostPolls = 20'000;  // a few milliseconds
 constexpr double kNestedTolerance = 1e-6;
 
@@ -159,6 +163,27 @@ struct Surroundings {
   Assumed assumed;
 };
 
+// Whether one is in the term, or in the values that count here, of which each is opened once.
+template <class Test>
+bool HangsOn(Term term, Test test, std::vector<Term>& opened) {
+  if (test(term)) return true;
+  if (!FindVarRecord(term))
+    return std::ranges::any_of(Children(term),
+                               [&](Term part) { return HangsOn(part, test, opened); });
+  const Term value = ValueInSight(term);
+  if (!value || std::ranges::count(opened, value) > 0) return false;
+  opened.push_back(value);
+  return HangsOn(value, test, opened);
+}
+
+// Also behind definitions.
+bool HoldsImaginary(Term term) {
+  std::vector<Term> opened;
+  return HangsOn(
+      term, [](Term part) { return PredefinedNumberOfTerm(part) == Predefined::ImaginaryUnit; },
+      opened);
+}
+
 class Comparison {
  public:
   Comparison(Term before, Term after, const Surroundings& around)
@@ -167,8 +192,9 @@ class Comparison {
     if (!x_) x_ = VariableOfOpenIntegral(after);
   }
 
-  Verdict operator()(Trial trial) {
-    TrialValues names(trial);
+  // Nothing is said outside of the real numbers, where arcsin(x + 1) has other branches.
+  Verdict operator()(Trial trial, double factor) {
+    TrialValues names(trial, factor);
     for (Term name : around_.boundNames) names.lendAnyway(name);
     if (x_) names.lendAnyway(x_);
     names.lendToBounds(before_);
@@ -177,10 +203,16 @@ class Comparison {
     hasNames_ = names.areNeeded();
     if (!names.adaptTo(around_.assumed.conditions)) return Verdict::Silent;
     if (IsRelationTerm(before_)) return CompareTruth(before_, after_, around_.assumed);
+    if (hasNames_ && !IsRealThroughout(before_) && !HoldsImaginary(before_) &&
+        !HoldsImaginary(after_)) {
+      isReal_ = false;
+      return Verdict::Silent;
+    }
     return x_ ? CompareSlopes(before_, after_, x_) : CompareValues(before_, after_);
   }
 
   bool hasNames() const { return hasNames_; }
+  bool isReal() const { return isReal_; }
   Verdict decisive() const {
     return around_.assumed.needsAllRanges ? Verdict::Differ : Verdict::Agree;
   }
@@ -188,19 +220,22 @@ class Comparison {
  private:
   Term before_, after_, x_ = nullptr;
   const Surroundings& around_;
-  bool hasNames_ = false;
+  bool hasNames_ = false, isReal_ = true;
 };
 
 // One choice of values that agrees is enough: sqrt((x - 3)^2) = x - 3, and sum over n of 1 = n. But
 // a range may be lost in another one.
 Verdict Judged(Comparison compare) {
   Verdict verdict = Verdict::Silent;
-  for (const Trial trial : kTrials) {
-    const Verdict next = compare(trial);
-    if (next == compare.decisive()) return next;
+  const auto decides = [&](Trial trial, double factor) {
+    const Verdict next = compare(trial, factor);
     if (next != Verdict::Silent) verdict = next;
-    if (!compare.hasNames()) break;
-  }
+    return next == compare.decisive() || !compare.hasNames();
+  };
+  const bool isDecided =
+      std::ranges::any_of(kTrials, [&](Trial trial) { return decides(trial, 1); });
+  if (!isDecided && verdict == Verdict::Silent && !compare.isReal())
+    std::ranges::any_of(kElsewhere, [&](double factor) { return decides(Trial::First, factor); });
   return verdict;
 }
 
@@ -241,9 +276,12 @@ Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
   return Judged({source, result, around});
 }
 
-void CollectDerivatives(Term term, std::vector<Term>& found) {
-  if (Is(term, Kind::Derivative) && FindVarRecord(Child(term, 0))) found.push_back(term);
-  for (Term child : Children(term)) CollectDerivatives(child, found);
+std::vector<Term> OperatorsIn(Term term, KindSet kinds) {
+  std::vector<Term> found;
+  WalkTermTree(term, [&](Term part) {
+    if (kinds.contains(KindOf(part)) && FindVarRecord(BoundVariableOf(part))) found.push_back(part);
+  });
+  return found;
 }
 
 // Where x has a value, d/dx f may be a formula for any x of that sign: arcsin(x) has no slope at 3.
@@ -280,8 +318,7 @@ Verdict JudgeWithFunctions(Term before, Term after, const Surroundings& around,
 Verdict JudgeFormulas(Term before, Term after, const Surroundings& around) {
   Verdict verdict = JudgeInPlace(before, after, around);
   if (verdict != Verdict::Differ) return verdict;
-  std::vector<Term> derivatives;
-  CollectDerivatives(before, derivatives);
+  const std::vector<Term> derivatives = OperatorsIn(before, {Kind::Derivative});
   if (derivatives.empty()) return verdict;
   verdict = JudgeElsewhere(before, after, around, derivatives);
   return verdict == Verdict::Differ ? JudgeWithFunctions(before, after, around, derivatives)
@@ -296,33 +333,46 @@ std::optional<int> ChangedSide(Term before, Term after) {
   return std::nullopt;
 }
 
-bool IsVariableName(Term term) {
-  return FindVarRecord(term) && TermClass(term) == NameClass::Variable;
+// The operator, such as d/dx or an integral over x, that a step has put around both sides; null
+// where it has done anything else.
+Term PutAroundBoth(Term before, Term after) {
+  constexpr KindSet kOperators{Kind::Derivative, Kind::Integral, Kind::Limit, Kind::Summation,
+                               Kind::IteratedProduct};
+  const std::vector<Term> earlier = OperatorsIn(before, kOperators);
+  const std::vector<Term> right = OperatorsIn(Child(after, 1), kOperators);
+  for (Term op : OperatorsIn(Child(after, 0), kOperators)) {
+    const auto isAlike = [&](Term other) {
+      return KindOf(other) == KindOf(op) && TermsEqual(BoundVariableOf(other), BoundVariableOf(op));
+    };
+    if (std::ranges::any_of(right, isAlike) && std::ranges::none_of(earlier, isAlike)) return op;
+  }
+  return nullptr;
 }
 
-// The x by which both sides have been derived; null where a step has done anything else.
-Term DerivedBy(Term before, Term after) {
-  std::vector<Term> earlier, left, right;
-  CollectDerivatives(before, earlier);
-  CollectDerivatives(Child(after, 0), left);
-  CollectDerivatives(Child(after, 1), right);
-  return earlier.empty() && !left.empty() && !right.empty() ? Child(left.front(), 0) : nullptr;
+// Whether the operator's variable x takes a name in the term along, as y = x^2 or x_k. In the
+// calculus an open name may move, too, and under d/dx even one that has a value.
+bool HoldsMovingName(Term op, Term term) {
+  if (!FindVarRecord(term))
+    return std::ranges::any_of(Children(term),
+                               [=](Term part) { return HoldsMovingName(op, part); });
+  const Term x = BoundVariableOf(op);
+  if (TermsEqual(term, x) || TermClass(term) != NameClass::Variable) return false;
+  if (Is(op, Kind::Derivative) || Occurs(x, term) || IsDefinedThrough(term, x)) return true;
+  return (Is(op, Kind::Integral) || Is(op, Kind::Limit)) && !ValueInSight(term);
 }
 
-bool IsIdentityIn(Term x, Term equation, const Assumed& assumed) {
-  const OwnedTerm moving = Copy(x);
-  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {{&moving, 1}, assumed}) !=
+// Whether the equation may be put under the operator: x^2 + x y = 7, where y moves with x, or an
+// identity. But x^2 = 4 holds at single places.
+bool HoldsAlong(Term op, Term equation, Assumed assumed) {
+  std::vector<OwnedTerm> lent;
+  lent.push_back(Copy(BoundVariableOf(op)));
+  if (Contains(equation, CallsOpenFunction)) return true;  // f(x) = 3 may tell what f is
+  if (IsFreeOf(equation, lent[0]) || HoldsMovingName(op, equation)) return true;
+  // A constant a has no slope, and so no a = 6 x.
+  if (const Term name = IsolatedName(equation)) lent.push_back(Copy(name));
+  assumed.needsAllRanges = true;  // x^2 = 81 is true for one of the numbers that are tried
+  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {lent, std::move(assumed)}) !=
          Verdict::Differ;
-}
-
-bool SpeaksOfOthers(Term x, Term equation) {
-  return Contains(Substituted(equation, x, Int(1)), IsVariableName);
-}
-
-// Whether an equation may be derived by x: x^2 + x y = 7, where y moves with x, or an identity. But
-// x^2 = 4 holds at single places.
-bool HoldsAlong(Term x, Term equation, const Assumed& assumed) {
-  return SpeaksOfOthers(x, equation) || IsIdentityIn(x, equation, assumed);
 }
 
 bool StandsInMatrix(Term name, Term term) {
@@ -364,7 +414,7 @@ bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around)
   if (Contains(after, IsIntegralOfNothing) && !Contains(before, IsIntegralOfNothing)) return true;
   if (IsRelationTerm(before) != IsRelationTerm(after)) return false;
   if (!IsRelationTerm(before)) return JudgeFormulas(before, after, around) == Verdict::Differ;
-  if (Term x = DerivedBy(before, after)) return !HoldsAlong(x, before, around.assumed);
+  if (Term op = PutAroundBoth(before, after)) return !HoldsAlong(op, before, around.assumed);
 
   if (TermClass(before) == NameClass::Matrix)
     if (const Verdict verdict = JudgeMatrixEquations(before, after, around);
@@ -404,13 +454,24 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
     return;
   }
   const Term definition = [&] {
-    const ScopedSet untraced(gComputingStatement, nullptr);
+    const Untraced trial;
     return DefinitionInSight(term);
   }();
   const std::span<const Term> sources = Sources(gComputingStatement);
   if (!definition || std::ranges::count(sources, definition)) return;
-  if (FollowsComputation(definition) || (!sources.empty() && IsMadeFrom(definition, sources[0])))
+  if (IsMadeFrom(definition, gComputingStatement) ||
+      (!sources.empty() && IsMadeFrom(definition, sources[0])))
     names.push_back(Copy(term));
+}
+
+// The y of y = M/r is a number, if it is declared as one.
+void WithholdMatrixDefinedBy(Term relation, BoundNames& names) {
+  for (Term side : Children(relation)) {
+    const bool isMatrix = FindVarRecord(side) && TermClass(side) == NameClass::Matrix;
+    const Term definition = isMatrix ? DefinitionInSight(side) : nullptr;
+    if (definition && FindOrigin(gComputingStatement, [=](Term one) { return one == definition; }))
+      names.withhold(side);
+  }
 }
 
 // ---- Solutions of other equations
@@ -462,8 +523,7 @@ bool KeepsNotation(DerivationCode code) {
 
 // Leaves no trace of the trials. They end early when they fail or take too long.
 void TryInNumbers(const std::function<void()>& judge) {
-  const ScopedSet asked(gLookingOnFor, gComputingStatement);
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced trial;
   EngineOptions options = *gEngineOptions;
   options.tolerance2 = options.tolerance3 = kNestedTolerance;
   const ScopedSet rougher(gEngineOptions, &options);
@@ -488,15 +548,10 @@ bool HasNoValue(Term term) {
 }
 
 bool HoldsUnder(Term op, Term equation) {
-  const Term theory = EnclosingTheory(equation), x = BoundVariableOf(op);
+  const Term theory = EnclosingTheory(equation);
   const ScopedSet context(gNameContextTheory, theory);
-  const bool othersStay = Is(op, Kind::Summation) || Is(op, Kind::IteratedProduct);
-  if (Contains(equation, CallsOpenFunction)) return true;  // f(x) = 3 may tell what f is
-  if (!othersStay && SpeaksOfOthers(x, equation)) return true;
-  Assumed assumed = AssumedIn(theory);
-  assumed.needsAllRanges = true;  // x^2 = 81 is true for one of the numbers that are tried
   bool holds = true;
-  TryInNumbers([&] { holds = IsIdentityIn(x, equation, assumed); });
+  TryInNumbers([&] { holds = HoldsAlong(op, equation, AssumedIn(theory)); });
   return holds;
 }
 
@@ -504,6 +559,7 @@ Unsolved::Unsolved(Term relation) {
   std::vector<OwnedTerm> names;
   CollectNamesSolvedBy(relation, names);
   for (const OwnedTerm& name : names) names_.withhold(name);
+  WithholdMatrixDefinedBy(relation, names_);
 }
 
 void CollectSolvedNames(Term term, std::vector<OwnedTerm>& names) {
@@ -523,7 +579,7 @@ bool IsUnusedSolution(Term name) {
 OwnUnknowns::OwnUnknowns(Term part) {
   Term formula = part;
   while (Parent(formula) && !IsStatementTerm(Parent(formula))) formula = Parent(formula);
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
   std::vector<OwnedTerm> names;
   CollectSolvedNames(formula, names);
@@ -615,6 +671,8 @@ void StepProof::require(Term result, Assumed assumed) const {
   std::vector<OwnedTerm> unknowns;
   if (IsRelationTerm(source_)) CollectNamesSolvedBy(source_, unknowns);
   for (Term name : boundAround_) unknowns.push_back(Copy(name));
+  BoundNames defined;
+  if (IsRelationTerm(source_)) WithholdMatrixDefinedBy(source_, defined);
   bool isLost = false, isRefuted = false;
   const Term statement = gComputingStatement ? gComputingStatement : EnclosingStatement(result);
   const bool mayDivide = code_ == DerivationCode::Apply && IsRelationTerm(result);
@@ -633,17 +691,7 @@ void StepProof::require(Term result, Assumed assumed) const {
   RaiseErrorAtTerm(isOfLimits ? Message::LimitNotReached : Message::StepDisproved, source_);
 }
 
-// By way of the values that count here, of which each is opened once.
-bool HangsOn(Term term, Term name, std::vector<Term>& opened) {
-  if (TermsEqual(term, name)) return true;
-  if (!FindVarRecord(term))
-    return std::ranges::any_of(Children(term),
-                               [&](Term part) { return HangsOn(part, name, opened); });
-  const Term value = ValueInSight(term);
-  if (!value || std::ranges::count(opened, value) > 0) return false;
-  opened.push_back(value);
-  return HangsOn(value, name, opened);
-}
+namespace {
 
 // With v = 4/D^2 and D = 0.5, the D = v/3 that another law was solved for is no D = 5.33.
 bool IsAnsweredByOldValue(Term name, Term answer) {
@@ -651,7 +699,8 @@ bool IsAnsweredByOldValue(Term name, Term answer) {
   bool isOther = false;
   TryInNumbers([&] {
     std::vector<Term> opened;
-    if (!HangsOn(answer, name, opened)) return;
+    const auto isName = [&](Term term) { return TermsEqual(term, name); };
+    if (!HangsOn(answer, isName, opened)) return;
     const auto found = formula::FiniteValueOf(answer), old = formula::FiniteValueOf(name);
     isOther = old && found && ComplexMagnitude(*old - *found) > kShare * ComplexMagnitude(*old);
   });
@@ -659,16 +708,47 @@ bool IsAnsweredByOldValue(Term name, Term answer) {
 }
 
 // d/dx y = 0 asks for the x, whatever that is elsewhere. But m = d/dx y is the slope there, and
-// 2 x + 2 y dy/dx = 0 tells the slope. So does x = 10 - x ask for x.
-void WithholdAskedFor(Term relation, BoundNames& open) {
+// 2 x + 2 y dy/dx = 0 tells the slope. So does x = 10 - x ask for x, and f | x=1 is f at another x.
+void WithholdAskedFor(Term relation, Term place, BoundNames& open) {
   if (!Is(relation, Kind::Equal)) return;
   const Term left = SkipParentheses(Child(relation, 0)), right = Child(relation, 1);
-  if (FindVarRecord(left) && (Occurs(left, right) || IsAnsweredByOldValue(left, right)))
+  if (FindVarRecord(left) && (Is(Parent(place), Kind::EvaluateAt) || Occurs(left, right) ||
+                              IsAnsweredByOldValue(left, right)))
     return open.withhold(left);
   const Term derivative = Is(left, Kind::Product) ? Child(left, 0) : nullptr;
   const Term x = Is(derivative, Kind::Derivative) ? BoundVariableOf(derivative) : nullptr;
   if (FindVarRecord(x) && !HoldsName(right)) open.withhold(x);
 }
+
+// With integral of 2 x d x = x^2 + 1, the integral is not x^2.
+bool HasAnotherConstant(Term integral, Term value, Term told) {
+  const Term x = VariableOfOpenIntegral(integral);
+  if (!x || VariableOfOpenIntegral(value) || VariableOfOpenIntegral(told)) return false;
+  const OwnedTerm moving = Copy(x);
+  const Assumed anywhere{.needsAllRanges = true};
+  bool isOther = false;
+  TryInNumbers([&] {
+    isOther = JudgeFormulas(value, told, {{&moving, 1}, anywhere}) == Verdict::Differ &&
+              JudgeFormulas(integral, told, {{&moving, 1}, {}}) == Verdict::Agree;
+  });
+  return isOther;
+}
+
+// An equation that tells an integral without limits keeps it, rather than get another constant.
+OwnedTerm WithToldIntegrals(Term source, OwnedTerm result, SelectedPart place) {
+  if (!VariableOfOpenIntegral(source)) return result;
+  if (Is(source, Kind::Equal) && Is(result, Kind::Equal)) {
+    for (const int side : {0, 1})
+      if (HasAnotherConstant(Child(source, side), Child(result, side), Child(result, 1 - side)))
+        Put(result, side, Copy(Child(source, side)));
+  } else if (Is(Parent(place.term), Kind::Equal) && IsWholeCode(place.code)) {
+    const Term told = Child(Parent(place.term), 1 - IndexInParent(place.term));
+    if (HasAnotherConstant(source, result, told)) return Copy(source);
+  }
+  return result;
+}
+
+}  // namespace
 
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
                        const std::function<Term(Term)>& step) {
@@ -677,12 +757,13 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   if (code != DerivationCode::Calculate && WhatStepKeeps(code) == Keeps::Value)
     unknowns.emplace(place.term);
   BoundNames askedFor;
-  if (code == DerivationCode::Calculate) WithholdAskedFor(part, askedFor);
+  if (code == DerivationCode::Calculate) WithholdAskedFor(part, place.term, askedFor);
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
   const StepProof proof(code, part, place);
+  const OwnedTerm source = Copy(part);
   if (!KeepsNotation(code)) WriteOutPowersOfFunctions(part);
-  OwnedTerm result(step(part.release()));
+  OwnedTerm result = WithToldIntegrals(source, OwnedTerm(step(part.release())), place);
   proof.require(result);
   return labels.putBack(std::move(result));
 }

@@ -1,6 +1,9 @@
 #include "engine/terms/payload.h"
 
 #include <algorithm>
+#include <ranges>
+#include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -151,31 +154,72 @@ bool IsStopped(Term statement) { return HasDefinitionBit(statement, DefinitionBi
 
 void SetStoppedBit(Term statement) { SetDefinitionBit(statement, DefinitionBit::Stopped, true); }
 
-std::span<Term> Sources(Term statement) {
-  return HasSourceList(statement) ? ListItems<Term>(SourceListOf(statement)) : std::span<Term>{};
+namespace {
+
+// Of each source its followers, as often as they list it. Never destroyed, since terms are freed to
+// the very end.
+auto& gFollowers = *new std::unordered_map<Term, std::vector<Term>>;
+
+void Unlink(Term statement, Term source) noexcept {
+  const auto found = gFollowers.find(source);
+  std::vector<Term>& followers = found->second;
+  // The last one to come is mostly the first to go.
+  *std::ranges::find(followers | std::views::reverse, statement) = followers.back();
+  followers.pop_back();
+  if (followers.empty()) gFollowers.erase(found);
+}
+
+std::span<Term> SourcesToChange(Term statement) { return ListItems<Term>(SourceListOf(statement)); }
+
+}  // namespace
+
+std::span<const Term> Sources(Term statement) {
+  return HasSourceList(statement) ? SourcesToChange(statement) : std::span<const Term>{};
+}
+
+std::vector<Term> FollowersOf(Term source) {
+  const auto found = gFollowers.find(source);
+  return found != gFollowers.end() ? found->second : std::vector<Term>{};
 }
 
 int SourceIndex(Term statement, Term source) {
-  const std::span<Term> sources = Sources(statement);
+  const std::span<const Term> sources = Sources(statement);
   return static_cast<int>(std::ranges::find(sources, source) - sources.begin());
 }
 
 void AppendSource(Term statement, Term source) {
+  gFollowers[source].push_back(statement);
   ResizeList(SourceListOf(statement), Sources(statement).size() + 1);
-  Sources(statement).back() = source;
-  ++gSourcesAppended;
+  SourcesToChange(statement).back() = source;
+}
+
+void SetSource(Term statement, int index, Term source) {
+  Term& place = SourcesToChange(statement)[index];
+  Unlink(statement, place);
+  gFollowers[source].push_back(statement);
+  place = source;
 }
 
 void RemoveSource(Term statement, Term source) {
-  const std::span<Term> sources = Sources(statement);
+  UnlinkSources(statement);
+  const std::span<Term> sources = SourcesToChange(statement);
   const auto end = std::remove(sources.begin(), sources.end(), source);
   if (end != sources.end()) ResizeList(SourceListOf(statement), end - sources.begin());
+  LinkSources(statement);
 }
 
 void ClearDependencies(Term statement) {
   if (!HasSourceList(statement)) return;
-  FreeHandle(SourceListOf(statement));
-  SourceListOf(statement) = nullptr;
+  UnlinkSources(statement);
+  FreeHandle(std::exchange(SourceListOf(statement), nullptr));
+}
+
+void LinkSources(Term statement) {
+  for (Term source : Sources(statement)) gFollowers[source].push_back(statement);
+}
+
+void UnlinkSources(Term statement) noexcept {
+  for (Term source : Sources(statement)) Unlink(statement, source);
 }
 
 Notebook* NotebookOfTerm(Term term) {

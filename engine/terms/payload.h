@@ -7,6 +7,7 @@
 #include <span>
 #include <string_view>
 #include <type_traits>
+#include <vector>
 
 #include "engine/terms/predefined.h"
 #include "engine/terms/term.h"
@@ -117,22 +118,27 @@ void SetWorkingBit(Term statement, bool on);
 void SetStoppedBit(Term statement);
 bool IsStopped(Term statement);
 
-// ---- The statements that a conclusion or a graph was made from. They are not owned.
+// ---- The statements that a conclusion or a graph was made from. They are not owned. Each link is
+// known at both ends, so that nobody goes on following what is freed.
 
 inline Handle& SourceListOf(Term statement) { return PayloadAt<Handle>(statement, 1); }
 // Empty for a statement that has no list.
-std::span<Term> Sources(Term statement);
+std::span<const Term> Sources(Term statement);
+// All that have it among their sources, in no order; also what is kept for Undo.
+std::vector<Term> FollowersOf(Term source);
 // The position of a source, or the number of sources when it is none of them.
 int SourceIndex(Term statement, Term source);
 inline bool HasSource(Term statement, Term source) {
   return SourceIndex(statement, source) < std::ssize(Sources(statement));
 }
 void AppendSource(Term statement, Term source);
-// Counts its calls, so that whoever keeps an index of dependents sees when it is out of date.
-inline std::uint64_t gSourcesAppended = 0;
+void SetSource(Term statement, int index, Term source);
 void RemoveSource(Term statement, Term source);
 // Frees the list; the next AppendSource makes a new one.
 void ClearDependencies(Term statement);
+// For those who copy or exchange whole bodies, which brings a statement another list.
+void LinkSources(Term statement);
+void UnlinkSources(Term statement) noexcept;
 
 // ---- Declarations
 

@@ -8,11 +8,11 @@
 namespace {
 
 // Steps count sources by their places, so that of a forgotten one is kept, and repeats the first.
-Term* VacantPlace(Term dependent) {
-  const std::span<Term> sources = Sources(dependent);
-  for (std::size_t i = 1; i < sources.size(); ++i)
-    if (sources[i] == sources[0]) return &sources[i];
-  return nullptr;
+int PlaceForSource(Term dependent) {
+  const std::span<const Term> sources = Sources(dependent);
+  int place = 1;
+  while (place < std::ssize(sources) && sources[place] != sources[0]) ++place;
+  return std::min(place, int(sources.size()));
 }
 
 }  // namespace
@@ -51,24 +51,22 @@ bool RecordDependency(Term dependent, Term term) {
   if (IsMadeFrom(source, dependent)) return false;
   if (gUsedSources) gUsedSources->push_back(source);
   if (isListed) return true;
-  if (Term* vacant = VacantPlace(dependent)) {
-    *vacant = source;
-    ++gSourcesAppended;
-  } else {
+  const int place = PlaceForSource(dependent);
+  if (place < std::ssize(Sources(dependent)))
+    SetSource(dependent, place, source);
+  else
     AppendSource(dependent, source);
-  }
   return true;
 }
 
-bool FollowsComputation(Term statement) {
-  if (IsMadeFrom(statement, gComputingStatement)) return true;
-  const std::span<Term> sources = Sources(gComputingStatement);
+bool SolvesReplayed(Term statement, Term computing) {
+  const std::span<const Term> sources = Sources(computing);
   return gUsedSources && !sources.empty() && IsMadeFrom(statement, sources.front()) &&
-         FirstOrigin(statement) == FirstOrigin(gComputingStatement);
+         FirstOrigin(statement) == FirstOrigin(computing);
 }
 
 void ForgetSourcesExcept(Term dependent, std::span<const Term> kept) {
-  const std::span<Term> before = Sources(dependent);
+  const std::span<const Term> before = Sources(dependent);
   if (before.empty()) return;
   std::vector<Term> sources(before.begin(), before.end());
   const Term first = sources.front();
@@ -84,4 +82,9 @@ void ForgetSource(Term dependent, Term source) {
   std::vector<Term> kept(Sources(dependent).begin(), Sources(dependent).end());
   std::erase(kept, source);
   ForgetSourcesExcept(dependent, kept);
+}
+
+void ReplaceSource(Term dependent, Term source, Term replacement) {
+  for (int i = 0; i < std::ssize(Sources(dependent)); ++i)
+    if (Sources(dependent)[i] == source) SetSource(dependent, i, replacement);
 }

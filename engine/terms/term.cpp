@@ -22,14 +22,19 @@ void CopyNothing(Term) {}
 // It gets a table of its own when its names are resolved.
 void CopyTheory(Term theory) { VarTableOf(theory) = nullptr; }
 
+void CopySources(Term copy) {
+  SourceListOf(copy) = DuplicateHandle(SourceListOf(copy));
+  LinkSources(copy);
+}
+
 void CopyGraph(Term graph) {
   CopyTheory(graph);
-  SourceListOf(graph) = DuplicateHandle(SourceListOf(graph));
+  CopySources(graph);
   StateOfGraph(graph).bits |= GraphBit::RedrawRequested;
 }
 
 void CopyConclusion(Term conclusion) {
-  SourceListOf(conclusion) = DuplicateHandle(SourceListOf(conclusion));
+  CopySources(conclusion);
   if (DerivationChain*& chain = DerivationChainOf(conclusion)) chain = new DerivationChain(*chain);
 }
 
@@ -112,6 +117,7 @@ constexpr auto kFreeKindTable = KindTable<FreePayload>(FreeNothing)
 
 void FreeStatementPayload(Term statement) {
   if (statement == gComputingStatement) gComputingStatement = nullptr;
+  if (gUsedSources) std::erase(*gUsedSources, statement);
   gEngineHost.forgetStatement(statement);
   kFreeKindTable[KindOf(statement)](statement);
 }
@@ -204,7 +210,11 @@ void SwapTermBodies(Term a, Term b) {
   ForgetMemo(b);
   ForgetMemo(Parent(a));
   ForgetMemo(Parent(b));
+  UnlinkSources(a);
+  UnlinkSources(b);
   SwapHandleBodies(HandleOf(a), HandleOf(b));
+  LinkSources(a);
+  LinkSources(b);
   std::swap(Node(a).parent, Node(b).parent);
   std::swap(Node(a).index, Node(b).index);
   std::swap(Node(a).level, Node(b).level);

@@ -1,5 +1,6 @@
 // Contours: the lines along which a function has round values.
 #include <algorithm>
+#include <cfenv>
 #include <optional>
 #include <set>
 #include <utility>
@@ -28,41 +29,65 @@ SmoothPen PenOf(Term plot) {
   return CurvePen(ColourOfPlot(plot), CurveStyle{PlotButtonValue(plot, kStyleButton)});
 }
 
+// The function over the grid, whose steps are the units of rows and columns.
+class GridFunction {
+ public:
+  GridFunction(Term plot, const SurfaceGrid& grid, Term function)
+      : plot_(plot), grid_(grid), function_(function) {
+    first_.initFromTerm(Child(plot, kFirstRange), grid.rows() - 1, StepMode::Intervals,
+                        RangeEnds::AsGiven);
+  }
+
+  double at(double row, double column) {
+    oPollUserBreak();
+    if (row != row_) {
+      MoveTo(first_, row);
+      second_.initFromTerm(Child(plot_, kSecondRange), grid_.columns() - 1, StepMode::Intervals,
+                           RangeEnds::AsGiven);
+      row_ = row;
+    }
+    MoveTo(second_, column);
+    return EvaluateToReal(function_);
+  }
+
+ private:
+  // Rounding must not miss the axis, where a formula is most likely to have a pole.
+  static void MoveTo(RangeSpec& range, double index) {
+    constexpr double kNoise = 1e-12;
+    const double value = range.from + index * range.step;
+    range.setValue(std::abs(value) < kNoise * std::abs(range.step) ? 0 : value);
+  }
+
+  Term plot_;
+  const SurfaceGrid& grid_;
+  Term function_;
+  RangeSpec first_, second_;
+  double row_ = -1;
+};
+
 // Round values are where a formula is most likely to be undefined, and where two contours cross at
 // a point of the grid, it would not show how they go on.
-void MoveAside(RangeSpec& range, double index) {
-  constexpr double kAside = 0.0001;  // in steps
-  range.setValue(range.from + (index + kAside) * range.step);
-}
+constexpr double kAside = 0.0001;
 
-std::vector<double> SampleContourValues(Term plot, const SurfaceGrid& grid, Term function) {
+std::vector<double> SampleContourValues(Term plot, const SurfaceGrid& grid,
+                                        GridFunction& function) {
   std::vector<double> values;
-  RangeSpec first, second;
-  first.initFromTerm(Child(plot, kFirstRange), grid.rows() - 1, StepMode::Intervals,
-                     RangeEnds::AsGiven);
-  do {
-    MoveAside(first, first.index);
-    second.initFromTerm(Child(plot, kSecondRange), grid.columns() - 1, StepMode::Intervals,
-                        RangeEnds::AsGiven);
-    do {
-      MoveAside(second, second.index);
-      oPollUserBreak();
+  for (int row = 0; row < grid.rows(); ++row) {
+    for (int column = 0; column < grid.columns(); ++column) {
       ShowPlotProgress(values.size(), grid.points().size());
-      EvaluatePlotPoint(Child(plot, kAt), grid.point(first.index, second.index));
-      values.push_back(EvaluateToReal(function));
-    } while (second.next());
-  } while (first.next());
+      values.push_back(function.at(row + kAside, column + kAside));
+      EvaluatePlotPoint(Child(plot, kAt), grid.point(row, column));
+    }
+  }
   return values;
 }
 
 // Looks between the points of the grid for places where the function leaps, as it does at a pole.
 class LeapFinder {
  public:
-  LeapFinder(Term plot, const SurfaceGrid& grid, Term function, const std::vector<double>& values)
-      : plot_(plot), grid_(grid), function_(function), values_(values) {
-    first_.initFromTerm(Child(plot, kFirstRange), grid.rows() - 1, StepMode::Intervals,
-                        RangeEnds::AsGiven);
-  }
+  LeapFinder(Term plot, const SurfaceGrid& grid, GridFunction& function,
+             const std::vector<double>& values)
+      : plot_(plot), grid_(grid), function_(function), values_(values) {}
 
   // Marks those that contours would have crossed. Answers how many points a side show the lines
   // beside them well.
@@ -133,60 +158,75 @@ class LeapFinder {
            rise(way, -1) < here && rise(way, 1) < here;
   }
 
-  double valueAt(double row, double column) {
-    oPollUserBreak();
-    MoveAside(first_, row);
-    RangeSpec second;
-    second.initFromTerm(Child(plot_, kSecondRange), grid_.columns() - 1, StepMode::Intervals,
-                        RangeEnds::AsGiven);
-    MoveAside(second, column);
-    return EvaluateToReal(function_);
-  }
-
-  // Where halving the way does not bring the values closer, however often.
+  // Where halving the way does not bring the values closer, however often. In the end only the leap
+  // itself is left: floor(x) has a value there, and arctan(1/x) has none.
   std::optional<Leap> leapOn(const Way& way) {
-    constexpr int kHalvings = 20;
+    constexpr int kHalvings = 60;
     constexpr double kCloser = 0.75, kHalf = 0.49;
+    const auto valueOn = [&](double share) {
+      return function_.at(way.row + share * way.down + kAside,
+                          way.column + share * way.right + kAside);
+    };
+    const auto dividesByZero = [&](double share) {
+      std::feclearexcept(FE_DIVBYZERO);
+      valueOn(share);
+      return std::fetestexcept(FE_DIVBYZERO) != 0;
+    };
     double low = 0, high = 1;
     double atLow = values_[grid_.indexOf(way.row, way.column)];
     double atHigh = values_[grid_.indexOf(way.row + way.down, way.column + way.right)];
     const double whole = std::abs(atHigh - atLow);
     for (int i = 0; i < kHalvings; ++i) {
       const double middle = std::lerp(low, high, kHalf);
-      const double value = valueAt(way.row + middle * way.down, way.column + middle * way.right);
+      const double value = valueOn(middle);
       const double before = std::abs(value - atLow), after = std::abs(atHigh - value);
       if (!std::isfinite(value)) return Leap{middle, true};
       if (std::max(before, after) < kCloser * whole) return std::nullopt;
       (before > after ? high : low) = middle;
       (before > after ? atHigh : atLow) = value;
     }
-    return Leap{low, std::abs(atHigh - atLow) > 2 * whole};
+    const bool isPole =
+        std::abs(atHigh - atLow) > 2 * whole || dividesByZero(low) || dividesByZero(high);
+    return Leap{low, isPole};
   }
 
   Term plot_;
   const SurfaceGrid& grid_;
-  Term function_;
+  GridFunction& function_;
   const std::vector<double>& values_;
-  RangeSpec first_;
   bool hasPoles_ = false;
 };
 
+// Without the poles, where the function is undefined. Where rounding has missed one, it is still
+// out of all proportion to its value aside.
+std::pair<double, double> SpanOfValues(const SurfaceGrid& grid, const std::vector<double>& values,
+                                       GridFunction& function) {
+  constexpr double kProportion = 2;
+  double low = gPosInfinity, high = gNegInfinity;
+  for (int i = 0; i < std::ssize(values); ++i) {
+    if (!std::isfinite(values[i]) || (values[i] >= low && values[i] <= high)) continue;
+    const double value = function.at(i / grid.columns(), i % grid.columns());
+    if (std::abs(value) <= kProportion * std::abs(values[i]))
+      low = std::min(low, value), high = std::max(high, value);
+  }
+  return {low, high};
+}
+
 // Sets the grid's base and step, and answers the highest level. `bounds` is a range, or null.
 double ChooseContourLevels(const SurfaceGrid& grid, int spacing, Term bounds,
-                           const std::vector<double>& values) {
-  double low = gPosInfinity, high = gNegInfinity;
-  for (const double value : values)
-    if (std::isfinite(value)) low = std::min(low, value), high = std::max(high, value);
+                           const std::vector<double>& values, GridFunction& function) {
   if (spacing == kAtZeroOnly) {
     constexpr double kBeyond = 1.1;
+    double farthest = 0;
+    for (const double value : values)
+      if (std::isfinite(value)) farthest = std::max(farthest, std::abs(value));
     grid.levelBase() = 0;
-    grid.levelStep() = kBeyond * std::max(std::abs(low), std::abs(high));
+    grid.levelStep() = kBeyond * farthest;
     return 1;
   }
-  if (bounds) {
-    const double a = EvaluateToReal(Child(bounds, 0)), b = EvaluateToReal(Child(bounds, 1));
-    std::tie(low, high) = std::minmax(a, b);
-  }
+  const auto [low, high] =
+      bounds ? std::minmax({EvaluateToReal(Child(bounds, 0)), EvaluateToReal(Child(bounds, 1))})
+             : SpanOfValues(grid, values, function);
   const double step = high > low ? RoundDownToNiceStep(std::ldexp(high - low, 1 - spacing)) : 0;
   grid.levelStep() = step;
   grid.levelBase() = step > 0 ? step * std::floor(low / step) : 0;
@@ -201,16 +241,17 @@ int MeasureHeights(Term plot, const SurfaceGrid& grid) {
     if (Is(Child(function, 1), Kind::Range)) bounds = Child(function, 1);
     function = Child(function, 0);
   }
-  const std::vector<double> values = SampleContourValues(plot, grid, function);
-  const double top =
-      ChooseContourLevels(grid, PlotButtonValue(plot, kSpacingButton), bounds, values);
+  GridFunction gridFunction(plot, grid, function);
+  const std::vector<double> values = SampleContourValues(plot, grid, gridFunction);
+  const double top = ChooseContourLevels(grid, PlotButtonValue(plot, kSpacingButton), bounds,
+                                         values, gridFunction);
   for (std::size_t i = 0; PlotPoint & point : grid.points()) {
     const double height = (values[i++] - grid.levelBase()) / grid.levelStep();
     SetHeight(point,
               height >= -kLevelsBeyond && height <= top + kLevelsBeyond ? height : gQuietNaN);
     point.tipZ = 0;
   }
-  return LeapFinder(plot, grid, function, values).mark();
+  return LeapFinder(plot, grid, gridFunction, values).mark();
 }
 
 // The heights stay until the samples are dropped; a point that has one counts as coloured.

@@ -1,7 +1,9 @@
 #include "interchange/desktop/crash_reporter.h"
 
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -13,6 +15,7 @@
 #include "interchange/desktop/platform_text.h"
 #include "interchange/html.h"
 #include "platform/desktop/system.h"
+#include "portable/runtime/files.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/file_kinds.h"
 
@@ -23,6 +26,8 @@ constexpr int kCrashSignals[] = {SIGSEGV, SIGILL, SIGFPE, SIGTRAP, SIGBUS, SIGAB
 constexpr mode_t kPrivateFile = S_IRUSR | S_IWUSR;
 
 const CrashReporter* gCrashReporter = nullptr;
+void (*gRescue)() = nullptr;
+char* gRescueFile = nullptr;  // shared with the child that writes it
 
 void WriteAndClose(int file, std::string_view text) {
   for (ssize_t count; !text.empty() && (count = write(file, text.data(), text.size())) > 0;)
@@ -81,6 +86,27 @@ int MakeTempPagePath(std::string_view folder, PathText& path) {
   return -1;
 }
 
+// What the child leaves half written goes with it.
+void RescueInChild() {
+  constexpr int kPatienceSeconds = 5;
+  constexpr int kLooksPerSecond = 100;
+  // The plain fork would wait for the allocator.
+  const pid_t child = _Fork();
+  if (child < 0) return;
+  if (child == 0) {
+    for (const int number : kCrashSignals) signal(number, SIG_DFL);
+    alarm(kPatienceSeconds);
+    gPrivateFileNote = gRescueFile;
+    gRescue();
+    _exit(EXIT_SUCCESS);
+  }
+  int status = EXIT_FAILURE;
+  for (int looks = (kPatienceSeconds + 1) * kLooksPerSecond;
+       looks > 0 && waitpid(child, &status, WNOHANG) == 0; --looks)
+    usleep(1'000'000 / kLooksPerSecond);
+  if (status != EXIT_SUCCESS) unlink(gRescueFile);
+}
+
 std::chrono::seconds AheadOfUtc() {
   const std::time_t now = std::time(nullptr);
   std::tm local{};
@@ -104,10 +130,13 @@ CrashReporter::CrashReporter(Places places)
       baseElement_("<base href=\"" + PathToFileUrl(oBuildPath(places_.pageTemplate, "")) + "\"/>"),
       aheadOfUtc_(AheadOfUtc()) {}
 
-void CrashReporter::InstallFilter(Places places) {
+void CrashReporter::InstallFilter(Places places, void (*rescue)()) {
   gCrashReporter = new CrashReporter(std::move(places));
-  // The program's own stack may be what has run out.
-  static char spareStack[256 * 1024];
+  gRescue = rescue;
+  gRescueFile = static_cast<char*>(
+      mmap(nullptr, PATH_MAX, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+  // The program's own stack may be what has run out. The rescue needs as much.
+  static char spareStack[8 << 20];
   const stack_t stack{.ss_sp = spareStack, .ss_size = sizeof spareStack};
   sigaltstack(&stack, nullptr);
   struct sigaction action {};
@@ -133,6 +162,7 @@ void CrashReporter::TopLevelExceptionFilter(int, siginfo_t* signal, void* contex
       self.places_.program};
   WriteCrashReport(report, crash);
   self.saveReport(crash, report.view());
+  RescueInChild();
   if (self.BuildCrashPage(page, report.view())) self.OpenCrashPage(page.view());
   _exit(EXIT_FAILURE);
 }
@@ -169,7 +199,6 @@ void CrashReporter::OpenCrashPage(std::string_view page) const {
   const int file = MakeTempPagePath(places_.temporaryFolder, path);
   if (file < 0) return;
   WriteAndClose(file, page);
-  // The plain fork would wait for the allocator.
   if (_Fork() != 0) return;
   setsid();
   execlp("xdg-open", "xdg-open", path.c_str(), nullptr);

@@ -1,4 +1,5 @@
-// When the program crashes, it writes a report, shows it on a page in the browser and ends with 1.
+// When the program crashes, it writes a report, tries to rescue what is not saved, shows the report
+// on a page in the browser and ends with 1.
 #pragma once
 
 #include <string>
@@ -20,7 +21,8 @@ class CrashReporter {
   static Places UsualPlaces();
 
   // From here on, to the end of the process. It would hide crashes from tests and sanitizers.
-  static void InstallFilter(Places places);
+  // `rescue` runs in a copy of the crashed process, which may crash or hang in turn.
+  static void InstallFilter(Places places, void (*rescue)());
 
   explicit CrashReporter(Places places);
   // False when there is no template.

@@ -23,22 +23,6 @@ int gCascadeSuspended = 0;
 
 namespace {
 
-// Only additions and freed dependents outdate the index: what it offers is checked when used.
-const DependentsIndex& IndexOf(Notebook& notebook) {
-  DependentsIndex& index = notebook.dependents;
-  if (index.valid && index.sourcesAppended == gSourcesAppended) return index;
-  index = {true, gSourcesAppended};
-  ForEachStatement(notebook.root, [&](Term statement) {
-    if (!HasSourceList(statement)) return;
-    index.members.insert(statement);
-    for (Term source : Sources(statement)) {
-      std::vector<Term>& dependents = index.bySource[source];
-      if (dependents.empty() || dependents.back() != statement) dependents.push_back(statement);
-    }
-  });
-  return index;
-}
-
 void DropDerivation(Term conclusion) {
   if (Notebook* notebook = NotebookOfTerm(conclusion)) notebook->dequeue(conclusion);
   FreeDerivationSteps(conclusion);
@@ -60,16 +44,13 @@ void RunCascadeCommand(Command command) {
 }  // namespace
 
 std::vector<Term> DependentsOf(Term statement) {
-  Notebook* notebook = NotebookOfTerm(statement);
+  const Notebook* notebook = NotebookOfTerm(statement);
   if (!notebook) return {};
-  const auto& bySource = IndexOf(*notebook).bySource;
-  const auto found = bySource.find(statement);
-  if (found == bySource.end()) return {};
-  std::vector<Term> dependents = found->second;
-  std::erase_if(dependents, [&](Term dependent) {
-    return !HasSourceList(dependent) || !HasSource(dependent, statement) ||
-           NotebookOfTerm(dependent) != notebook;
-  });
+  std::vector<Term> dependents = FollowersOf(statement);
+  std::erase_if(dependents, [&](Term other) { return NotebookOfTerm(other) != notebook; });
+  std::ranges::sort(dependents, ComesBeforeInNotebook);
+  const auto repeated = std::ranges::unique(dependents);
+  dependents.erase(repeated.begin(), repeated.end());
   return dependents;
 }
 
@@ -245,10 +226,9 @@ void DivertCascade() {
     for (Term dependent : DependentsOf(from)) {
       if (dependent == to || upstream.contains(dependent)) continue;
       RecordUndoReplace(dependent);
-      std::ranges::replace(Sources(dependent), from, to);
+      ReplaceSource(dependent, from, to);
       NoteFollower(dependent);
       SetNotebookDirty();
     }
-    gCurrentNotebook->dependents.valid = false;
   });
 }

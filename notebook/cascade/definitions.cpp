@@ -152,12 +152,14 @@ Term DefinitionInstead(Term statement) {
 
 bool HasValue(Term definition) {
   // A table y(t) has one where t has.
-  if (Is(definition, Kind::Table) && !Is(TableLabel(definition), Kind::Application)) return false;
+  const Term table = TableBehind(definition);
+  const Term told = table ? TableLabel(table) : StatementBody(definition);
+  if (table && !Is(told, Kind::Application)) return false;
   const ScopedSet context(gNameContextTheory, Parent(definition));
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
   const auto isFinite = formula::Attempt([&] {
-    EvaluateTerm(Child(StatementBody(definition), 1));
+    EvaluateTerm(Child(told, 1));
     const StackValue& value = TopEntry();
     bool found = true;
     for (int i = 0; i < value.shape().elementCount(); ++i)
@@ -256,7 +258,9 @@ bool IsBound(Term name) {
 }
 
 Term NameToDefine(Term statement) {
-  if (!Is(statement, Kind::Table) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;
+  const bool isEquation =
+      IsAssumptionOrConclusion(statement) && Is(StatementBody(statement), Kind::Equal);
+  if (!isEquation && !Is(statement, Kind::Table)) return nullptr;
   const Term name = BaseOf(DefinedName(statement));
   return NameText(name).empty() ? nullptr : name;
 }
@@ -626,7 +630,7 @@ bool IsPassedOver(Term statement) {
 bool IsOtherStart(Term statement) {
   if (!IsStartOfFunction(statement) || HasPlaceholder(statement)) return false;
   const ScopedSet context(gNameContextTheory, Parent(statement));
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
   const Term call = SkipParentheses(DefinedPart(statement)), name = Child(call, 0);
   const Term start =

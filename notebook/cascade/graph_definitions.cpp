@@ -150,14 +150,19 @@ std::vector<Term> WithReadersFor(Term graph, Term definition) {
   return found;
 }
 
+// Whether the graph draws it, and not what it has for its own, which need not count for a moment.
+bool DrawsFromPage(Term graph, Term definition) {
+  return IsGraphTerm(graph) && !Encloses(graph, definition) && IsReadByGraph(definition, graph) &&
+         !FindRival(graph, definition) &&
+         std::ranges::none_of(DependentsOf(definition),
+                              [=](Term dependent) { return Parent(dependent) == graph; });
+}
+
 // In all graphs with plots of it, which go on drawing it.
 void KeepWhereShown(Term definition) {
   std::vector<Term> graphs;
   ForEachStatement(gCurrentNotebookRoot, [&](Term graph) {
-    const auto isInGraph = [=](Term dependent) { return Parent(dependent) == graph; };
-    if (IsGraphTerm(graph) && IsReadByGraph(definition, graph) && !FindRival(graph, definition) &&
-        std::ranges::none_of(DependentsOf(definition), isInGraph))
-      graphs.push_back(graph);
+    if (DrawsFromPage(graph, definition)) graphs.push_back(graph);
   });
   for (Term graph : graphs) {
     std::vector<Term> plots = PlotsOf(graph);
@@ -180,8 +185,7 @@ void KeepForOwnGraphs(Term definition) {
   // The graph of several stands under one of them.
   if (Is(definition, Kind::Table)) return KeepWhereShown(definition);
   for (Term graph : GroupOfCurve(definition)) {
-    if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
-      continue;
+    if (!DrawsFromPage(graph, definition)) continue;
     for (Term read : WithReadersFor(graph, definition)) {
       DefineInGraph(graph, read);
       RecordUndoInsert(LastChild(graph));
@@ -193,8 +197,9 @@ void KeepWhileRenamed(Term part) {
   const Term edited = EnclosingStatement(part);
   const Term name = DefinedPart(edited);
   if (!name || !(Encloses(name, part) || Encloses(part, name))) return;
-  // Also what was made of it, as y = 3 x - 1 of y = 3(x - 1) + 2.
-  for (Term definition : BodyStatements(Parent(edited)))
+  // Also what was made of it, as y = 3 x - 1 of y = 3(x - 1) + 2. In a graph, more may be added.
+  const std::span<const Term> body = BodyStatements(Parent(edited));
+  for (Term definition : std::vector(body.begin(), body.end()))
     if (IsWorkingStatement(definition) && NameToDefine(definition) &&
         (definition == edited ||
          (AreRivals(definition, edited) && FirstOrigin(definition) == FirstOrigin(edited))))

@@ -311,7 +311,7 @@ class RecomputeQueue {
     std::vector<Term> waiting;
     bool someAreTyped = false;
     for (Term conclusion : pending_) {
-      const std::span<Term> sources = Sources(conclusion);
+      const std::span<const Term> sources = Sources(conclusion);
       if (std::ranges::find_first_of(sources, unfinished_) != sources.end())
         someAreTyped = true;
       else

@@ -318,7 +318,7 @@ bool IsReplayableApplyCode(int command) {
 }
 
 Term SourceStatementAt(Term conclusion, int index) {
-  const std::span<Term> sources = Sources(conclusion);
+  const std::span<const Term> sources = Sources(conclusion);
   if (index < 0 || index >= std::ssize(sources)) oRaiseError(Message::SelectionGone);
   if (HasFailed(sources[index])) oRaiseError(Message::SourceHasError);
   RecordDependency(conclusion, sources[index]);
@@ -388,7 +388,7 @@ Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term con
 namespace {
 
 bool StaysGeneralIn(Term name, Term conclusion) {
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
   return definition && StaysGeneral(conclusion, definition);
 }

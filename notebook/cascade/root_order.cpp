@@ -55,7 +55,7 @@ struct LinearFactor {
 
 // Of (x - 3)(x + 2) = 0. None when a factor has another form.
 std::vector<LinearFactor> LinearFactorsOf(Term equation) {
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
   std::vector<LinearFactor> found;
   const Term product = ProductIn(equation);

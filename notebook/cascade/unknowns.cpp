@@ -131,7 +131,7 @@ bool ComesFromLaw(Term solution) {
 
 std::vector<Term> Unknowns::bereft() const {
   if (deleted_.empty() && silent_.empty()) return {};
-  const ScopedSet untraced(gComputingStatement, nullptr);
+  const Untraced look;
   Names read = given_;  // and those by which they are defined
   for (Term source : Sources(conclusion_))
     if (IsAssumptionOrConclusion(source)) AddNames(StatementBody(source), read);

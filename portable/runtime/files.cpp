@@ -108,6 +108,7 @@ oOFileStream::oOFileStream(std::string path, Private)
     : target_(std::move(path)), opened_(oTempPathForReplace(target_)), binary_(true) {
   file_ = open(opened_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
   if (file_ < 0) oRaiseFileError(WithReason(target_), Message::CannotWriteFile);
+  if (gPrivateFileNote) std::strcpy(gPrivateFileNote, opened_.c_str());
 }
 
 void oOFileStream::store(std::string_view bytes) {

@@ -12,6 +12,9 @@ std::string oReadFile(const std::string& path);
 bool oDeleteFile(const std::string& path);  // not called yet
 // A name beside the target that no file has.
 std::string oTempPathForReplace(const std::string& target);
+// Where the opened name of a private file is noted, in PATH_MAX bytes, when another process shall
+// remove what this one leaves half written.
+inline char* gPrivateFileNote = nullptr;
 // Renames in one step. On failure both files stay and CannotWriteFile is raised.
 void oReplaceFile(const std::string& target, const std::string& opened);
 // Raises the message that fits the system's last error, else `otherwise`.

@@ -285,9 +285,16 @@ TEST_F(Plots, ContoursRunAlongStepsButNotAlongPoles) {
       steps.insert(std::lround(x));
     }
   EXPECT_THAT(steps, ElementsAre(-2, -1, 0, 1, 2, 3));
-  for (const Line& line :
-       linesOf(graphOf("z=1/x", GraphType::Contour, kThreeVariables), {255, 0, 0}))
-    for (const auto [x, y] : line) EXPECT_GT(std::abs(x), 0.01);
+  for (const char* text : {"z=1/x", "z=y/x", "z=arctan(y/x)"}) {
+    const std::vector<Line> lines =
+        linesOf(graphOf(text, GraphType::Contour, kThreeVariables), {255, 0, 0});
+    std::size_t longLines = 0;
+    for (const Line& line : lines) {
+      longLines += Length(line.front() - line.back()) > 1;
+      for (const auto [x, y] : line) EXPECT_TRUE(std::abs(x) > 0.01 || std::abs(y) < 0.2) << text;
+    }
+    EXPECT_GE(longLines, 8u) << text;
+  }
 }
 
 TEST_F(Plots, ArrowsRunAsCurvesOfTheirSlopeDo) {

@@ -9,6 +9,7 @@
 #include "interchange/desktop/platform_text.h"
 #include "interchange/desktop/registry.h"
 #include "portable/runtime/files.h"
+#include "portable/runtime/streams.h"
 #include "tests/driver/temporary_folder.h"
 
 using testing::ExitedWithCode;
@@ -88,22 +89,39 @@ void JumpIntoNothing() {
   nowhere();
 }
 
-TEST(CrashDeathTest, LeavesAReportAndOpensItsPage) {
+std::string gCopy;
+
+void Rescue() { oOFileStream(gCopy, oOFileStream::Private()).write("work").close(); }
+
+void RescueHalf() {
+  oOFileStream copy(gCopy, oOFileStream::Private());
+  copy.writeRaw("wo");
+  Recurse();
+}
+
+TEST(CrashDeathTest, LeavesAReportAndAWholeCopyOrNoneAndOpensThePage) {
   struct Case {
     void (*crash)();
     const char *firstLine, *stack;
+    void (*rescue)();
+    const char* rescued;
   };
   const Case kCases[] = {
-      {[] { Recurse(); }, "Exception code: C0000005 ACCESS_VIOLATION\n", "Module list"},
-      {JumpIntoNothing, "Exception code: C0000005 ACCESS_VIOLATION\n", "Logical addr"},
-      {std::abort, "Exception code: 00000006 SIGABRT\n", "abort+"},
+      {[] { Recurse(); }, "Exception code: C0000005 ACCESS_VIOLATION\n", "Module list", Rescue,
+       "work"},
+      {JumpIntoNothing, "Exception code: C0000005 ACCESS_VIOLATION\n", "Logical addr", Rescue,
+       "work"},
+      {std::abort, "Exception code: 00000006 SIGABRT\n", "abort+", RescueHalf, ""},
   };
-  for (const auto& [crash, firstLine, stack] : kCases) {
+  for (const auto& [crash, firstLine, stack, rescue, rescued] : kCases) {
     const TemporaryFolder folder;
-    const auto run = [&, crash = crash] {
+    std::filesystem::create_directory(folder / "copies");
+    gCopy = folder / "copies/a.rec";
+    const auto run = [&, crash = crash, rescue = rescue] {
       setenv("PATH", (folder / "").c_str(), true);
       CrashReporter::InstallFilter({folder / "no.such/quorvane", folder / "data/own/",
-                                    TESTS_FOLDER "/../share/CrashPage/crash.html", folder / ""});
+                                    TESTS_FOLDER "/../share/CrashPage/crash.html", folder / ""},
+                                   rescue);
       crash();
     };
     // The stand-in for the browser speaks through a pipe, for which reading waits.
@@ -116,6 +134,10 @@ TEST(CrashDeathTest, LeavesAReportAndOpensItsPage) {
     const std::string report = OnlyFileIn(folder / "data/own", ".rpt");
     ASSERT_THAT(report, StartsWith(firstLine));
     EXPECT_THAT(report, HasSubstr(stack));
+    if (*rescued)
+      EXPECT_EQ(oReadFile(gCopy), rescued);
+    else
+      EXPECT_TRUE(std::filesystem::is_empty(folder / "copies"));
     std::string page;
     std::getline(opened, page);
     EXPECT_THAT(oReadFile(page), HasSubstr(firstLine));

@@ -1,5 +1,7 @@
 #include "notebook/cascade/cascade.h"
 
+#include <gmock/gmock.h>
+
 #include "boxes/command_codes.h"
 #include "engine/names/names.h"
 #include "engine/terms/questions.h"
@@ -18,6 +20,7 @@ using Cascade = NotebookTest;
 using Rules = NotebookTest;
 using Names = NotebookTest;
 using enum DerivationCode;
+using testing::ElementsAre;
 
 bool IsStale(Term conclusion) { return HasStatementBit(conclusion, StatementBit::Stale); }
 std::string BodyText(Term statement) { return TermText(StatementBody(statement)); }
@@ -112,6 +115,28 @@ TEST_F(Cascade, ACircleEnds) {
   EXPECT_EQ(stepsRun_, 6);
   EXPECT_EQ(ConclusionError(first), Message::CircularDefinition);
   EXPECT_TRUE(HasFailed(second));
+}
+
+// A trial that came to nothing may have been noted as a source, and be waiting itself.
+TEST_F(Cascade, NothingHoldsAFreedStatement) {
+  Open("~A : x = 3\n~A : 2 + 3\n~A : y = 1\n");
+  const Term x = At(0), sum = At(1), y = At(2);
+  const Term result = Compute(sum, Simplify), other = Compute(x, Simplify, {1});
+  const Term trial = Compute(x, Simplify, {1});
+  AppendSource(result, trial);
+  AppendSource(result, y);
+  ReplaceSource(other, x, trial);
+  MarkConclusionStale(result);
+  MarkConclusionStale(trial);
+  ResetUndoList();
+  FreeTerm(LiftStatement(trial));
+  // The steps count the sources by their places.
+  EXPECT_THAT(std::vector(Sources(result).begin(), Sources(result).end()),
+              ElementsAre(sum, sum, y));
+  EXPECT_EQ(KindOf(other), Kind::Assumption);
+  EXPECT_THAT(gCurrentNotebook->pendingRecompute, ElementsAre(result));
+  Idle();
+  EXPECT_EQ(BodyText(result), "2 + 3 = 5");
 }
 
 TEST_F(Cascade, ComingUpOftenIsNoCircle) {

@@ -1,8 +1,10 @@
 # Sourced with the program's path by the tests that use it on a display of its own. It starts the
 # program with a new notebook, and returns when that takes what is typed.
 folder=$(mktemp -d)
-export HOME=$folder XDG_RUNTIME_DIR=$folder QT_QPA_PLATFORM=xcb LC_ALL=C.UTF-8
+export HOME=$folder TMPDIR=$folder XDG_RUNTIME_DIR=$folder QT_QPA_PLATFORM=xcb LC_ALL=C.UTF-8
 unset WAYLAND_DISPLAY XDG_DATA_HOME XDG_CONFIG_HOME QT_IM_MODULE
+ln -s "$(type -P true)" "$folder/xdg-open"  # in place of a browser
+export PATH=$folder:$PATH
 notebook=$folder/new.vdn
 cp "$(dirname "${BASH_SOURCE[0]}")/../../share/NewNote.vdn" "$notebook"
 
@@ -18,12 +20,23 @@ has() { grep -qF -- "$1" "$notebook"; }
 # Saves through the File menu until the text is in the file: a conclusion may follow later.
 saves() { xdotool key F10 s && sleep 0.5 && has "$1"; }
 saved() { await saves "$1"; }
+# The message or question that is up. An open menu has the same name in small letters.
+box() {
+  local id
+  for id in $(xdotool search --onlyvisible --class quorvane); do
+    [[ $(xdotool getwindowname "$id") != Quorvane ]] || { echo "$id" && return; }
+  done
+  return 1
+}
 
-"$1" -nosplash "$notebook" &
-program=$!
-trap 'kill -KILL $program; rm -rf "$folder"' EXIT
-window=$(timeout 180 xdotool search --sync --onlyvisible --name Quorvane | head -1)
-xdotool windowfocus --sync "$window"
 takes_keys() { xdotool key 7 ctrl+s && sleep 0.5 && has ': 7'; }
-await takes_keys
-xdotool key Return
+start() {
+  "$1" -nosplash "$notebook" &
+  program=$!
+  window=$(timeout 180 xdotool search --sync --onlyvisible --name Quorvane | head -1)
+  xdotool windowfocus --sync "$window"
+  await takes_keys
+  xdotool key Return
+}
+trap 'kill -KILL $program; rm -rf "$folder"' EXIT
+start "$1"

@@ -44,8 +44,7 @@ void DropInnerUnknowns(Term term) {
 // x where x_0 = SolveNewton(f, ...) is worked out, whatever has a value by now.
 Term UnknownBefore(Term application, Term f) {
   const Term home = EnclosingStatement(application);
-  const Term asking = gComputingStatement ? gComputingStatement : gLookingOnFor;
-  const Term names = FindOrigin(home ? home : asking, [=](Term earlier) {
+  const Term names = FindOrigin(home ? home : AskingStatement(), [=](Term earlier) {
     return IsAssumptionOrConclusion(earlier) && SolvedUnknown(StatementBody(earlier), f);
   });
   return names ? SolvedUnknown(StatementBody(names), f) : nullptr;

@@ -26,7 +26,7 @@ const std::set<std::string> kHarmlessGlobals = {
     // Written before they are read, or no part of a result.
     "gCells", "gErrorTerm", "gKeptErrorTerm", "gLastMatch", "gLastShownMessage",
     "gLiveHandles", "gHandleCeiling", "gLiveBytes", "gPeakBytes", "gSpareChunks",
-    "gChunksWithRoom", "gSettled", "gSourcesAppended",
+    "gChunksWithRoom", "gSettled", "gFollowers", "gWorkingStatementChanges",
     // Meant to last: the random numbers, and "Don't Ask Again", whose answers each step records.
     "gRandomSeed", "gCubicAnswer", "gExpandAnswer", "gPartialFractionAnswer", "gQuarticAnswer",
     // The developers' test mode, which lasts too.

@@ -270,9 +270,11 @@ class Script {
 
   void answer() {
     if (word(0) == "rest") return program_.driver.answerTheRest(&agreeing_);
-    if (word(0) == "file")
-      return program_.driver.answerFile(fs::exists(word(1)) ? fs::absolute(word(1)).string()
-                                                            : saved_ / word(1));
+    if (word(0) == "file") {
+      const fs::path beside = path_.parent_path() / word(1);
+      return program_.driver.answerFile(fs::exists(beside) ? fs::absolute(beside).string()
+                                                           : saved_ / word(1));
+    }
 
     using platform::Answer;
     static const std::map<std::string, Answer> kButtons = {
