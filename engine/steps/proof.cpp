@@ -756,8 +756,11 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   std::optional<OwnUnknowns> unknowns;
   if (code != DerivationCode::Calculate && WhatStepKeeps(code) == Keeps::Value)
     unknowns.emplace(place.term);
-  BoundNames askedFor;
-  if (code == DerivationCode::Calculate) WithholdAskedFor(part, place.term, askedFor);
+  BoundNames withheld;
+  if (code == DerivationCode::Calculate) WithholdAskedFor(part, place.term, withheld);
+  // Beside the integrals that are still open, an antiderivative is of any x, too.
+  if (Term x = VariableOfOpenIntegral(part); FindVarRecord(x) && !IsSetToConstant(x))
+    withheld.withhold(x);
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
   const StepProof proof(code, part, place);
