@@ -186,9 +186,8 @@ void RunComputeCommand(const ComputeCommand& command) {
       command.step || command.code == Code::Isolate || command.code == Code::Substitute;
   if (!tells || UndoListNumber() != before) return;
   for (Term statement : SelectedStatements())
-    if (const Term name =
-            command.code == Code::Calculate ? NameWithSeveralSolutions(statement) : nullptr)
-      return ShowMessageOfName(name, Message::SeveralSolutions);
+    if (const auto open = command.code == Code::Calculate ? FindOpenName(statement) : std::nullopt)
+      return ShowMessageOfName(open->name, open->why);
   SetStatusText(oLoadResString(WhatWasInVain(command.code)));
 }
 

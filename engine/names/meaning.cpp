@@ -215,15 +215,6 @@ class Question {
   bool isOpen_ = false;  // after several solutions
 };
 
-void AddNamesIn(Term term, std::vector<Term>& names) {
-  if (!FindVarRecord(term)) {
-    for (Term child : Children(term)) AddNamesIn(child, names);
-  } else if (std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, term); }) &&
-             !IsBoundInPlace(term)) {
-    names.push_back(term);
-  }
-}
-
 }  // namespace
 
 Meaning MeaningOf(Term name, Term asking) {
@@ -235,6 +226,15 @@ Meaning MeaningOf(Term name, Term asking) {
   if (asking || known.meaning.reason != Reason::Solved) return known.meaning;
   const Term holder = EnclosingStatement(name);
   return IsMadeFrom(known.meaning.line, holder) ? Question(name, holder).answer() : known.meaning;
+}
+
+void AddNamesIn(Term formula, std::vector<Term>& names) {
+  if (!FindVarRecord(formula)) {
+    for (Term child : Children(formula)) AddNamesIn(child, names);
+  } else if (std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, formula); }) &&
+             !IsBoundInPlace(formula)) {
+    names.push_back(formula);
+  }
 }
 
 // A table y(x) reads x.
