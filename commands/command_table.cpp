@@ -189,8 +189,7 @@ void RunComputeCommand(const ComputeCommand& command) {
     if (command.code != Code::Calculate) break;
     if (const Term name = DefinedPart(statement); PredefinedNumberOfTerm(name) != Predefined::None)
       return ShowMessageOfName(name, Message::ValueNotUsed);
-    if (const Term name = NameWithSeveralSolutions(statement))
-      return ShowMessageOfName(name, Message::SeveralSolutions);
+    if (const auto open = FindOpenName(statement)) return ShowMessageOfName(open->name, open->why);
   }
   SetStatusText(oLoadResString(WhatWasInVain(command.code)));
 }

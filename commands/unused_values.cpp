@@ -22,6 +22,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/unknowns.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
@@ -148,7 +149,7 @@ void Mention(Term name) {
   ShowMessageOfName(name, Message::ValueNotUsed);
 }
 
-bool IsOpenName(Term part) {
+bool IsNameWithoutNumber(Term part) {
   return IsAnyName(part) && PredefinedNumberOfTerm(part) == Predefined::None;
 }
 
@@ -160,7 +161,8 @@ bool TellsMeaning(Term statement, bool isUsed) {
   if (formula::Contains(right, IsPlaceholderTerm)) return false;
   if (Is(left, Kind::Application)) return HoldsOnly(Child(left, 1), IsWildcard);
   return IsAnyName(BaseName(left)) && !Occurs(left, right) &&
-         (isUsed || Is(statement, Kind::Assumption) || !formula::Contains(right, IsOpenName));
+         (isUsed || Is(statement, Kind::Assumption) ||
+          !formula::Contains(right, IsNameWithoutNumber));
 }
 
 // f(?x) = ?x^2 and f(?t) = ?t^2 both become f(?a) = ?a^2.
@@ -216,22 +218,6 @@ Term NamePassedOverBy(Term result) {
 bool IsCalculated(Term result) {
   return Is(result, Kind::Conclusion) && !DerivationSteps(result).empty() &&
          DerivationSteps(result).back().code == DerivationCode::Calculate;
-}
-
-// The v of s = v t, where Calculate has found no number but v = 2 m/s; else null.
-Term NameLeftByCalculate(Term result) {
-  if (!IsCalculated(result) || !Is(StatementBody(result), Kind::Equal)) return nullptr;
-  const ScopedSet context(gNameContextTheory, Parent(result));
-  const Untraced look(result);
-  Term found = nullptr;
-  WalkTermTree(Child(StatementBody(result), 1), [&](Term name) {
-    if (found || !FindVarRecord(name) || IsBoundInPlace(name)) return;
-    const Term definition = DefinitionInSight(name);
-    if (Is(definition, Kind::Assumption) && TellsMeaning(definition, true) &&
-        formula::Contains(Child(StatementBody(definition), 1), IsOpenName))
-      found = name;
-  });
-  return found;
 }
 
 // The n of an integral over V, where n = P V/(R T) has counted, although n = 1 was calculated of
@@ -322,42 +308,32 @@ void RunAndMention(const std::function<void()>& run) {
                                          : Message::OtherValueCounts);
     if (const Term moving = NameUsedByFormula(result))
       return ShowMessageOfName(moving, Message::FormulaCounts);
-    if (const Term open = NameLeftByCalculate(result))
-      return ShowMessageOfName(open, Message::ValueIsFormula);
-    if (const Term open = IsCalculated(result) ? NameWithSeveralSolutions(result) : nullptr)
-      return ShowMessageOfName(open, Message::SeveralSolutions);
+    if (const auto open = IsCalculated(result) ? FindOpenName(result) : std::nullopt)
+      return ShowMessageOfName(open->name, open->why);
   }
 }
 
 }  // namespace
 
-Term NameWithSeveralSolutions(Term statement) {
-  if (!IsAssumptionOrConclusion(statement)) return nullptr;
+std::optional<OpenName> FindOpenName(Term statement) {
+  if (!IsAssumptionOrConclusion(statement)) return std::nullopt;
   const ScopedSet context(gNameContextTheory, Parent(statement));
-  const Untraced look(statement);
-  const Term origin = FirstOrigin(statement);
-  Term found = nullptr;
-  WalkTermTree(StatementBody(statement), [&](Term name) {
-    if (found || !FindVarRecord(name) || IsBoundInPlace(name) || DefinitionInSight(name)) return;
-    const auto tells = [&](Term solution) {
-      return Is(solution, Kind::Conclusion) && FirstOrigin(solution) != origin &&
-             Is(StatementBody(solution), Kind::Equal) &&
-             TermsEqual(Child(StatementBody(solution), 0), name);
-    };
-    const auto isSolution = [&](Term solution) {
-      return tells(solution) && IsOneOfSeveralSolutions(solution, name);
-    };
-    // Each may stand in a case of its own.
-    const auto isCaseOfSolution = [&](Term theory) {
-      return Is(theory, Kind::CaseTheory) &&
-             std::ranges::any_of(BodyStatements(theory), [&](Term solution) {
-               return tells(solution) && Parent(FirstOrigin(solution)) == Parent(theory);
-             });
-    };
-    const auto body = BodyStatements(Parent(statement));
-    if (std::ranges::any_of(body, isSolution) || std::ranges::any_of(body, isCaseOfSolution))
-      found = name;
-  });
+  const Term told = ToldIn(StatementBody(statement), statement);
+  const bool tellsName = Is(told, Kind::Equal) && FindVarRecord(Child(told, 0));
+  std::vector<Term> names;
+  AddNamesIn(tellsName ? Child(told, 1) : told, names);
+  const std::size_t written = names.size();
+  std::optional<OpenName> found;
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    const Meaning meaning = MeaningOf(names[i], statement);
+    if (meaning.reason == Reason::SeveralSolutions)
+      return OpenName{names[i], Message::SeveralSolutions};
+    if (!found && i < written && meaning.reason == Reason::Typed &&
+        TellsMeaning(meaning.line, true) &&
+        formula::Contains(Child(StatementBody(meaning.line), 1), IsNameWithoutNumber))
+      found = {names[i], Message::ValueIsFormula};
+    AddNamesReadBy(meaning.definition(), names);
+  }
   return found;
 }
 

@@ -160,21 +160,24 @@ class Question {
     return isSolution ? Says::OpenSolution : Says::Formula;
   }
 
-  // Whether each name that it reads has a typed value, however far.
+  // Whether each name that it reads has a typed value, however far. In what an exercise was solved
+  // for, the solution of another one will do.
   bool becomesNumber(Term line) const {
     std::vector<Term> read = NamesReadBy(line);
     for (std::size_t i = 0; i < read.size(); ++i) {
-      const Term typed = TermsEqual(read[i], name_) ? nullptr : typedLineFor(read[i]);
-      if (!typed) return false;
-      AddNamesReadBy(typed, read);
+      const Term value =
+          TermsEqual(read[i], name_) ? nullptr : valueFor(read[i], Is(line, Kind::Conclusion));
+      if (!value) return false;
+      AddNamesReadBy(value, read);
     }
     return true;
   }
-  static Term typedLineFor(Term name) {
+  static Term valueFor(Term name, bool mayBeSolved) {
     Term formula = nullptr;
     for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
       for (Term line : BodyStatements(theory)) {
-        if (Is(line, Kind::Conclusion) || IsStopped(line) || !Defines(line, name)) continue;
+        if ((Is(line, Kind::Conclusion) && !mayBeSolved) || IsStopped(line) || !Defines(line, name))
+          continue;
         if (NamesReadBy(line).empty()) return line;
         if (!formula) formula = line;
       }
@@ -215,15 +218,6 @@ class Question {
   bool isOpen_ = false;  // after several solutions
 };
 
-void AddNamesIn(Term term, std::vector<Term>& names) {
-  if (!FindVarRecord(term)) {
-    for (Term child : Children(term)) AddNamesIn(child, names);
-  } else if (std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, term); }) &&
-             !IsBoundInPlace(term)) {
-    names.push_back(term);
-  }
-}
-
 }  // namespace
 
 Meaning MeaningOf(Term name, Term asking) {
@@ -235,6 +229,15 @@ Meaning MeaningOf(Term name, Term asking) {
   if (asking || known.meaning.reason != Reason::Solved) return known.meaning;
   const Term holder = EnclosingStatement(name);
   return IsMadeFrom(known.meaning.line, holder) ? Question(name, holder).answer() : known.meaning;
+}
+
+void AddNamesIn(Term formula, std::vector<Term>& names) {
+  if (!FindVarRecord(formula)) {
+    for (Term child : Children(formula)) AddNamesIn(child, names);
+  } else if (std::ranges::none_of(names, [&](Term name) { return TermsEqual(name, formula); }) &&
+             !IsBoundInPlace(formula)) {
+    names.push_back(formula);
+  }
 }
 
 // A table y(x) reads x.

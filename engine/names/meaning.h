@@ -30,7 +30,9 @@ struct Meaning {
 // For the line that asks; for the one that holds the name when that is null.
 Meaning MeaningOf(Term name, Term asking);
 
-// The names that a definition needs a value of, each once.
+// The names in a formula that are no variables of operators there, each once.
+void AddNamesIn(Term formula, std::vector<Term>& names);
+// Those that a definition needs a value of.
 void AddNamesReadBy(Term definition, std::vector<Term>& names);
 std::vector<Term> NamesReadBy(Term definition);
 // Whether it reads the name, also by way of what `definitionOf` finds for others.

@@ -1,11 +1,9 @@
 // Working statements: which name a statement defines, and its entry in that name's record.
 #include <algorithm>
 #include <functional>
-#include <limits>
 #include <vector>
 
 #include "engine/algebra/formula.h"
-#include "engine/calculus/integrate.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/differential.h"
@@ -21,7 +19,6 @@
 #include "engine/terms/host.h"
 #include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
-#include "engine/terms/options.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
