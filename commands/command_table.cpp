@@ -185,9 +185,12 @@ void RunComputeCommand(const ComputeCommand& command) {
   const bool tells =
       command.step || command.code == Code::Isolate || command.code == Code::Substitute;
   if (!tells || UndoListNumber() != before) return;
-  for (Term statement : SelectedStatements())
-    if (const auto open = command.code == Code::Calculate ? FindOpenName(statement) : std::nullopt)
-      return ShowMessageOfName(open->name, open->why);
+  for (Term statement : SelectedStatements()) {
+    if (command.code != Code::Calculate) break;
+    if (const Term name = DefinedPart(statement); PredefinedNumberOfTerm(name) != Predefined::None)
+      return ShowMessageOfName(name, Message::ValueNotUsed);
+    if (const auto open = FindOpenName(statement)) return ShowMessageOfName(open->name, open->why);
+  }
   SetStatusText(oLoadResString(WhatWasInVain(command.code)));
 }
 

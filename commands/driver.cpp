@@ -246,7 +246,7 @@ void ApplyToSelection(const std::function<Term(Term)>& step, DerivationCode code
     RaiseIfError(error);
   }
   if (wasApplying) ResumeApplyMode();
-  ShowSelection();
+  ShowResults();
 }
 
 void ResolveNamesUnasked() {
@@ -283,7 +283,7 @@ void ComputeOnCopies(const std::vector<SelectionEntry>& entries, const CopyOptio
     compute(copied);
     std::ranges::for_each(SelectedStatements(), MarkIfRefuted);
   });
-  if (error == Message::None) return ShowSelection();
+  if (error == Message::None) return ShowResults();
 
   {
     const ScopedSet uninterrupted(gPollingOff, true);

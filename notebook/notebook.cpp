@@ -169,8 +169,7 @@ Notebook* InstallNotebook(NotebookData data, const std::string& path, FileView* 
   });
   MarkDeclarationsChanged();
   ForEachStatement(notebook->root, [&](Term statement) {
-    if (IsGraphTerm(statement) && StateOfGraph(statement).bits & kAnimationRunningBit)
-      notebook->runAtFirstDraw.push_back(statement);
+    if (IsPlaying(statement)) notebook->runAtFirstDraw.push_back(statement);
   });
 
   if (view) {

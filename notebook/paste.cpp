@@ -294,6 +294,7 @@ std::vector<Term> PasteDeclarations(Term theory, Term container) {
     RecordUndoReplace(known);
     ClassOfDeclaration(known) = ClassOfDeclaration(copy);
     NumberOfDeclaration(known) = NumberOfDeclaration(copy);
+    gNotebookCalls.relayoutTerm(known);
     MarkDeclarationsChanged();
   }
   return different;
@@ -434,7 +435,7 @@ void AddUnboundNames(Term formula, std::vector<Term>& names) {
 void MakeWithValuesHere(Term conclusion) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(conclusion));
   std::vector<Term> names;
-  AddUnboundNames(StatementBody(Sources(conclusion).front()), names);
+  if (const Term source = OriginOfSteps(conclusion)) AddUnboundNames(StatementBody(source), names);
   const auto hasValue = [origin = FirstOrigin(conclusion)](Term name) {
     const Term definition = DefinitionInSight(name);
     return definition && FirstOrigin(definition) != origin &&
@@ -630,11 +631,22 @@ bool TakesCells(const SelectionEntry& entry) {
   return IsEmptyPlaceInFormula(entry) || (isMatrix && !IsStatementTerm(Parent(entry.term)));
 }
 
+// No table has room there.
+bool AreCellsForFormula() {
+  return !SelectedEntries().empty() && std::ranges::all_of(SelectedEntries(), TakesCells);
+}
+
+// Rows of numbers with commas or semicolons between them, or below a heading. "1,5" alone in each
+// line may be one number or two.
+bool ReadsAsCells(std::string_view data) {
+  const std::string text = ReadableCells(data);
+  return !MayHaveDecimalCommas(data) && HoldsNumber(text) && IsTableData(text);
+}
+
 void PasteTable(std::string_view data) {
   const std::string text = std::string(Trimmed(ReadableCells(data))) + '\n';
-  // No table has room there.
   const std::span<const SelectionEntry> places = SelectedEntries();
-  const bool isForFormula = !places.empty() && std::ranges::all_of(places, TakesCells);
+  const bool isForFormula = AreCellsForFormula();
   OwnedTerm matrix = NewMatrixFromText(text, /*mayBeTable=*/!isForFormula);
   if (!matrix) {
     const Term begun = BegunStatement();
@@ -756,8 +768,9 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   if (canType && !isResult && GoesOnWithNumbers(math)) return TypeDigits(math, type);
   if (canType && PasteContinuation(math, type)) return;
   OwnedTerm formula = copied.empty() ? FormulaIn(math) : OwnedTerm(ParseTermText(copied).term);
-  if (!formula) return PasteIntoComment(utf8);
-  PasteFormula(std::move(formula), type);
+  if (formula) return PasteFormula(std::move(formula), type);
+  const std::string cells = CellTextOf(utf8);
+  AreCellsForFormula() && ReadsAsCells(cells) ? PasteTable(cells) : PasteIntoComment(utf8);
 }
 
 // With a mark in 1.5e-07, where a typed e would be Euler's number.

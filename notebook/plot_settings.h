@@ -12,6 +12,9 @@
 inline constexpr int kDefaultGraphResolution = 5;
 // Among the `GraphBit`s while the animation plays, so that it plays again after reopening.
 inline constexpr std::uint8_t kAnimationRunningBit = 0x40;
+inline bool IsPlaying(Term statement) {
+  return IsGraphTerm(statement) && StateOfGraph(statement).bits & kAnimationRunningBit;
+}
 // The values of the buttons Mode and Aspect.
 inline constexpr int kAnimateOneWay = 0;
 inline constexpr int kAnimateInCycle = 1;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <ranges>
 
 #include "engine/names/differential.h"
 #include "engine/names/term_class.h"
@@ -299,6 +300,10 @@ void ShowSelection() {
     ScrollTo({gEditedComment});
   else if (FirstSelectedTerm())
     ScrollTo(*gCurrentSelection);
+}
+
+void ShowResults() {
+  for (const SelectionEntry& entry : SelectedEntries() | std::views::reverse) ScrollTo(entry);
 }
 
 void ShowTermAndRepaint(Term term, int code) {

@@ -76,6 +76,8 @@ Term MapTermToCopy(Term sourceRoot, Term term, Term copyRoot);
 
 // Scrolls the active view to the first entry or the edited comment.
 void ShowSelection();
+// The same for all that a command has made and selected, as far as there is room below the first.
+void ShowResults();
 void ShowTermAndRepaint(Term term, int code = kSelectWhole);
 
 // Null for a caret. `strict` refuses an operator without all that it acts on.

@@ -469,11 +469,12 @@ void UndoLastChange() {
       std::exchange(gUndo.working, WorkingStatementsOf(*gCurrentNotebook));
   const std::vector<SelectedPath> before = std::exchange(gUndo.selected, gSelectedForCommand);
   const std::unordered_set<Term> unfolded = std::exchange(gUndo.unfolded, {});
+  // Which statements count is known. Others would only begin to, and change results and graphs.
+  const ScopedSet guessing(gEngineOptions->guessWorkingStatements, false);
   std::vector<Term> touched;
   KeepStatementsShown([&] { touched = InvertList(); });
   for (Term head : unfolded) SetGroupCollapsed(head, true);
   if (!unfolded.empty()) gNotebookCalls.relayoutNotebook(*gCurrentNotebook);
-  const bool hasSilenced = RestoreWorking(working);
   const auto isGone = [](Term statement) { return !NotebookOfTerm(statement); };
   const bool hasRemoved = std::erase_if(touched, isGone) > 0;
 
@@ -481,14 +482,13 @@ void UndoLastChange() {
   MarkDeclarationsChanged();
   const ScopedSet recording(gUndoRecording, false);
   for (Term statement : touched) {
-    const bool isPlaying =
-        IsGraphTerm(statement) && StateOfGraph(statement).bits & kAnimationRunningBit;
+    const bool wasPlaying = IsPlaying(statement);
     NoteStatementEdited(statement);
-    if (isPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
+    if (wasPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
   }
-  if (hasSilenced) {
-    // The results that it had changed would only make it count again.
-    const ScopedSet guessing(gEngineOptions->guessWorkingStatements, false);
+  // What was edited may have begun or ceased to count by that.
+  if (RestoreWorking(working)) {
+    // The results that a solution had changed would only make it count again.
     while (StepRecompute()) {
     }
   }

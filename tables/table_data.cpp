@@ -1,7 +1,6 @@
 #include "tables/table_data.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "engine/numeric/tables/decimal_signs.h"
@@ -32,30 +31,6 @@ enum class Text {
   LoadPrompt = 151
 };
 
-// How many bytes the first character takes.
-std::size_t CharacterLength(std::string_view utf8) {
-  const auto continues = [](unsigned char byte) { return std::countl_one(byte) == 1; };
-  const std::size_t length = std::countl_one(static_cast<unsigned char>(utf8[0]));
-  const bool isWhole = length > 1 && std::ranges::all_of(utf8.substr(1, length - 1), continues);
-  return isWhole ? std::min(length, utf8.size()) : 1;
-}
-
-// Values as other programs write them, for the reader, which knows the signs of our own files: all
-// else beyond ASCII only parts the values.
-std::string WithPlainSigns(std::string_view utf8) {
-  constexpr std::pair<std::string_view, char> kSigns[] = {
-      {"−", '-'}, {"–", '-'}, {"∞", kInfinitySign}, {"°", kInfinitySign}};
-  std::string plain;
-  while (!utf8.empty()) {
-    const std::string_view character = utf8.substr(0, CharacterLength(utf8));
-    const auto* sign =
-        std::ranges::find(kSigns, character, &std::pair<std::string_view, char>::first);
-    plain += character.size() == 1 ? character[0] : sign != std::end(kSigns) ? sign->second : ' ';
-    utf8.remove_prefix(character.size());
-  }
-  return plain;
-}
-
 // With the domain, if the data had one. Nothing that the table held before comes back when it
 // grows.
 void TakeValues(Term table, Term data) {
@@ -70,7 +45,7 @@ void TakeValues(Term table, Term data) {
 
 // The whole text is read before the table changes.
 void ReplaceValues(Term table, std::string_view utf8) {
-  std::string given = WithPlainSigns(WithJoinedThousands(utf8));
+  std::string given = CellTextOf(utf8);
   if (MayHaveDecimalCommas(given)) {
     const Answer answer = oMessageBox(oLoadResString(Text::AreCommasDecimal), {}, BoxIcon::Question,
                                       BoxButtons::YesNoCancel);

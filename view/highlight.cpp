@@ -11,6 +11,7 @@
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
+#include "notebook/plot_settings.h"
 #include "notebook/tree.h"
 #include "platform/desktop/system.h"
 #include "platform/windows/queue.h"
@@ -127,8 +128,8 @@ void LightUp() {
   gViewCalls.setImeCompositionPosition(place.x, place.y);
 }
 
-// Such a statement is inverted afterwards. All else is drawn on the highlight, which leaves the
-// smoothed edges of its letters clean.
+// Such a statement is tinted afterwards, unless it plays an animation. All else is drawn on the
+// highlight, which leaves the smoothed edges of its letters clean.
 bool CoversItsGround(Term term) {
   return Is(term, Kind::Comment) || Is(term, Kind::Picture) || HandlersOf(term);
 }
@@ -203,7 +204,7 @@ void DrawHighlight(oNativePort& port) {
     if (!box) continue;
     if (BoxRect seen; IntersectBoxRect(*box, gTermClipBox, seen)) NoteLit(*box);
     if (IsCaret(entry) && gCaretLit) port.invertBoxDc(*box);
-    if (CoversItsGround(entry.term)) port.tintAsSelected(*box);
+    if (CoversItsGround(entry.term) && !IsPlaying(entry.term)) port.tintAsSelected(*box);
   }
   if (const std::optional<BoxPoint> origin = EditedTextOrigin()) {
     NoteLit(*PlacedBox(gEditedComment));

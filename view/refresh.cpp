@@ -89,6 +89,7 @@ void RelayoutTerm(Term term) {
 void RelayoutTermLater(Term term) {
   Notebook* notebook = NotebookShowing(term);
   if (notebook && HasFlag(notebook->root, TermFlag::LayoutValid)) InvalidateNotebookViews(notebook);
+  ClearLayoutsOfReferences(term);
   ClearWholeStatement(term);
   ClearTermLayoutUpward(term);
 }

@@ -200,13 +200,11 @@ void DoCompleteTheSquareCommand() {
   const MacroScope macro;
   Term equation = SelectedFormula();
   if (!equation) oRaiseError(Message::NothingSelected);
-  const std::optional<int> side = AskAbout(equation, QuadraticSide);
-  if (!side) oRaiseError(Message::CompleteSquareNeedsQuadratic);
-
+  const int side = AskAbout(equation, QuadraticSide);
   equation = Run({CompleteSquareStep, DerivationCode::CompleteSquare}, equation);
   equation = RunOnChildren(kSimplify, RunOnChildren(kSimplify, equation));
-  equation = RunOnChild(kFactor, equation, *side);
-  const Term constant = *side == 1 ? ConstantSummand(Child(equation, 0)) : nullptr;
+  equation = RunOnChild(kFactor, equation, side);
+  const Term constant = side == 1 ? ConstantSummand(Child(equation, 0)) : nullptr;
   if (!constant) return;
   SelectOnly(constant);
   DoMoveOverCommand();

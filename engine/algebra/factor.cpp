@@ -49,20 +49,6 @@ OwnedTerm PrimeFactors(std::int64_t n, std::int64_t divisorLimit) {
 
 // ---- Sums and products
 
-// Whether a name of that class stands in both.
-bool ShareName(Term a, Term b, NameClass ofClass) {
-  if (FindVarRecord(a)) return TermClass(a) == ofClass && Occurs(a, b);
-  return std::ranges::any_of(Children(a), [&](Term part) { return ShareName(part, b, ofClass); });
-}
-
-// False for x (x + 5) + 6, where an x counts as a coefficient.
-bool HasConstantCoefficients(const Polynomial& polynomial) {
-  Term x = MainVariable();
-  for (int k = 0; x && k <= polynomial.degree(); ++k)
-    if (ShareName(x, polynomial.coefficient(k), TermClass(x))) return false;
-  return true;
-}
-
 bool HasName(Term term) {
   return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
 }

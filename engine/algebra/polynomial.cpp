@@ -5,6 +5,7 @@
 
 #include "engine/algebra/collect.h"
 #include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
@@ -124,6 +125,12 @@ OwnedTerm Monomial(OwnedTerm coefficient, OwnedTerm variable, int degree) {
 OwnedTerm Descending(Terms monomials) {
   std::ranges::reverse(monomials);
   return Joined(Kind::Sum, std::move(monomials));
+}
+
+// Whether a name of that class stands in both.
+bool ShareName(Term a, Term b, NameClass ofClass) {
+  if (FindVarRecord(a)) return TermClass(a) == ofClass && Occurs(a, b);
+  return std::ranges::any_of(Children(a), [&](Term part) { return ShareName(part, b, ofClass); });
 }
 
 double MagnitudeOfNumber(Term term) {
@@ -247,6 +254,13 @@ Term Polynomial::descendingSum() const {
     if (!IsZeroTerm(coefficient(k)))
       monomials.push_back(Monomial(Copy(coefficient(k)), CopyOfMainVariable(), k));
   return Descending(std::move(monomials)).release();
+}
+
+bool HasConstantCoefficients(const Polynomial& polynomial) {
+  Term x = MainVariable();
+  for (int k = 0; x && k <= polynomial.degree(); ++k)
+    if (ShareName(x, polynomial.coefficient(k), TermClass(x))) return false;
+  return true;
 }
 
 PolynomialDivision PolynomialDivide(const Polynomial& numerator, const Polynomial& denominator) {

@@ -66,6 +66,9 @@ class Polynomial {
   std::vector<OwnedTerm> coefficients_;
 };
 
+// False for x (x + 5) + 6, where an x counts as a coefficient.
+bool HasConstantCoefficients(const Polynomial& polynomial);
+
 struct PolynomialDivision {
   Polynomial quotient;
   Polynomial remainder;  // empty when the division is exact

@@ -163,6 +163,7 @@ bool SettleFunctions(Term term) {
       const NameClass defined = uses.isDefined ? NameClass::Function : NameClass::Variable;
       hasChanged |= declared != defined;
       declared = defined;
+      gEngineHost.deferLayout(declaration);
       if (defined == NameClass::Variable) return;
     }
     const bool isFunction = !declared.isOpen || uses.makeFunction();

@@ -256,21 +256,19 @@ USubstitution PrepareUSubstitution(SelectedPart part) {
   // With y = x^2, the y of x y d x moves with x, too.
   const OwnedTerm inX = WithDefinitionsOpened(Copy(Child(integral, 0)), x);
   const OwnedTerm uInX = WithDefinitionsOpened(Copy(u), x);
-  OwnedTerm slope = WithParametersStill(Copy(uInX), x, [&](OwnedTerm still) {
+  const OwnedTerm slope = WithParametersStill(Copy(uInX), x, [&](OwnedTerm still) {
     return FullySimplified(Unary(Kind::Derivative, Copy(x)) * std::move(still));
   });
   if (IsZeroTerm(slope)) RaiseErrorAtTerm(Message::BadSubstitutionSelection, equation);
 
-  // Simplify cancels the slope, but it may also have written u in its own way.
-  OwnedTerm integrand = Simplified(WithDifferentialOf(name, Copy(slope), inX));
-  integrand = Substituted(integrand, uInX, name);
+  const auto withName = [&](Term f) { return Substituted(f, uInX, name); };
+  const auto over = [&](OwnedTerm divisor, Term f) {
+    return withName(Simplified(WithDifferentialOf(name, std::move(divisor), f)));
+  };
+  // Simplify may write u in its own way, but it may also cancel the slope: sqrt(x^2)/(2 x)
+  OwnedTerm integrand = over(withName(slope), InMultiplesOf(slope, withName(inX), x));
+  if (Occurs(x, integrand)) integrand = over(Copy(slope), inX);
   if (Occurs(x, integrand)) integrand = Substituted(integrand, Simplified(Copy(uInX)), name);
-  integrand = Simplified(std::move(integrand));
-  if (Occurs(x, integrand)) {
-    const OwnedTerm inSlopes = InMultiplesOf(slope, Substituted(inX, uInX, name), x);
-    OwnedTerm other = Simplified(WithDifferentialOf(name, std::move(slope), inSlopes));
-    if (!Occurs(x, other)) integrand = std::move(other);
-  }
   // With u = x + 1, the x before sqrt(x + 1) is u - 1.
   if (Occurs(x, integrand))
     integrand = FullySimplified(WithSolvedPutIn(std::move(integrand), uInX, x, Copy(name)));

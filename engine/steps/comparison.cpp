@@ -545,6 +545,20 @@ Verdict CompareSlopes(Term before, Term after, Term x) {
   return Compare(*a, *b, tolerance);
 }
 
+bool IsRealThroughout(Term term) {
+  constexpr double kRounding = 1e-6;
+  constexpr KindSet kRunning{Kind::Limit, Kind::Summation, Kind::IteratedProduct};
+  constexpr KindSet kLeaveReals{Kind::SquareRoot, Kind::Root, Kind::Power, Kind::Application};
+  // There the variable runs through numbers of its own.
+  const auto isRunning = [&](Term part) {
+    return kRunning.contains(KindOf(part)) || (Is(part, Kind::Integral) && ChildCount(part) > 1);
+  };
+  if (isRunning(term) || std::ranges::any_of(Children(term), isRunning)) return true;
+  if (!std::ranges::all_of(Children(term), IsRealThroughout)) return false;
+  const auto value = kLeaveReals.contains(KindOf(term)) ? NumberOf(term) : std::nullopt;
+  return !value || std::abs(value->im) <= kRounding * ComplexMagnitude(*value);
+}
+
 Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
   if (HasLostMeaning(source, claim)) return Verdict::Differ;
   if (!HasOpenName(source) && HoldsNow(source) && HoldsNow(claim)) return Verdict::Agree;

@@ -13,6 +13,9 @@ Verdict CompareValues(Term source, Term result);
 // The slopes by the variable of an integral without limits, which tell nothing of a constant.
 Verdict CompareSlopes(Term source, Term result, Term x);
 
+// Whether each of its parts that has a value is real: arccos(2) is not, though its square is.
+bool IsRealThroughout(Term term);
+
 // The name that stands alone on a side of a relation; null when there is none.
 Term IsolatedName(Term relation);
 

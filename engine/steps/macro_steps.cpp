@@ -11,6 +11,7 @@
 #include "engine/algebra/polynomial.h"
 #include "engine/algebra/sign_class.h"
 #include "engine/calculus/singular_points.h"
+#include "engine/calculus/unknowns.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/arbitrary_names.h"
 #include "engine/names/binding.h"
@@ -90,15 +91,6 @@ bool IsLinearInUnknown(Term factor, Term variable) {
   return !x || IsLinearFor(x, factor);
 }
 
-void CollectNames(Term term, std::vector<Term>& found, Term whole = nullptr) {
-  if (!whole) whole = term;
-  const auto isTerm = [&](Term name) { return TermsEqual(name, term); };
-  if (!FindVarRecord(term))
-    for (Term part : Children(term)) CollectNames(part, found, whole);
-  else if (IsFreeIn(whole, term) && std::ranges::none_of(found, isTerm))
-    found.push_back(term);
-}
-
 // A variable without a value, or defined by such: with y = 2 x, y - 4 may be 0.
 bool IsUnknown(Term name, int definitionsLeft = kMostDefinitionsInARow) {
   if (!FindVariableInTerm(name)) return false;
@@ -111,17 +103,12 @@ bool IsUnknown(Term name, int definitionsLeft = kMostDefinitionsInARow) {
 // The word after the path of such a Factor.
 constexpr std::int32_t kFactorsThroughout = 1;
 
-// Nothing when the side is no polynomial.
+// In x, or in (x + 1), or in whatever else stands squared.
 std::optional<Polynomial> AsQuadratic(Term side) {
   FindMainVariable(side);
-  const bool isPolynomial = IsPolynomialInMainVariable(side);
-  if (!isPolynomial && !(MainVariable() && IsPolynomialInMainVariable(
-                                               WithOthersAsNumbers(Copy(side), MainVariable()))))
-    return std::nullopt;
   Polynomial polynomial = Polynomial::of(SimplifyTerm(CopyTerm(side)));
-  if (polynomial.degree() == 2) return polynomial;
-  if (isPolynomial) RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, side);
-  return std::nullopt;
+  const bool isQuadratic = polynomial.degree() == 2 && HasConstantCoefficients(polynomial);
+  return isQuadratic ? std::optional(std::move(polynomial)) : std::nullopt;
 }
 
 // e^(-x), 2^x, exp(x)
@@ -550,27 +537,29 @@ Term TableToListStatement(Term table) {
   return NewAssumption(MakeEquation(CopyTerm(name), row.release()));
 }
 
-std::optional<int> QuadraticSide(Term equation) {
-  if (!Is(equation, Kind::Equal)) return std::nullopt;
+int QuadraticSide(Term equation) {
   const MainVariableScope scope;
-  for (int side : {1, 0})
-    if (AsQuadratic(Child(equation, side))) return side;
-  return std::nullopt;
+  // There is more to complete in x^2 + 6 x than in the other side's c^2.
+  for (const bool withLinearTerm : {true, false})
+    for (const int side : {1, 0}) {
+      const auto quadratic =
+          Is(equation, Kind::Equal) ? AsQuadratic(Child(equation, side)) : std::nullopt;
+      if (quadratic && !(withLinearTerm && IsZeroTerm(quadratic->coefficient(1)))) return side;
+    }
+  RaiseErrorAtTerm(Message::CompleteSquareNeedsQuadratic, equation);
 }
 
 // y = a x^2 + b x + c -> (y - c) + k = (a x^2 + b x) + k,  k = (b/(2 a))^2 a
 Term CompleteSquareStep(Term part) {
   OwnedTerm equation(part);
-  const std::optional<int> side = QuadraticSide(equation);
-  if (!side) return equation.release();
-
+  const int side = QuadraticSide(equation);
   const MainVariableScope scope;
-  const Polynomial quadratic = *AsQuadratic(Child(equation, *side));
+  const Polynomial quadratic = *AsQuadratic(Child(equation, side));
   const auto coefficient = [&](int degree) { return Copy(quadratic.coefficient(degree)); };
   const OwnedTerm k = FullySimplified(Expanded(Pow(coefficient(1), 2) / (Int(4) * coefficient(2))));
   for (int i : {0, 1}) {
     OwnedTerm shifted = Take(equation, i) - coefficient(0);
-    Put(equation, i, (i == *side ? Simplified(std::move(shifted)) : std::move(shifted)) + Copy(k));
+    Put(equation, i, (i == side ? Simplified(std::move(shifted)) : std::move(shifted)) + Copy(k));
   }
   return equation.release();
 }
@@ -633,141 +622,6 @@ bool HasPolynomialFactors(Term side, Term x, Rewriting rewritten) {
   return std::ranges::all_of(factors, IsPolynomialInMainVariable);
 }
 
-// Which of the names is meant where their values don't tell: x rather than the constant a, and t
-// rather than v in v t - g t^2/2.
-std::pair<bool, int> LikenessToUnknown(Term name, std::span<const Term> factors) {
-  int highestPower = 1;
-  for (Term factor : factors)
-    WalkTermTree(factor, [&](Term part) {
-      if (Is(part, Kind::Power) && TermsEqual(Child(part, 0), name) &&
-          IsIntegerTerm(Child(part, 1)))
-        highestPower = std::max(highestPower, TermToInteger(Child(part, 1)));
-    });
-  return {TermClass(name) == NameClass::Variable, highestPower};
-}
-
-// t of h + v t - g t^2/2, where x, the main variable, is h; null where nothing is likelier.
-Term LikelierThan(Term x, Term sum) {
-  if (!Is(sum, Kind::Sum) || IsCoordinate(x)) return nullptr;
-  const auto power = [&](Term name) { return LikenessToUnknown(name, {&sum, 1}).second; };
-  const auto isLikelier = [&](Term name) {
-    const auto count =
-        std::ranges::count_if(Children(sum), [&](Term part) { return Occurs(name, part); });
-    // Beyond squares there are long solutions or none, unless the name can be taken out.
-    const bool isSolvable = power(name) == 2 ? count > 1 : count == ChildCount(sum);
-    return isSolvable && power(name) > power(x) && FindVariableInTerm(name, {.withoutValue = true});
-  };
-  std::vector<Term> names;
-  CollectNames(sum, names);
-  const auto found = std::ranges::find_if(names, isLikelier);
-  return found != names.end() ? *found : nullptr;
-}
-
-// For which variable the factors may be solved, the best first.
-Terms VariablesToSolveFor(std::span<const Term> factors,
-                          int definitionsLeft = kMostDefinitionsInARow) {
-  const MainVariableScope scope;
-  Terms found;
-  // Of a (x - 2) = 0 the x is wanted, not a constant in front, nor a name that has a value.
-  for (Term factor : factors) {
-    Term x = FindMainVariable(factor) ? MainVariable() : nullptr;
-    const bool isUnknown =
-        FindVarRecord(x) && TermClass(x) == NameClass::Variable && !DefinitionInSight(x);
-    if (!isUnknown) x = FindVariableInTerm(factor, {.withoutValue = true});
-    if (!x) continue;
-    if (Term likelier = LikelierThan(x, factor)) found.push_back(Copy(likelier));
-    found.push_back(Copy(x));
-  }
-  // What only another equation was solved for is likelier meant than a typed number.
-  if (found.empty())
-    for (Term factor : factors)
-      if (Term x = FindVariableInTerm(factor, {.withoutValue = true, .orSolved = true}))
-        found.push_back(Copy(x));
-  if (!found.empty()) return found;
-  for (const bool mayBeConstant : {false, true})
-    for (Term factor : factors)
-      if (found.empty() && FindMainVariable(factor) &&
-          (mayBeConstant || TermClass(MainVariable()) == NameClass::Variable))
-        found.push_back(Copy(MainVariable()));
-  std::vector<Term> names;
-  for (Term factor : factors) CollectNames(factor, names);
-  const auto likeness = [&](Term name) { return LikenessToUnknown(name, factors); };
-  if (!found.empty() && FindVarRecord(found.front()))
-    for (Term name : names)
-      if (FindVariableInTerm(name) && likeness(name) > likeness(found.front()))
-        found.front() = Copy(name);
-  // b of an integral from 0 to b, which may be a constant as a whole, or x of 3/x - 5
-  if (found.empty() || !FindVarRecord(found.front()))
-    for (Term factor : factors)
-      if (Term hidden = FindRunningVariable(factor)) {
-        found.insert(found.begin(), Copy(hidden));
-        break;
-      }
-
-  // Of y_1 - y_2 = 0, and of y = 0, that by which these are defined.
-  const auto isOpen = [](Term x) { return FindVarRecord(x) && !DefinitionInSight(x); };
-  OwnedTerm behind;
-  for (Term name : names) {
-    Term value = definitionsLeft > 0 ? ValueInSight(name) : nullptr;
-    if (!value) continue;
-    std::vector<Term> parts = FactorsOf(value);
-    if (std::ranges::none_of(parts, [](Term part) { return FindVariableInTerm(part); }))
-      parts = {value};  // a/x
-    for (OwnedTerm& x : VariablesToSolveFor(parts, definitionsLeft - 1))
-      if (!behind || (!isOpen(behind) && isOpen(x))) behind = std::move(x);
-  }
-  if (!behind) return found;
-  // With a = 4 and x = a + 1, x^2 - a = 0 is still about x.
-  const auto hangsOnIt = [&](Term name) {
-    if (isOpen(behind)) return DefinitionInSight(name) != nullptr;
-    if (!TermsEqual(name, behind)) return IsDefinedThrough(name, behind);
-    return found.empty() || likeness(name) >= likeness(found.front());
-  };
-  const bool isBetter = std::ranges::count_if(names, hangsOnIt) > 1;
-  const bool isSolved = std::ranges::all_of(
-      factors, [](Term factor) { return IsNameOfUser(factor) || !Contains(factor, IsNameOfUser); });
-  if (isSolved) found.clear();  // V = 0 tells nothing of V
-  found.insert(isBetter ? found.begin() : found.end(), std::move(behind));
-  return found;
-}
-
-// x of d/dx (x (L - 2 x)^2) = 0, from which the side has come; else null.
-OwnedTerm VariableOfFirstDerivative(Term side) {
-  const Term statement = EnclosingStatement(side);
-  OwnedTerm x;
-  WalkTermTree(FirstOrigin(statement ? statement : gComputingStatement), [&](Term part) {
-    if (!x && Is(part, Kind::Derivative)) x = Copy(BoundVariableOf(part));
-  });
-  return x;
-}
-
-// Not for the x of k - x^3 - x.
-bool IsSolvableFor(Term x, Term factor) {
-  const auto parts = Children(factor);
-  const auto count = std::ranges::count_if(parts, [&](Term part) { return Occurs(x, part); });
-  return count <= 1 || count == std::ssize(parts) || LikenessToUnknown(x, {&factor, 1}).second <= 2;
-}
-
-// What the side is about, whatever stands first in it; null where nothing tells.
-OwnedTerm AskedVariable(Term side) {
-  std::vector<Term> factors = FactorsOf(side);
-  std::erase_if(factors, IsNeverZero);
-  const auto isAsked = [&](Term x) {
-    return x && !DefinitionInSight(x) &&
-           std::ranges::any_of(factors, [&](Term one) { return Occurs(x, one); }) &&
-           std::ranges::all_of(factors, [&](Term one) { return IsSolvableFor(x, one); });
-  };
-  if (OwnedTerm x = VariableOfFirstDerivative(side); isAsked(x)) return x;
-  OwnedTerm x = FreeUsualVariableOf(side);
-  // y - x^2 = 0 may as well be about y.
-  const auto isOther = [&](Term name) {
-    return IsCoordinate(name) && !TermsEqual(name, x) && !DefinitionInSight(name);
-  };
-  std::vector<Term> names;
-  CollectNames(side, names);
-  return isAsked(x) && std::ranges::none_of(names, isOther) ? std::move(x) : OwnedTerm();
-}
-
 // How the side is solved, and for which variable: each factor is a polynomial in it then.
 struct Solving {
   OwnedTerm variable;
@@ -783,9 +637,11 @@ Solving SolvingOf(Term side) {
   if (Contains(opened, isDerivative) || std::ranges::any_of(factors, isOperator)) return {};
   std::erase_if(factors, IsNeverZero);
   std::ranges::stable_partition(factors, MayBeZero);
-  Terms variables = VariablesToSolveFor(factors);
-  if (OwnedTerm x = AskedVariable(side)) variables.insert(variables.begin(), std::move(x));
-  for (OwnedTerm& x : variables)
+  Terms unknowns = UnknownsOf(factors, EnclosingStatement(side));
+  std::ranges::stable_partition(unknowns, [&](Term x) {
+    return std::ranges::all_of(factors, [x](Term factor) { return HasShortSolution(x, factor); });
+  });
+  for (OwnedTerm& x : unknowns)
     for (const Rewriting rewritten : kRewritings)
       if (HasPolynomialFactors(opened, x, rewritten)) return {std::move(x), rewritten};
   return {};
@@ -815,30 +671,19 @@ class ZeroEquation {
  public:
   explicit ZeroEquation(Term side)
       : equation_(Binary(Kind::Equal, Copy(side), Int(0))), unsolved_(equation_), own_(equation_) {
-    openLikelierThanOthers(side);
+    // With x = 3 from another exercise, k x^2 - 4 k = 0 is still about x.
+    std::vector<OwnedTerm> solved;
+    CollectSolvedNames(side, solved);
+    const auto isLikeliest = [&](Term x) {
+      const BoundNames open = WithoutValueOf(x);
+      const Terms unknowns = UnknownsOf(FactorsOf(side), EnclosingStatement(side));
+      return !unknowns.empty() && TermsEqual(unknowns.front(), x);
+    };
+    for (const OwnedTerm& x : solved)
+      if (isLikeliest(x)) names_.withhold(x);
   }
 
  private:
-  // With x = 3 from another exercise, k x^2 - 4 k = 0 is still about x.
-  void openLikelierThanOthers(Term side) {
-    std::vector<OwnedTerm> solved;
-    std::vector<Term> names;
-    CollectSolvedNames(side, solved);
-    if (solved.empty()) return;
-    CollectNames(side, names);
-    std::erase_if(names, DefinitionInSight);
-    const auto likeness = [&](Term name) { return LikenessToUnknown(name, {&side, 1}); };
-    const auto isAsked = [&](Term x) {
-      const BoundNames open = WithoutValueOf(x);
-      const OwnedTerm asked = AskedVariable(side);
-      return asked && TermsEqual(asked, x);
-    };
-    for (const OwnedTerm& x : solved)
-      if (isAsked(x) ||
-          std::ranges::all_of(names, [&](Term k) { return likeness(x) > likeness(k); }))
-        names_.withhold(x);
-  }
-
   OwnedTerm equation_;
   Unsolved unsolved_;
   OwnUnknowns own_;

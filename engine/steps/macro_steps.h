@@ -27,9 +27,9 @@ Term TableToListStatement(Term table);
 
 // ---- Equations
 
-// Which side of an equation is the quadratic to complete. The right one is asked first; a
-// polynomial of another degree raises.
-std::optional<int> QuadraticSide(Term equation);
+// Which side of an equation is the quadratic to complete, the right one if both are. Raises when
+// none is.
+int QuadraticSide(Term equation);
 Term CompleteSquareStep(Term part);
 
 // A copy of the variable of "polynomial = 0"; raises for anything else.

@@ -41,6 +41,9 @@ using namespace formula;
 namespace {
 
 constexpr Trial kTrials[] = {Trial::First, Trial::Small, Trial::Whole, Trial::Large};
+// Of the first trial's values; here and there, arcsin(x - 7) and sqrt(-x^2 - 2 x) are real.
+constexpr double kElsewhere[] = {-0.1, -0.3, -0.7, -1.5, 1.8, -2.5, 3,   -4, 4.5,
+                                 -5.5, 6,    -7,   8,    -9,  10,   -12, 12};
 constexpr std::uint32_t kMostPolls = 20'000;  // a few milliseconds
 constexpr double kNestedTolerance = 1e-6;
 
@@ -160,6 +163,27 @@ struct Surroundings {
   Assumed assumed;
 };
 
+// Whether one is in the term, or in the values that count here, of which each is opened once.
+template <class Test>
+bool HangsOn(Term term, Test test, std::vector<Term>& opened) {
+  if (test(term)) return true;
+  if (!FindVarRecord(term))
+    return std::ranges::any_of(Children(term),
+                               [&](Term part) { return HangsOn(part, test, opened); });
+  const Term value = ValueInSight(term);
+  if (!value || std::ranges::count(opened, value) > 0) return false;
+  opened.push_back(value);
+  return HangsOn(value, test, opened);
+}
+
+// Also behind definitions.
+bool HoldsImaginary(Term term) {
+  std::vector<Term> opened;
+  return HangsOn(
+      term, [](Term part) { return PredefinedNumberOfTerm(part) == Predefined::ImaginaryUnit; },
+      opened);
+}
+
 class Comparison {
  public:
   Comparison(Term before, Term after, const Surroundings& around)
@@ -168,8 +192,9 @@ class Comparison {
     if (!x_) x_ = VariableOfOpenIntegral(after);
   }
 
-  Verdict operator()(Trial trial) {
-    TrialValues names(trial);
+  // Nothing is said outside of the real numbers, where arcsin(x + 1) has other branches.
+  Verdict operator()(Trial trial, double factor) {
+    TrialValues names(trial, factor);
     for (Term name : around_.boundNames) names.lendAnyway(name);
     if (x_) names.lendAnyway(x_);
     names.lendToBounds(before_);
@@ -178,10 +203,16 @@ class Comparison {
     hasNames_ = names.areNeeded();
     if (!names.adaptTo(around_.assumed.conditions)) return Verdict::Silent;
     if (IsRelationTerm(before_)) return CompareTruth(before_, after_, around_.assumed);
+    if (hasNames_ && !IsRealThroughout(before_) && !HoldsImaginary(before_) &&
+        !HoldsImaginary(after_)) {
+      isReal_ = false;
+      return Verdict::Silent;
+    }
     return x_ ? CompareSlopes(before_, after_, x_) : CompareValues(before_, after_);
   }
 
   bool hasNames() const { return hasNames_; }
+  bool isReal() const { return isReal_; }
   Verdict decisive() const {
     return around_.assumed.needsAllRanges ? Verdict::Differ : Verdict::Agree;
   }
@@ -189,19 +220,22 @@ class Comparison {
  private:
   Term before_, after_, x_ = nullptr;
   const Surroundings& around_;
-  bool hasNames_ = false;
+  bool hasNames_ = false, isReal_ = true;
 };
 
 // One choice of values that agrees is enough: sqrt((x - 3)^2) = x - 3, and sum over n of 1 = n. But
 // a range may be lost in another one.
 Verdict Judged(Comparison compare) {
   Verdict verdict = Verdict::Silent;
-  for (const Trial trial : kTrials) {
-    const Verdict next = compare(trial);
-    if (next == compare.decisive()) return next;
+  const auto decides = [&](Trial trial, double factor) {
+    const Verdict next = compare(trial, factor);
     if (next != Verdict::Silent) verdict = next;
-    if (!compare.hasNames()) break;
-  }
+    return next == compare.decisive() || !compare.hasNames();
+  };
+  const bool isDecided =
+      std::ranges::any_of(kTrials, [&](Trial trial) { return decides(trial, 1); });
+  if (!isDecided && verdict == Verdict::Silent && !compare.isReal())
+    std::ranges::any_of(kElsewhere, [&](double factor) { return decides(Trial::First, factor); });
   return verdict;
 }
 
@@ -330,11 +364,14 @@ bool HoldsMovingName(Term op, Term term) {
 // Whether the equation may be put under the operator: x^2 + x y = 7, where y moves with x, or an
 // identity. But x^2 = 4 holds at single places.
 bool HoldsAlong(Term op, Term equation, Assumed assumed) {
-  const OwnedTerm x = Copy(BoundVariableOf(op));
+  std::vector<OwnedTerm> lent;
+  lent.push_back(Copy(BoundVariableOf(op)));
   if (Contains(equation, CallsOpenFunction)) return true;  // f(x) = 3 may tell what f is
-  if (IsFreeOf(equation, x) || HoldsMovingName(op, equation)) return true;
+  if (IsFreeOf(equation, lent[0]) || HoldsMovingName(op, equation)) return true;
+  // A constant a has no slope, and so no a = 6 x.
+  if (const Term name = IsolatedName(equation)) lent.push_back(Copy(name));
   assumed.needsAllRanges = true;  // x^2 = 81 is true for one of the numbers that are tried
-  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {{&x, 1}, std::move(assumed)}) !=
+  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {lent, std::move(assumed)}) !=
          Verdict::Differ;
 }
 
@@ -656,25 +693,14 @@ void StepProof::require(Term result, Assumed assumed) const {
 
 namespace {
 
-// By way of the values that count here, of which each is opened once.
-bool HangsOn(Term term, Term name, std::vector<Term>& opened) {
-  if (TermsEqual(term, name)) return true;
-  if (!FindVarRecord(term))
-    return std::ranges::any_of(Children(term),
-                               [&](Term part) { return HangsOn(part, name, opened); });
-  const Term value = ValueInSight(term);
-  if (!value || std::ranges::count(opened, value) > 0) return false;
-  opened.push_back(value);
-  return HangsOn(value, name, opened);
-}
-
 // With v = 4/D^2 and D = 0.5, the D = v/3 that another law was solved for is no D = 5.33.
 bool IsAnsweredByOldValue(Term name, Term answer) {
   constexpr double kShare = 1e-4;
   bool isOther = false;
   TryInNumbers([&] {
     std::vector<Term> opened;
-    if (!HangsOn(answer, name, opened)) return;
+    const auto isName = [&](Term term) { return TermsEqual(term, name); };
+    if (!HangsOn(answer, isName, opened)) return;
     const auto found = formula::FiniteValueOf(answer), old = formula::FiniteValueOf(name);
     isOther = old && found && ComplexMagnitude(*old - *found) > kShare * ComplexMagnitude(*old);
   });
@@ -730,13 +756,16 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
   std::optional<OwnUnknowns> unknowns;
   if (code != DerivationCode::Calculate && WhatStepKeeps(code) == Keeps::Value)
     unknowns.emplace(place.term);
-  BoundNames askedFor;
-  if (code == DerivationCode::Calculate) WithholdAskedFor(part, place.term, askedFor);
+  BoundNames withheld;
+  if (code == DerivationCode::Calculate) WithholdAskedFor(part, place.term, withheld);
+  // Beside the integrals that are still open, an antiderivative is of any x, too.
+  if (Term x = VariableOfOpenIntegral(part); FindVarRecord(x) && !IsSetToConstant(x))
+    withheld.withhold(x);
   LabelsApart labels;
   part = labels.takenApart(std::move(part), code);
   const StepProof proof(code, part, place);
-  if (!KeepsNotation(code)) WriteOutPowersOfFunctions(part);
   const OwnedTerm source = Copy(part);
+  if (!KeepsNotation(code)) WriteOutPowersOfFunctions(part);
   OwnedTerm result = WithToldIntegrals(source, OwnedTerm(step(part.release())), place);
   proof.require(result);
   return labels.putBack(std::move(result));

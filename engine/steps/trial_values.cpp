@@ -124,7 +124,8 @@ bool TrialValues::adaptTo(std::span<const Term> relations) {
 double TrialValues::nextValueWithin(const NameBounds& bounds) {
   share_ = std::fmod(share_ + std::numbers::phi, 1);
   const auto valueOf = [](Term bound) { return bound ? FiniteValueOf(bound) : std::nullopt; };
-  return NumberBetween(valueOf(bounds.lower), valueOf(bounds.upper), nextUnboundValue());
+  const double value = nextUnboundValue() * (inBounds_ ? 1 : factor_);
+  return NumberBetween(valueOf(bounds.lower), valueOf(bounds.upper), value);
 }
 
 double TrialValues::nextUnboundValue() {

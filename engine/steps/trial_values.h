@@ -25,7 +25,8 @@ bool HasSingleValues(Term base);
 // the terms must outlive this.
 class TrialValues {
  public:
-  explicit TrialValues(Trial trial) : trial_(trial) {}
+  // The factor is for names that may have any value.
+  explicit TrialValues(Trial trial, double factor = 1) : trial_(trial), factor_(factor) {}
   TrialValues(Term term, Trial trial) : trial_(trial) { lendTo(term); }
 
   void lendTo(Term term);
@@ -53,6 +54,7 @@ class TrialValues {
   double nextUnboundValue();
 
   Trial trial_;
+  double factor_ = 1;
   bool inBounds_ = false;
   int count_ = 0;
   double share_ = 0;

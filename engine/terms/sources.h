@@ -39,14 +39,20 @@ bool RecordDependency(Term dependent, Term term);
 bool IsMadeFrom(Term statement, Term source);
 // The statement from which the conclusion's steps have come.
 Term FirstOrigin(Term statement);
+// Null for what is no conclusion, and for one that was diverted to a comment or a case theory.
+inline Term OriginOfSteps(Term statement) {
+  const bool isMade = Is(statement, Kind::Conclusion) && !Sources(statement).empty();
+  const Term source = isMade ? Sources(statement).front() : nullptr;
+  return source && FirstBodyChild(source) == 0 && ChildCount(source) > 0 ? source : nullptr;
+}
 // The first for which the test holds, from the statement back to its first origin; null for none.
 template <class Test>
 Term FindOrigin(Term statement, Test test) {
   // In a circle, which a file may hold, the second one is caught up with.
   Term behind = statement;
   for (int steps = 1; !test(statement); ++steps) {
-    if (!Is(statement, Kind::Conclusion) || Sources(statement).empty()) return nullptr;
-    statement = Sources(statement).front();
+    statement = OriginOfSteps(statement);
+    if (!statement) return nullptr;
     if (statement == behind) return nullptr;
     if (steps % 2 == 0) behind = Sources(behind).front();
   }

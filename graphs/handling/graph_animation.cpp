@@ -145,6 +145,7 @@ void BeginFilmOf(Term graph) {
 void MarkRunning() {
   gFilm.isRunning = true;
   SetGraphBit(gFilm.graph, kAnimationRunningBit);
+  InvalidateTermDisplay(gFilm.graph);
 }
 
 // An error stops the animation, and stays in the frame. Answers false when the drawing has made way
@@ -438,7 +439,6 @@ void InstallGraphAnimation() {
     if (!HasGraphBit(graph, GraphBit::Animated)) return;
     BeginFilmOf(graph);
     MarkRunning();
-    InvalidateTermDisplay(graph);
   };
   gNotebookCalls.syncAnimationSettings = [](Term graph, Term edited) {
     if (gFilm.graph == graph) FinishAnimation();

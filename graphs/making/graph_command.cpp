@@ -7,7 +7,6 @@
 #include "commands/unused_values.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/names.h"
-#include "engine/names/term_class.h"
 #include "engine/terms/host.h"
 #include "graphs/graph_display.h"
 #include "graphs/graph_node.h"
@@ -163,7 +162,7 @@ Term MakeNewGraph(GraphType type) {
 bool DefinesPointIn(Term graph, Term statement) {
   if (!IsAssumptionOrConclusion(statement)) return false;
   const Term equation = StatementBody(statement);
-  return Is(equation, Kind::Equal) && TermClass(Child(equation, 0)) == NameClass::Matrix &&
+  return Is(equation, Kind::Equal) && IsVariableTerm(Child(equation, 0)) &&
          Is(Child(equation, 1), Kind::Matrix) &&
          std::ssize(Children(Child(equation, 1))) == AxisCount(graph);
 }

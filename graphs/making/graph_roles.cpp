@@ -244,7 +244,10 @@ void GraphRoles::collectEquation(Term equation, Term graphPoint) {
   // Beside a curve, radius = 2 names no axis.
   if (!defined && (SelectedStatements().size() == 1 || FindRunningVariable(Child(equation, 1))))
     defined = FindVariableInTerm(Child(equation, 0), {.alsoClass = NameClass::Constant});
-  if (IsParametric(type.type) && TermClass(defined) == NameClass::Matrix) useVector(defined);
+  // The F of F = (t, t^2) is one whatever else the page means by it.
+  const bool isPoint = defined == Child(equation, 0) && Is(Child(equation, 1), Kind::Matrix);
+  if (IsParametric(type.type) && (isPoint || TermClass(defined) == NameClass::Matrix))
+    useVector(defined);
   add(dependents, defined);
 
   OwnedTerm source =

@@ -258,7 +258,9 @@ bool IsBound(Term name) {
 }
 
 Term NameToDefine(Term statement) {
-  if (!Is(statement, Kind::Table) && !Is(StatementBody(statement), Kind::Equal)) return nullptr;
+  const bool isEquation =
+      IsAssumptionOrConclusion(statement) && Is(StatementBody(statement), Kind::Equal);
+  if (!isEquation && !Is(statement, Kind::Table)) return nullptr;
   const Term name = BaseOf(DefinedName(statement));
   return NameText(name).empty() ? nullptr : name;
 }

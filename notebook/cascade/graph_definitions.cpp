@@ -150,14 +150,19 @@ std::vector<Term> WithReadersFor(Term graph, Term definition) {
   return found;
 }
 
+// Whether the graph draws it, and not what it has for its own, which need not count for a moment.
+bool DrawsFromPage(Term graph, Term definition) {
+  return IsGraphTerm(graph) && !Encloses(graph, definition) && IsReadByGraph(definition, graph) &&
+         !FindRival(graph, definition) &&
+         std::ranges::none_of(DependentsOf(definition),
+                              [=](Term dependent) { return Parent(dependent) == graph; });
+}
+
 // In all graphs with plots of it, which go on drawing it.
 void KeepWhereShown(Term definition) {
   std::vector<Term> graphs;
   ForEachStatement(gCurrentNotebookRoot, [&](Term graph) {
-    const auto isInGraph = [=](Term dependent) { return Parent(dependent) == graph; };
-    if (IsGraphTerm(graph) && IsReadByGraph(definition, graph) && !FindRival(graph, definition) &&
-        std::ranges::none_of(DependentsOf(definition), isInGraph))
-      graphs.push_back(graph);
+    if (DrawsFromPage(graph, definition)) graphs.push_back(graph);
   });
   for (Term graph : graphs) {
     std::vector<Term> plots = PlotsOf(graph);
@@ -180,8 +185,7 @@ void KeepForOwnGraphs(Term definition) {
   // The graph of several stands under one of them.
   if (Is(definition, Kind::Table)) return KeepWhereShown(definition);
   for (Term graph : GroupOfCurve(definition)) {
-    if (!IsGraphTerm(graph) || FindRival(graph, definition) || !IsReadByGraph(definition, graph))
-      continue;
+    if (!DrawsFromPage(graph, definition)) continue;
     for (Term read : WithReadersFor(graph, definition)) {
       DefineInGraph(graph, read);
       RecordUndoInsert(LastChild(graph));

@@ -1,6 +1,7 @@
 #include "notebook/format/unicode_math.h"
 
 #include <algorithm>
+#include <bit>
 #include <cctype>
 #include <charconv>
 #include <climits>
@@ -248,8 +249,8 @@ bool IsOtherScript(const platform::ScriptRow& row, bool isAfterDigit) {
          text == U"T" || (isAfterDigit && std::ranges::find(kEndings, text) != std::end(kEndings));
 }
 
-}  // namespace
-
+// 12 345 and 12'345 in one piece, where the sign between the digits parts nothing else: a blank
+// that no line breaks at, an apostrophe, or any blank where tabs part the cells.
 std::string WithJoinedThousands(std::string_view utf8) {
   std::vector<std::string_view> signs{"\u00A0", "\u2009", "\u202F", "’", "'"};
   if (utf8.find('\t') != utf8.npos) signs.push_back(" ");
@@ -264,6 +265,32 @@ std::string WithJoinedThousands(std::string_view utf8) {
     joined += utf8[at];
   }
   return joined;
+}
+
+// How many bytes the first character takes.
+std::size_t CharacterLength(std::string_view utf8) {
+  const auto continues = [](unsigned char byte) { return std::countl_one(byte) == 1; };
+  const std::size_t length = std::countl_one(static_cast<unsigned char>(utf8[0]));
+  const bool isWhole = length > 1 && std::ranges::all_of(utf8.substr(1, length - 1), continues);
+  return isWhole ? std::min(length, utf8.size()) : 1;
+}
+
+}  // namespace
+
+std::string CellTextOf(std::string_view given) {
+  const std::string joined = WithJoinedThousands(given);
+  std::string_view utf8 = joined;
+  constexpr std::pair<std::string_view, char> kSigns[] = {
+      {"−", '-'}, {"–", '-'}, {"∞", kInfinitySign}, {"°", kInfinitySign}};
+  std::string plain;
+  while (!utf8.empty()) {
+    const std::string_view character = utf8.substr(0, CharacterLength(utf8));
+    const auto* sign =
+        std::ranges::find(kSigns, character, &std::pair<std::string_view, char>::first);
+    plain += character.size() == 1 ? character[0] : sign != std::end(kSigns) ? sign->second : ' ';
+    utf8.remove_prefix(character.size());
+  }
+  return plain;
 }
 
 std::string MathTextOf(std::string_view utf8) {

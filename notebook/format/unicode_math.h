@@ -5,9 +5,9 @@
 #include <string_view>
 #include <vector>
 
-// 12 345 and 12'345 in one piece, where the sign between the digits parts nothing else: a blank
-// that no line breaks at, an apostrophe, or any blank where tabs part the cells.
-std::string WithJoinedThousands(std::string_view utf8);
+// Values as other programs write them, for `ReadableCells`, which knows the signs of our own files:
+// all else beyond ASCII only parts the values.
+std::string CellTextOf(std::string_view utf8);
 
 // ASCII, with Greek letters and signs by the codes that they have in names. Empty when the notebook
 // has no way to write one of the characters.

@@ -192,6 +192,7 @@ enum class Message : int {
   StepDisproved = 883,
   RefutedByValues = 884,
   ArgumentWithoutMark = 885,
+  CellsExceedMatrix = 886,
   SaveFailed = 900,
   ConfirmRevert = 901,
   WrongPassword = 903,

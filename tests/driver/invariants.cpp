@@ -145,8 +145,13 @@ void CheckScreen(Notebook& notebook) {
   CollectPlaced(notebook.root, anew);
   if (const auto [was, is] = std::ranges::mismatch(before, anew); was != before.end()) {
     const bool isStatement = IsStatementTerm(was->term);
+    const auto corners = [](const BoxRect& box) {
+      return oFormat("%d,%d %d,%d", box.left, box.top, box.right, box.bottom);
+    };
     throw std::runtime_error("laying out everything anew moves " +
-                             (isStatement ? StatementText(was->term) : TermText(was->term)));
+                             (isStatement ? StatementText(was->term) : TermText(was->term)) +
+                             " in " + StatementText(EnclosingStatement(was->term)) + " from " +
+                             corners(was->box) + " to " + corners(is->box));
   }
   window.updateNow();
   if (LookAlike(shown, window.pixels())) return;

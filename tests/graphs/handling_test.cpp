@@ -183,6 +183,8 @@ TEST_F(Handling, AnAnimationResumesAfterAClickAndAfterReopening) {
   drag(GraphControl::Picture, 0, 0);
   for (int frame = 3; frame <= 11; ++frame) wait(170);
   EXPECT_EQ(value(), "a = 0.62");
+  // The click has selected the graph.
+  EXPECT_EQ(pixelAt(0.4, 0.1), platform::kWhite);
 
   const TemporaryFolder folder;
   for (const int item :

@@ -44,11 +44,10 @@ xclip -selection clipboard -i -quiet "$folder/text" >/dev/null 2>&1 &
 await holds 12+34
 kill -STOP $!
 xdotool key KP_Enter Return ctrl+v
-finds_box() { box=$(xdotool search --onlyvisible --class quorvane | grep -vx "$window" | tail -1) && [[ $box ]]; }
-await finds_box
+await box
 kill -CONT $!
 pastes() {
-  ! finds_box || xdotool windowfocus --sync "$box" key Return windowfocus --sync "$window"
+  ! box || xdotool windowfocus --sync "$(box)" key Return windowfocus --sync "$window"
   xdotool key ctrl+v && saves ': 12 + 34'
 }
 await pastes

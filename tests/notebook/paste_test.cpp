@@ -7,6 +7,7 @@
 #include "notebook/comments.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
+#include "platform/text_encoding.h"
 
 namespace {
 
@@ -113,15 +114,28 @@ TEST_F(Paste, TextBecomesWhatItIs) {
 
   // Behind "P =" no table has room, and what stands there gives way.
   for (const std::string before : {"?", "[5, 6]", "([5; 6])"}) {
-    for (const std::string cells : {"9.81\n9.79\n9.83\n", "1\t10\n3\t20\n"}) {
+    for (const auto& [cells, matrix] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"9.81\n9.79\n9.83\n", "[9.81; 9.79; 9.83]"},
+             {"1\t10\n3\t20\n", "[1, 10; 3, 20]"},
+             {"1,10\r\n3,-20\r\n", "[1, 10; 3, -20]"},
+             {"Größe;T (°C)\n0,5;20\n1,5;\n", "[0.5, 20; 1.5, ?]"},
+             {"U\n\n1\n3\n", "[1; 3]"},
+         }) {
       Open("~A : P = " + before + '\n');
       Select(At(0, {0, 1}));
-      clipboard_ = cells;
+      clipboard_ = platform::FromUtf8(cells);
       PasteClipboard();
-      EXPECT_EQ(Records(),
-                cells[0] == '9' ? "~A : P = [9.81; 9.79; 9.83]\n" : "~A : P = [1, 10; 3, 20]\n");
+      EXPECT_EQ(Records(), std::string("~A : P = ") + matrix + '\n');
     }
   }
+  Open("~A : P = ?\n");
+  Select(At(0, {0, 1}));
+  clipboard_.clear();
+  for (int i = 0; i < 256; ++i) clipboard_ += std::to_string(i * i) + "\t1\n";
+  EXPECT_RAISES(PasteClipboard(), CellsExceedMatrix);
+  clipboard_ = "1,5\n2,7\n";
+  PasteClipboard();
+  EXPECT_EQ(Records(), "~A : P = ?\n~Q (99 432)\n");
 
   Open("");
   clipboard_ = "~M\n~A : 1\n~A : =\n~@\n";

@@ -38,15 +38,14 @@ saved '(2 0) : p'
 # Nor does it replace what another program has written to the file.
 echo theirs >"$notebook"
 xdotool key ctrl+s
-asks() { xdotool search --onlyvisible --name '^Quorvane$'; }
-await asks
-xdotool windowfocus --sync "$(asks)" key Return
-await eval '! asks'
+await box
+xdotool windowfocus --sync "$(box)" key Return
+await eval '! box'
 [[ $(<"$notebook") == theirs ]]
 
 # A letter doesn't answer the question that comes before a changed notebook is closed.
 xdotool windowfocus --sync "$window" key x ctrl+w
-await asks
-xdotool windowfocus --sync "$(asks)" key n
+await box
+xdotool windowfocus --sync "$(box)" key n
 sleep 0.5
-asks
+box

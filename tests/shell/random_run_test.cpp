@@ -69,6 +69,12 @@ constexpr std::string_view kEntries[] = {
 constexpr std::string_view kGraphed[] = {
     "y=x^2", "y=a*sin(x)", "y=1/x", "y=\\x", "z=x*y", "z=x^y", "w=z^2", "x*x+y*y=1", "A=(y,-x)",
     "A=(t,t*t,1)", "A=(1,2;3,4)", "x*x<y"};
+constexpr std::string_view kEquations[] = {
+    "x^2-3x=4", "2x+a=7", "x^3-3x^2-9x+5=0", "a*x^2=b", "sin(x)=0.5", "e^x=5", "y=a/(x-1)", "x*y<3"};
+constexpr int kSolving[] = {MenuCommand::Isolate, MenuCommand::Isolate, MenuCommand::MoveOver,
+                            MenuCommand::SolveByFactoring, MenuCommand::SolveByFactoring,
+                            MenuCommand::SolveByNewton, MenuCommand::CompleteTheSquare,
+                            MenuCommand::Factor, MenuCommand::Calculate};
 constexpr std::string_view kSpoiled[] = {
     "5", "x", "?", "f", "y(x)", "1:2", "x=3", "x=1:2", "left:right", "x=left:right", "(1,2)"};
 constexpr std::string_view kClipboards[] = {
@@ -206,18 +212,29 @@ class RandomUser {
       int carefulPercent, wildPercent;
       void (RandomUser::*act)();
     };
-    static constexpr Habit kHabits[] = {
-        {14, 4, &RandomUser::typeFormula},    {0, 9, &RandomUser::typeCharacters},
-        {6, 11, &RandomUser::pressKey},       {0, 6, &RandomUser::pressAnyKey},
-        {0, 6, &RandomUser::sendCode},        {0, 2, &RandomUser::writeComment},
-        {2, 8, &RandomUser::useMouse},        {14, 4, &RandomUser::compute},
-        {7, 2, &RandomUser::dragSelection},   {5, 2, &RandomUser::apply},
-        {4, 8, &RandomUser::chooseAnyItem},   {0, 4, &RandomUser::paste},
-        {10, 8, &RandomUser::rest},           {1, 1, &RandomUser::reopen},
-        {1, 1, &RandomUser::openDamagedCopy}, {8, 2, &RandomUser::retypePart},
-        {8, 1, &RandomUser::fillTemplate},    {2, 7, &RandomUser::usePalette},
-        {5, 2, &RandomUser::makeGraph},       {5, 6, &RandomUser::handleGraph},
-        {4, 2, &RandomUser::useTable},        {4, 4, &RandomUser::spoilSlot}};
+    static constexpr Habit kHabits[] = {{11, 4, &RandomUser::typeFormula},
+                                        {0, 9, &RandomUser::typeCharacters},
+                                        {6, 11, &RandomUser::pressKey},
+                                        {0, 6, &RandomUser::pressAnyKey},
+                                        {0, 6, &RandomUser::sendCode},
+                                        {0, 2, &RandomUser::writeComment},
+                                        {2, 7, &RandomUser::useMouse},
+                                        {10, 4, &RandomUser::compute},
+                                        {7, 2, &RandomUser::dragSelection},
+                                        {5, 2, &RandomUser::apply},
+                                        {4, 8, &RandomUser::chooseAnyItem},
+                                        {0, 4, &RandomUser::paste},
+                                        {10, 8, &RandomUser::rest},
+                                        {1, 1, &RandomUser::reopen},
+                                        {1, 1, &RandomUser::openDamagedCopy},
+                                        {8, 2, &RandomUser::retypePart},
+                                        {8, 1, &RandomUser::fillTemplate},
+                                        {2, 7, &RandomUser::usePalette},
+                                        {5, 2, &RandomUser::makeGraph},
+                                        {5, 6, &RandomUser::handleGraph},
+                                        {4, 2, &RandomUser::useTable},
+                                        {4, 4, &RandomUser::spoilSlot},
+                                        {7, 1, &RandomUser::solve}};
     // Each notebook first grows some mathematics, so that the wild steps have something to break.
     const int age = steps_++ % kStepsInOneNotebook;
     const bool careful = age < kStepsInOneNotebook / 2;
@@ -357,10 +374,11 @@ class RandomUser {
     return numbers.empty() ? 0 : dice_.pick(numbers);
   }
 
-  void selectPart() {
+  void selectPart() { selectPartOf(anyStatement()); }
+
+  void selectPartOf(int number) {
     gNotebookCalls.endApplyMode();  // as the selection will, which may change the statement
-    const int number = anyStatement();
-    if (number == 0) return;
+    if (number == 0 || number > std::ssize(ShownStatements())) return;
     std::vector<int> path;
     std::string line = oFormat("select %d ", number);
     for (Term term = ShownStatementAt(number);
@@ -426,6 +444,40 @@ class RandomUser {
     if (dice_.oneIn(2)) CollectItems(*gMainMenu->findMenu(MenuNumber::Compute), ids);
     const int id = dice_.pick(ids);
     choose(id, dice_.oneIn(5));
+  }
+
+  void typeExercise() {
+    key("Return");
+    if (dice_.oneIn(2)) return type(std::string(dice_.pick(kEquations)));
+    // The extremes of a curve.
+    type(dice_.oneIn(2) ? "y=x^3-3x^2-9x+5" : "y=" + dice_.formula(1));
+    key("Return");
+    key("Alt+^");
+    type("x");
+    key("Tab");
+    type("y");
+    key("Right");
+    type("=0");
+    key("Ctrl+a");
+    choose(MenuCommand::Calculate);
+  }
+
+  // Step by step, mostly going on with a result.
+  void solve() {
+    if (dice_.oneIn(3)) typeExercise();
+    for (int steps = 1 + dice_.below(3); steps > 0; --steps) {
+      std::vector<int> numbers;
+      for (int number = 1; const ShownStatement& shown : ShownStatements()) {
+        if (IsAssumptionOrConclusion(shown.statement) &&
+            IsRelationTerm(StatementBody(shown.statement)))
+          numbers.push_back(number);
+        ++number;
+      }
+      if (numbers.empty()) return typeExercise();
+      selectPartOf(dice_.oneIn(3) ? dice_.pick(numbers) : numbers.back());
+      if (dice_.oneIn(2)) key("Ctrl+a");
+      choose(dice_.pick(kSolving));
+    }
   }
 
   static bool isSelectionShown() {

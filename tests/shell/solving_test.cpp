@@ -91,6 +91,25 @@ TEST(Commands, WhatWasTriedInVainOrEndedByEscLeavesTheNotebookUnchanged) {
   EXPECT_FALSE(gCurrentNotebook->dirty);
 }
 
+TEST(Isolate, ScrollsToAllSolutionsThatFit) {
+  Program program;
+  constexpr int kFillingTheWindow = 30;
+  for (int i = 0; i < kFillingTheWindow; ++i) {
+    program.type("1");
+    program.key("Return");
+  }
+  program.type("x^2=9");
+  program.menu(MenuCommand::AutoCasing);
+  program.select(static_cast<int>(ShownStatements().size()), {0, 0, 0});
+  program.key("Ctrl+6");
+  ASSERT_EQ(SelectedEntries().size(), 2u);
+  for (const SelectionEntry& solution : SelectedEntries()) {
+    const BoxRect box = EntryBox(solution).value();
+    EXPECT_GE(box.top, gCurrentFileView->bounds.top);
+    EXPECT_LE(box.bottom, gCurrentFileView->bounds.bottom);
+  }
+}
+
 TEST(TermDrag, BeyondTheRightEndIsolatesThereAndADoubleClickSimplifies) {
   Program program;
   program.type("x+x+1=5");

@@ -20,6 +20,14 @@ has() { grep -qF -- "$1" "$notebook"; }
 # Saves through the File menu until the text is in the file: a conclusion may follow later.
 saves() { xdotool key F10 s && sleep 0.5 && has "$1"; }
 saved() { await saves "$1"; }
+# The message or question that is up. An open menu has the same name in small letters.
+box() {
+  local id
+  for id in $(xdotool search --onlyvisible --class quorvane); do
+    [[ $(xdotool getwindowname "$id") != Quorvane ]] || { echo "$id" && return; }
+  done
+  return 1
+}
 
 takes_keys() { xdotool key 7 ctrl+s && sleep 0.5 && has ': 7'; }
 start() {

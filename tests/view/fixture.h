@@ -12,6 +12,7 @@
 #include "engine/terms/payload.h"
 #include "notebook/file_view.h"
 #include "platform/testing/testing.h"
+#include "portable/runtime/poll.h"
 #include "portable/ui/ports/pixmap.h"
 #include "view/executor.h"
 
@@ -47,7 +48,9 @@ class ViewTest : public testing::Test {
 
   std::optional<platform::testing::Driver> driver_;
   static inline std::vector<Message> shown_;
+  static inline std::uint32_t now_ = 0;  // milliseconds, which only a test moves
 
  private:
+  const ScopedSet<std::uint32_t (*)()> clock_{gTickSource, [] { return now_; }};
   std::size_t handlesBefore_ = 0;
 };

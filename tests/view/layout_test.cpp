@@ -249,6 +249,22 @@ TEST_F(LayoutTest, ThePageHeaderHasItsCodesFilledIn) {
   EXPECT_EQ(PageHeaderText(*gCurrentNotebook, {12, 3}), "12-3");
 }
 
+TEST_F(LayoutTest, DotsAndPadlockLeaveThePaperWithTheIcons) {
+  for (const int mode : {kIconsAlways, kIconsUnlessPrinting}) {
+    Open("~A : a\n~A1 : b\n");
+    SetShowIconsMode(mode);
+    SetGroupCollapsed(At(0), true);
+    SetFlag(At(0), TermFlag::Locked);
+    RelayoutNotebook(gCurrentNotebook);
+    const BoxRect formula = BoxOf(At(0, {0}));
+    const PaperLayout paper(*gCurrentNotebook, gDisplayMetrics.physScale, {200, 100});
+    oPixMap page({0, 0, 200, 100}, gDisplayMetrics.physScale, PixelKind::Bgr24);
+    paper.drawPage(page, 1);
+    EXPECT_EQ(HasInk(page, {0, formula.bottom, 200, 100}), mode == kIconsAlways);
+    EXPECT_EQ(HasInk(page, {0, 0, formula.left, 100}), mode == kIconsAlways);
+  }
+}
+
 TEST_F(LayoutTest, PrintingLeavesTheScreenAsItWas) {
   Open("~A : a/b\n~B\n~A : c\n~A : d\n");
   const std::vector<std::uint8_t> before = WindowPixels();

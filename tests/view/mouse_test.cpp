@@ -83,7 +83,9 @@ TEST_F(MouseTest, NothingMovesUnderThePointerBeforeADoubleClick) {
   const BoxRect name = BoxOf(At(0, {0, 1, 0, 0}));
   DoubleClick({name.left + 1, name.baseline()});
   EXPECT_EQ(Selection(), "x");
-  Keys("y");
+  EXPECT_EQ(BoxOf(At(0, {0, 1, 0, 0})).left, name.left);
+  now_ += 10'000;
+  gCurrentFileView->periodicUpdate();
   EXPECT_GT(BoxOf(At(0, {0, 1, 0, 0})).left, name.left);
 
   Open("");

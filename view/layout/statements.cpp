@@ -43,9 +43,15 @@ int FoldedUnder(Term statement) {
   return OutlineGroupEnd(Parent(statement), index) - index - 1;
 }
 
+bool HasIconOfGraph(Term statement) {
+  return IsGraphTerm(statement) || IsGraphTerm(Parent(statement));
+}
+
+// Dots and padlock leave the paper together with the icons.
 std::uint8_t MarksOf(Term statement) {
-  return (FoldedUnder(statement) > 0 ? Mark::Dots : 0) |
-         (HasFlag(statement, TermFlag::Locked) ? Mark::Padlock : 0) |
+  const bool hasMargin = !gRootBeingPrinted || AreIconsShown(HasIconOfGraph(statement));
+  return (hasMargin && FoldedUnder(statement) > 0 ? Mark::Dots : 0) |
+         (hasMargin && HasFlag(statement, TermFlag::Locked) ? Mark::Padlock : 0) |
          (HasFailed(statement) ? Mark::Error : 0) | (HasRuler(statement) ? Mark::Ruler : 0);
 }
 
@@ -296,23 +302,23 @@ void LayoutStatement(Term statement) {
 
 void DrawStatement(Term statement) {
   kLookKindTable[KindOf(statement)].draw(statement);
-  if (HasFlag(statement, TermFlag::Locked)) {
+  const std::uint8_t marks = MarksOf(statement);
+  if (marks & Mark::Padlock) {
     const int top = gTermRect.baseline() + gIconSize / 2;
     DrawPadlock({gTermRect.left, top, gTermRect.left + gIconSize, top + gIconSize});
   }
-  DrawCollapsedMarker(statement);
+  if (marks & Mark::Dots) DrawCollapsedMarker(statement);
 }
 
 void DrawStatementIcon(Term statement, StatementIcon icon, int axis) {
   const int top = gTermRect.top + axis - gIconSize / 2;
   DrawModeIcon(icon, {gTermRect.left, top, gTermRect.left + gIconSize, top + gIconSize},
-               IsGraphTerm(statement) || IsGraphTerm(Parent(statement)));
+               HasIconOfGraph(statement));
 }
 
 void DrawCollapsedMarker(Term statement) {
   constexpr int kExtraDots = 3;
   const int hidden = FoldedUnder(statement);
-  if (hidden == 0) return;
   const int bottom = gTermRect.bottom;
   for (int dot = 0, x = gTermRect.left + ContentLeft(); dot < hidden + kExtraDots;
        ++dot, x += DotPitch())

@@ -29,7 +29,7 @@ constexpr double kFirstOffset = 0.1340291204;
 // Not whole numbers, at which cos(pi x) would look constant.
 constexpr double kFarStartUp = 10492842 + kFirstOffset;
 constexpr double kFarStartDown = -10392023 - kFirstOffset;
-constexpr double kFarGrowth = 100;
+constexpr double kFarGrowth = 100, kDenseGrowth = 1.25;
 constexpr double kFirstWhole = 8;
 
 // A function may look constant until the target is quite near.
@@ -98,9 +98,14 @@ class LimitSampler {
   std::optional<LimitEstimate> valueFrom(int side) {
     if (counts_) return overWholeNumbers();
     Approach approach = follow(pathFrom(side));
-    const bool startedTooFar = std::isinf(target_) && approach.inRange < kFewestFarSamples;
-    const Approach nearer =
-        startedTooFar ? follow({0, std::copysign(1 / kFirstOffset, target_), 2}) : approach;
+    Approach nearer = approach;
+    const auto startedTooFar = [&] {
+      return std::isinf(target_) && nearer.inRange < kFewestFarSamples;
+    };
+    if (startedTooFar()) nearer = follow({0, std::copysign(1 / kFirstOffset, target_), 2});
+    // Too few samples would not tell whether the others are a mere overflow.
+    if (startedTooFar() && !nearer.samples.empty())
+      nearer = follow({0, std::copysign(1 + kFirstOffset, target_), kDenseGrowth});
     if (approach.samples.empty()) approach = nearer;
     const LimitEstimate estimate = unlessFactorialTurns(estimateFrom(approach, nearer));
     if (std::isnan(estimate.value) && needsWholeNumbers()) return overWholeNumbers();

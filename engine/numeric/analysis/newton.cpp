@@ -3,11 +3,13 @@
 // the value is NaN.
 #include "engine/numeric/analysis/newton.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/simplify.h"
 #include "engine/calculus/derivative.h"
+#include "engine/calculus/unknowns.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/onlooking.h"
@@ -200,11 +202,16 @@ bool AsksForSolution(Term term) {
 }
 
 OwnedTerm NewtonUnknown(Term f) {
-  const OwnedTerm opened = WithCurvesOpened(Copy(f));
-  // Where k and x both have values, x is meant.
-  if (OwnedTerm usual = UsualVariableOf(opened)) return usual;
-  const Term variable = FindRunningVariable(opened, {.alsoClass = NameClass::Constant});
-  return variable ? Copy(variable) : OwnedTerm();
+  Terms unknowns = UnknownsOf({&f, 1});
+  if (unknowns.empty()) return {};
+  // With x = 3, x^2 - a has a number for its a only.
+  const auto isOnlyOpen = [&](const OwnedTerm& x) {
+    return std::ranges::all_of(unknowns, [&](Term other) {
+      return TermsEqual(other, x) || DefinitionInSight(other) != nullptr;
+    });
+  };
+  const auto found = std::ranges::find_if(unknowns, isOnlyOpen);
+  return std::move(found == unknowns.end() ? unknowns.front() : *found);
 }
 
 void EvalSolveNewton(Term application) {

@@ -9,8 +9,8 @@ inline constexpr int kNewtonStepsToSolve = 20;
 // Whether the term is a SolveNewton that asks for a solution.
 bool AsksForSolution(Term term);
 
-// What f(x) = 0 is solved for: the first variable without a value, or what the curves in
-// y_1 - y_2 are defined by. Null for a term without variables.
+// What f(x) = 0 is solved for: the only name without a value, or else the likeliest. Null for a
+// term without variables.
 OwnedTerm NewtonUnknown(Term f);
 
 // x of x_0 = ..., which names a solution for x; else null.

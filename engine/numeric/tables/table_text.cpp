@@ -282,10 +282,11 @@ void ReadTableValues(Term table, oIStream& in, std::optional<int> limit) {
 
 std::string ReadableCells(std::string_view given) {
   const std::string text = WithDecimalPoints(WithoutTitle(given));
-  // Without the line ends around it. A last cell may be empty too.
+  // Without a heading and the line ends around it. A last cell may be empty too.
   std::string_view grid = text;
   grid = grid.substr(0, grid.find_last_not_of(" \r\n") + 1);
-  grid.remove_prefix(std::min(grid.find_first_not_of("\r\n"), grid.size()));
+  while (!grid.empty() && !HoldsValue(grid.substr(0, grid.find('\n'))))
+    grid.remove_prefix(std::min(grid.find('\n'), grid.size() - 1) + 1);
   std::vector<bool> isUsed;  // for each column
   bool isGrid = true;
   ForEachRow(grid, [&](const Cells& cells) {
@@ -297,11 +298,9 @@ std::string ReadableCells(std::string_view given) {
   if (!isGrid) return std::string(grid) + '\n';
 
   std::string filled;
-  bool isHeading = true;  // with the empty cells that part it from the numbers
   ForEachRow(grid, [&](const Cells& cells) {
-    isHeading = isHeading && std::ranges::none_of(cells, HoldsNumber);
     for (std::size_t i = 0; i < cells.size(); ++i)
-      if (isUsed[i]) (filled += HoldsValue(cells[i]) || isHeading ? cells[i] : "?") += '\t';
+      if (isUsed[i]) (filled += HoldsValue(cells[i]) ? cells[i] : "?") += '\t';
     filled += '\n';
   });
   return filled;
@@ -320,9 +319,10 @@ OwnedTerm NewMatrixFromText(std::string_view cells, bool mayBeTable) {
     }
     if (c != '\n') continue;
     if (points.size() == 1) columns = column;
-    if (std::exchange(column, 0) != columns || columns == 0 || columns > kMaxMatrixSide ||
-        points.size() > kMaxMatrixSide)
-      return {};
+    if (std::exchange(column, 0) != columns || columns == 0) return {};
+    if (std::max(columns, points.size()) <= kMaxMatrixSide) continue;
+    if (!mayBeTable) oRaiseError(Message::CellsExceedMatrix);
+    return {};
   }
   const bool isTable = columns < 2 || (columns <= kMostTableColumns && AreEvenlySpaced(points));
   if (columns == 0 || (mayBeTable && isTable)) return {};

@@ -26,8 +26,9 @@ void ReadTableValues(Term table, oIStream& in, std::optional<int> limit = {});
 // without any are left out: such tabs only align the others.
 std::string ReadableCells(std::string_view text);
 
-// A matrix of the numbers as they are written. Null for more rows than a matrix may have, and for
-// what may as well be a table: evenly spaced points and at most two columns of values.
+// A matrix of the numbers as they are written. Null for uneven rows, and for what may as well be a
+// table: evenly spaced points and at most two columns of values, or more rows than a matrix may
+// have.
 OwnedTerm NewMatrixFromText(std::string_view cells, bool mayBeTable);
 
 // A new real table of the text or, when it has a third column, a complex table.
