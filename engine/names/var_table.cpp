@@ -28,8 +28,8 @@ bool DeclaresUserName(Term statement) {
 }
 
 void Forget(VarRecord& record, Term statement) {
-  for (RoleBinding* role : {&record.value, &record.lowerBound, &record.upperBound,
-                            &record.increment, &record.order})
+  for (RoleBinding* role :
+       {&record.value, &record.lowerBound, &record.upperBound, &record.increment, &record.order})
     if (Encloses(statement, role->statement)) *role = {};
   if (Encloses(statement, record.independence)) record.independence = nullptr;
   record.known = {};
