@@ -327,11 +327,12 @@ bool IsOneOfSeveralSolutions(Term statement, Term name) {
 
 namespace {
 
-// What was calculated of "t" is "t = 4" for as long as something else gives t that value.
+// What was calculated of "t" is "t = 4" for as long as something else gives t that value. But a
+// graph keeps its curve while the formula of that is typed anew.
 bool OnlyTellsValue(Term statement) {
   const Term origin = FirstOrigin(statement);
   return origin != statement && IsAssumptionOrConclusion(origin) &&
-         !IsRelationTerm(StatementBody(origin));
+         !IsGraphTerm(Parent(statement)) && !IsRelationTerm(StatementBody(origin));
 }
 
 constexpr Role kValueRoles[] = {Role::Value, Role::Function, Role::Table};
