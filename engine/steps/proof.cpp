@@ -356,7 +356,9 @@ bool HoldsMovingName(Term op, Term term) {
     return std::ranges::any_of(Children(term),
                                [=](Term part) { return HoldsMovingName(op, part); });
   const Term x = BoundVariableOf(op);
-  if (TermsEqual(term, x) || TermClass(term) != NameClass::Variable) return false;
+  const NameClass nameClass = TermClass(term);
+  if (TermsEqual(term, x) || (nameClass != NameClass::Variable && nameClass != NameClass::Matrix))
+    return false;
   if (Is(op, Kind::Derivative) || Occurs(x, term) || IsDefinedThrough(term, x)) return true;
   return (Is(op, Kind::Integral) || Is(op, Kind::Limit)) && !ValueInSight(term);
 }
@@ -408,13 +410,21 @@ bool HoldsForNumber(Term before, Term after, const Surroundings& around) {
                        around) == Verdict::Agree;
 }
 
+bool IsDeniedByValues(Term relation) {
+  const auto value = Attempt([&] { return EvaluateToComplex(relation); });
+  return value && value->re == 0;
+}
+
 bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around) {
   if (TermsEqual(before, after)) return false;
   if (Contains(after, IsPlaceholderTerm)) return false;  // "?" makes no claim
   if (Contains(after, IsIntegralOfNothing) && !Contains(before, IsIntegralOfNothing)) return true;
   if (IsRelationTerm(before) != IsRelationTerm(after)) return false;
   if (!IsRelationTerm(before)) return JudgeFormulas(before, after, around) == Verdict::Differ;
-  if (Term op = PutAroundBoth(before, after)) return !HoldsAlong(op, before, around.assumed);
+  if (Term op = PutAroundBoth(before, after))
+    return Is(before, Kind::Equal) || Is(op, Kind::Derivative)
+               ? !HoldsAlong(op, before, around.assumed)
+               : IsDeniedByValues(after);  // 1/x < 2 need not hold for any x to have a limit
 
   if (TermClass(before) == NameClass::Matrix)
     if (const Verdict verdict = JudgeMatrixEquations(before, after, around);
@@ -472,13 +482,6 @@ void WithholdMatrixDefinedBy(Term relation, BoundNames& names) {
     if (definition && FindOrigin(gComputingStatement, [=](Term one) { return one == definition; }))
       names.withhold(side);
   }
-}
-
-// ---- Solutions of other equations
-
-bool IsDeniedByValues(Term relation) {
-  const auto value = Attempt([&] { return EvaluateToComplex(relation); });
-  return value && value->re == 0;
 }
 
 // ---- Solutions
@@ -671,8 +674,6 @@ void StepProof::require(Term result, Assumed assumed) const {
   std::vector<OwnedTerm> unknowns;
   if (IsRelationTerm(source_)) CollectNamesSolvedBy(source_, unknowns);
   for (Term name : boundAround_) unknowns.push_back(Copy(name));
-  BoundNames defined;
-  if (IsRelationTerm(source_)) WithholdMatrixDefinedBy(source_, defined);
   bool isLost = false, isRefuted = false;
   const Term statement = gComputingStatement ? gComputingStatement : EnclosingStatement(result);
   const bool mayDivide = code_ == DerivationCode::Apply && IsRelationTerm(result);
