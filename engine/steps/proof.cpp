@@ -116,9 +116,18 @@ bool IsOpenMatrix(Term term) {
   return FindVarRecord(term) && TermClass(term) == NameClass::Matrix && IsOpenName(term);
 }
 
+// ln(A), sqrt(A) and 10^A, whatever A is declared as
+bool TakesNumbersOnly(Term term) {
+  if (TermClass(term) != NameClass::Matrix) return false;
+  const auto exponent = Is(term, Kind::Power) ? AsFraction(Child(term, 1)) : Fraction{1, 1};
+  return Is(term, Kind::Application) || Is(term, Kind::SquareRoot) || Is(term, Kind::Root) ||
+         !exponent || exponent->denominator != 1;
+}
+
 // A -> [[n, 1], [2, 3]]      another one for each name
-OwnedTerm MatrixFor(Term name) {
-  const int n = 5 + TermText(name).front() % 8;
+OwnedTerm ValueFor(Term openMatrix, bool isNumber) {
+  const int n = 5 + TermText(openMatrix).front() % 8;
+  if (isNumber) return Int(n);
   return Own(NewMatrixTerm(
       2, 2, {NewIntegerTerm(n), NewIntegerTerm(1), NewIntegerTerm(2), NewIntegerTerm(3)}));
 }
@@ -146,11 +155,12 @@ bool NeedsAnotherForm(Term term) {
          RunsThroughOpenNames(term);
 }
 
-OwnedTerm InEvaluableForm(OwnedTerm term) {
-  if (IsOpenMatrix(term)) return MatrixFor(term);
+OwnedTerm InEvaluableForm(OwnedTerm term, bool hasNumbersOnly) {
+  if (IsOpenMatrix(term)) return ValueFor(term, hasNumbersOnly);
   // Neither the A of A_1 nor the B of k_B is a matrix there.
   if (Is(term, Kind::Subscript) && FindVarRecord(term) && !IsElement(term)) return term;
-  ChangeChildren(term, InEvaluableForm);
+  ChangeChildren(term,
+                 [=](OwnedTerm part) { return InEvaluableForm(std::move(part), hasNumbersOnly); });
   const bool repeats =
       Is(term, Kind::Product) && std::ranges::any_of(Children(term), IsRepeatedOperator);
   return repeats ? WithOperatorsWrittenOut(std::move(term)) : std::move(term);
@@ -269,8 +279,10 @@ Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
   if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
   std::vector<Term> listed;
   CollectListedNames(before, listed);
+  const bool hasNumbersOnly =
+      Contains(before, TakesNumbersOnly) || Contains(after, TakesNumbersOnly);
   const auto inOtherForm = [&](Term term) {
-    return WithStandIns(InEvaluableForm(WithElementsOf(listed, Copy(term))));
+    return WithStandIns(InEvaluableForm(WithElementsOf(listed, Copy(term)), hasNumbersOnly));
   };
   const OwnedTerm source = inOtherForm(before), result = inOtherForm(after);
   return Judged({source, result, around});
@@ -400,16 +412,6 @@ Verdict JudgeMatrixEquations(Term before, Term after, const Surroundings& around
   return Verdict::Silent;
 }
 
-// The root of a matrix has no value. But x^2 = M leads to x = sqrt(M) for any number M.
-bool HoldsForNumber(Term before, Term after, const Surroundings& around) {
-  constexpr double kAnyNumber = 2.7;
-  const std::vector<Term> matrices = MatricesMeantAsNumbers(before);
-  if (matrices.size() != 1) return false;
-  const OwnedTerm name = Copy(matrices.front()), number = Real(kAnyNumber);
-  return JudgeFormulas(Substituted(before, name, number), Substituted(after, name, number),
-                       around) == Verdict::Agree;
-}
-
 bool IsDeniedByValues(Term relation) {
   const auto value = Attempt([&] { return EvaluateToComplex(relation); });
   return value && value->re == 0;
@@ -429,7 +431,7 @@ bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around)
   if (TermClass(before) == NameClass::Matrix)
     if (const Verdict verdict = JudgeMatrixEquations(before, after, around);
         verdict != Verdict::Silent)
-      return verdict == Verdict::Differ && !HoldsForNumber(before, after, around);
+      return verdict == Verdict::Differ;
 
   const auto side = keeps == Keeps::Value ? ChangedSide(before, after) : std::nullopt;
   if (side && JudgeFormulas(Child(before, *side), Child(after, *side), around) != Verdict::Differ)
