@@ -233,16 +233,6 @@ Term DeclarationOfDefined(Term statement) {
   return FindDeclaration(Parent(statement), NameText(name));
 }
 
-// While x = y - 1 counts, y = x + 1 tells nothing of y. It does once x has another value or none.
-void NoteReadersOfFormulas(Term changed, const NameSet& names) {
-  for (Term formula : BodyStatements(Parent(changed))) {
-    if (formula == changed || IsWorkingStatement(formula) || !OwnName(formula)) continue;
-    const Term told = DeclarationOfDefined(formula);
-    if (told && Mentions(Child(StatementBody(formula), 1), names))
-      NotifyDependents(Parent(changed), told);
-  }
-}
-
 // What follows others and speaks of the names, or is made of what does.
 std::vector<Term> ConcernedBy(const NameSet& names, Term root) {
   std::unordered_set<Term> holders;
@@ -406,13 +396,6 @@ bool GivesWay(Term definition, Term typed) {
   return true;
 }
 
-// With U = R I, which counts for U, a number for U counts in I = U/R nevertheless.
-void NoteSolvedFrom(Term law) {
-  if (!IsSolvedEquation(law)) return;
-  for (Term result : BodyStatements(Parent(law)))
-    if (Is(result, Kind::Conclusion) && FirstOrigin(result) == law) NoteFollower(result);
-}
-
 }  // namespace
 
 void NoteValue(Term statement) {
@@ -424,7 +407,7 @@ void NoteValue(Term statement) {
   if (!IsWorkingStatement(statement) && !IsStartOfFunction(statement)) {
     if (!gEngineOptions->guessWorkingStatements) return;
     if (const Term other = DefinitionInstead(statement)) {
-      if (!GivesWay(other, statement)) return NoteSolvedFrom(other);
+      if (!GivesWay(other, statement)) return;
       MakeWorkingStatement(other, false, false);
     }
   }
@@ -433,7 +416,6 @@ void NoteValue(Term statement) {
     if (Encloses(Parent(statement), dependent) && HasSource(dependent, declaration) &&
         !StaysGeneral(dependent, statement))
       NoteFollower(dependent);
-  if (!gReplayingDerivation) NoteReadersOfFormulas(statement, names);
 }
 
 namespace {
