@@ -58,6 +58,23 @@ IsolateCases CasesOfBounded(const RelationSides& s, IsolateCases cases) {
   return cases;
 }
 
+// 2 pi k with a new integer k, or a variation of it.
+OwnedTerm AnyNumberOfPeriods(int solutions) {
+  Terms factors;
+  if (!(solutions & SolutionBit::HalfPeriod)) factors.push_back(Int(2));
+  factors.push_back(Named(Predefined::Pi));
+  if (solutions & SolutionBit::ImaginaryPeriod) factors.push_back(Named(Predefined::ImaginaryUnit));
+  factors.push_back(Own(NewArbitraryName(ArbitraryKind::Integer)));
+  Term periods = Joined(Kind::Product, std::move(factors)).release();
+
+  if (solutions & SolutionBit::InSecondOfTwo) return Own(MakeRowVector2(NewZeroTerm(), periods));
+  if (solutions & SolutionBit::InSecondOfThree)
+    return Own(MakeRowVector3(NewZeroTerm(), periods, NewZeroTerm()));
+  if (solutions & SolutionBit::InThirdOfThree)
+    return Own(MakeRowVector3(NewZeroTerm(), NewZeroTerm(), periods));
+  return Own(periods);
+}
+
 // ---- The base of a power
 
 bool IsEvenExponent(Term exponent) { return ParityOf(exponent) == Parity::EvenNumerator; }
@@ -72,17 +89,22 @@ OwnedTerm TimesRootOfUnity(OwnedTerm x, int k, int n) {
   return (Int(-1) / Int(2) + NegatedIf(below, std::move(i) * Sqrt(Int(3)) / Int(2))) * std::move(x);
 }
 
-// How many roots get a case of their own: all up to the fourth degree, else the two of an even
-// exponent, unless the sign of the base tells these apart.
-int RootCount(Term exponent, int signOfBase) {
-  constexpr int kHighestDegree = 4;
+constexpr int kMostListedRoots = 4;
+
+// How many roots of c count: up to the fourth degree all, and also beyond it where none is real.
+// Else the two of an even exponent, unless the sign of the base tells these apart.
+int RootCount(Term exponent, int signOfBase, Term c) {
   if (!gAutoCasing) return 1;
   const auto fraction = AsFraction(exponent);
   const int n = fraction && fraction->denominator == 1 ? std::abs(fraction->numerator) : 1;
-  if (n > 2 && n <= kHighestDegree) return n;
+  if (n > 2 && n <= kMostListedRoots) return n;
   const bool signTells = !(signOfBase & Sign::Zero) && signOfBase != Sign::NonReal &&
                          (~signOfBase & (Sign::Positive | Sign::Negative));
-  return IsEvenExponent(exponent) && !signTells ? 2 : 1;
+  if (signTells) return 1;
+  const bool isEven = IsEvenExponent(exponent);
+  const int withRealRoot = Sign::Positive | Sign::Zero | (isEven ? 0 : Sign::Negative);
+  if (n > 2 && !(SignClass(c) & withRealRoot)) return n;
+  return isEven ? 2 : 1;
 }
 
 // u^n = c -> u = c^(1/n), times each root of unity
@@ -91,11 +113,16 @@ IsolateCases IsolateBaseOfEquation(const RelationSides& s) {
   OwnedTerm root = Pow(Copy(s.other), Int(1) / Copy(exponent));
   if (FailsTrial(s, 0, root)) return {};
   const int sign = SignClass(Child(s.side, 0));
-  const int count = RootCount(exponent, sign);
+  const int count = RootCount(exponent, sign, s.other);
   if (count == 1) {
     const bool negative = (sign & (Sign::Positive | Sign::Negative)) == Sign::Negative;
     return OneCase(
         s.between(s.operand(0), NegatedIf(negative && IsEvenExponent(exponent), std::move(root))));
+  }
+  if (count > kMostListedRoots) {
+    OwnedTerm angle = AnyNumberOfPeriods(SolutionBit::ImaginaryPeriod) / Int(count);
+    return OneCase(
+        s.between(s.operand(0), std::move(root) * Pow(Named(Predefined::E), std::move(angle))));
   }
   IsolateCases cases;
   for (int k = 0; k < count; ++k)
@@ -200,23 +227,6 @@ bool HasEveryRealValue(Predefined function) {
 OwnedTerm InverseAtOther(const RelationSides& s, Predefined function) {
   if (Term call = ApplyInverseFunction(function, s.other)) return Own(call);
   return Binary(Kind::Application, Pow(s.operand(0), -1), Copy(s.other));
-}
-
-// 2 pi k with a new integer k, or a variation of it.
-OwnedTerm AnyNumberOfPeriods(int solutions) {
-  Terms factors;
-  if (!(solutions & SolutionBit::HalfPeriod)) factors.push_back(Int(2));
-  factors.push_back(Named(Predefined::Pi));
-  if (solutions & SolutionBit::ImaginaryPeriod) factors.push_back(Named(Predefined::ImaginaryUnit));
-  factors.push_back(Own(NewArbitraryName(ArbitraryKind::Integer)));
-  Term periods = Joined(Kind::Product, std::move(factors)).release();
-
-  if (solutions & SolutionBit::InSecondOfTwo) return Own(MakeRowVector2(NewZeroTerm(), periods));
-  if (solutions & SolutionBit::InSecondOfThree)
-    return Own(MakeRowVector3(NewZeroTerm(), periods, NewZeroTerm()));
-  if (solutions & SolutionBit::InThirdOfThree)
-    return Own(MakeRowVector3(NewZeroTerm(), NewZeroTerm(), periods));
-  return Own(periods);
 }
 
 // arcsin(c), and pi - arcsin(c)

@@ -103,12 +103,19 @@ bool IsUnknown(Term name, int definitionsLeft = kMostDefinitionsInARow) {
 // The word after the path of such a Factor.
 constexpr std::int32_t kFactorsThroughout = 1;
 
-// In x, or in (x + 1), or in whatever else stands squared.
+// In x, or in (x + 1), or in whatever else stands squared, best beside its first power.
 std::optional<Polynomial> AsQuadratic(Term side) {
-  FindMainVariable(side);
-  Polynomial polynomial = Polynomial::of(SimplifyTerm(CopyTerm(side)));
-  const bool isQuadratic = polynomial.degree() == 2 && HasConstantCoefficients(polynomial);
-  return isQuadratic ? std::optional(std::move(polynomial)) : std::nullopt;
+  std::optional<Polynomial> found;
+  if (TermClass(side) == NameClass::Matrix) return found;
+  for (Term summand : Is(side, Kind::Sum) ? Children(side) : std::span<const Term>(&side, 1)) {
+    if (!FindMainVariable(summand)) continue;
+    Polynomial polynomial = Polynomial::of(SimplifyTerm(CopyTerm(side)));
+    if (polynomial.degree() != 2 || !HasConstantCoefficients(polynomial)) continue;
+    const bool isBest = !IsZeroTerm(polynomial.coefficient(1));
+    if (isBest || !found) found = std::move(polynomial);
+    if (isBest) break;
+  }
+  return found;
 }
 
 // e^(-x), 2^x, exp(x)

@@ -60,9 +60,16 @@ bool HasSeveralDifferentials(Term term) {
   return Is(term, Kind::Integral) && DifferentialCount(Child(term, 0)) > 1;
 }
 
-bool IsIntegralOfNothing(Term term) {
-  return Is(term, Kind::Integral) && !FindDifferentialVariable(Child(term, 0)) &&
-         !Contains(Child(term, 0), IsDifferentialOperator);  // but d f(x) is something
+bool IsIntegralOverNothing(Term term) {
+  return Is(term, Kind::Integral) && !FindDifferentialVariable(Child(term, 0));
+}
+
+// An integral has lost its d x. But d f(x) is something, and d 1 may become 0.
+bool HasLostDifferential(Term before, Term after) {
+  const auto isOfNothing = [](Term term) {
+    return IsIntegralOverNothing(term) && !Contains(Child(term, 0), IsDifferentialOperator);
+  };
+  return Contains(after, isOfNothing) && !Contains(before, IsIntegralOverNothing);
 }
 
 // Random numbers, and names whose higher powers are dropped, also behind definitions.
@@ -420,7 +427,7 @@ bool IsDeniedByValues(Term relation) {
 bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around) {
   if (TermsEqual(before, after)) return false;
   if (Contains(after, IsPlaceholderTerm)) return false;  // "?" makes no claim
-  if (Contains(after, IsIntegralOfNothing) && !Contains(before, IsIntegralOfNothing)) return true;
+  if (HasLostDifferential(before, after)) return true;
   if (IsRelationTerm(before) != IsRelationTerm(after)) return false;
   if (!IsRelationTerm(before)) return JudgeFormulas(before, after, around) == Verdict::Differ;
   if (Term op = PutAroundBoth(before, after))
