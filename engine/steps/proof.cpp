@@ -483,16 +483,6 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
     names.push_back(Copy(term));
 }
 
-// The y of y = M/r is a number, if it is declared as one.
-void WithholdMatrixDefinedBy(Term relation, BoundNames& names) {
-  for (Term side : Children(relation)) {
-    const bool isMatrix = FindVarRecord(side) && TermClass(side) == NameClass::Matrix;
-    const Term definition = isMatrix ? DefinitionInSight(side) : nullptr;
-    if (definition && FindOrigin(gComputingStatement, [=](Term one) { return one == definition; }))
-      names.withhold(side);
-  }
-}
-
 // ---- Solutions
 
 bool IsSolvedFor(Term equation) {
@@ -571,7 +561,6 @@ Unsolved::Unsolved(Term relation) {
   std::vector<OwnedTerm> names;
   CollectNamesSolvedBy(relation, names);
   for (const OwnedTerm& name : names) names_.withhold(name);
-  WithholdMatrixDefinedBy(relation, names_);
 }
 
 void CollectSolvedNames(Term term, std::vector<OwnedTerm>& names) {

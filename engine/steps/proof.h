@@ -20,8 +20,7 @@ bool HasNoValue(Term term);
 bool HoldsUnder(Term op, Term equation);
 
 // While it lives, what has been concluded from a relation gives none of its names a value: while
-// y = 0 is made of x y = 0, x = 0 may stand there alone. Nor does y = M/r itself make a matrix of
-// y.
+// y = 0 is made of x y = 0, x = 0 may stand there alone.
 class Unsolved {
  public:
   explicit Unsolved(Term relation);
