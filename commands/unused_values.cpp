@@ -8,8 +8,6 @@
 #include <string>
 
 #include "engine/algebra/formula.h"
-#include "engine/calculus/variables.h"
-#include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/name_use.h"
 #include "engine/names/names.h"
@@ -153,92 +151,54 @@ bool IsNameWithoutNumber(Term part) {
   return IsAnyName(part) && PredefinedNumberOfTerm(part) == Predefined::None;
 }
 
-// x = 3, f(?x) = ?x^2 or, as it was typed or if it was used, y = x^2
-bool TellsMeaning(Term statement, bool isUsed) {
-  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
-    return false;
-  const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
-  if (formula::Contains(right, IsPlaceholderTerm)) return false;
-  if (Is(left, Kind::Application)) return HoldsOnly(Child(left, 1), IsWildcard);
-  return IsAnyName(BaseName(left)) && !Occurs(left, right) &&
-         (isUsed || Is(statement, Kind::Assumption) ||
-          !formula::Contains(right, IsNameWithoutNumber));
+// x = 3, f(?x) = ?x^2 or, as it was typed, y = x^2
+bool TellsMeaning(Term line) {
+  const Term name = NameToDefine(line);
+  return name && !Is(line, Kind::Table) &&
+         !formula::Contains(StatementBody(line), IsPlaceholderTerm) &&
+         (Is(line, Kind::Assumption) ||
+          !formula::Contains(Child(StatementBody(line), 1), IsNameWithoutNumber));
 }
 
-// f(?x) = ?x^2 and f(?t) = ?t^2 both become f(?a) = ?a^2.
-OwnedTerm WithFirstLetters(Term equation) {
-  OwnedTerm copy(CopyTerm(equation));
-  std::string letters;
-  WalkTermTree(copy, [&](Term part) {
-    if (!Is(part, Kind::Wildcard)) return;
-    char& letter = WildcardLetter(part);
-    if (letters.find(letter) == letters.npos) letters += letter;
-    letter = static_cast<char>('a' + letters.find(letter));
-  });
-  return copy;
+// f(?t) = ?t^2 says the same as f(?x) = ?x^2, and x = 3.0 as x = 3.
+bool SaySame(Term a, Term b) {
+  return MatchPattern(StatementBody(a), StatementBody(b)) ||
+         TermsEqualNumerically(StatementBody(a), StatementBody(b));
 }
 
-// After x = 4 and x = 3 a reader takes x for 3, but a name has one meaning on a page. The x or f of
-// the nearest definition above the result, if another one was used; else null.
-Term NamePassedOverBy(Term result) {
-  const auto textOfDefined = [](Term statement) {
-    return TermText(WithFirstLetters(Child(StatementBody(statement), 0)));
+bool RunsThroughNumbers(Term line) {
+  constexpr auto runs = [](Term part) {
+    return KindSet{Kind::Integral, Kind::Summation, Kind::IteratedProduct}.contains(KindOf(part));
   };
-  // By what they define, the nearest last.
-  std::map<std::string, std::vector<Term>> above;
-  for (Term statement : BodyStatements(Parent(result))) {
-    if (statement == result) break;
-    if (TellsMeaning(statement, false)) above[textOfDefined(statement)].push_back(statement);
-  }
+  return IsAssumptionOrConclusion(line) && formula::Contains(StatementBody(line), runs);
+}
 
+// A name has one meaning on a page: after x = 4 and x = 3 a reader takes x for 3, but it is 4. So
+// one for which the nearest line above the result doesn't count.
+std::optional<OpenName> FindNameOfFartherLine(Term result) {
+  const ScopedSet context(gNameContextTheory, Parent(result));
   for (Term used : Sources(result)) {
-    if (!TellsMeaning(used, true) || !IsWorkingStatement(used) || !Encloses(Parent(used), result))
-      continue;
-    const int last = Parent(used) == Parent(result) ? IndexInParent(used) : -1;
-    for (Term nearest : above[textOfDefined(used)] | std::views::reverse) {
-      if (IndexInParent(nearest) <= last) break;
-      const Term origin = FirstOrigin(nearest);
-      const bool isSolution = IsAssumptionOrConclusion(origin) &&
-                              IsRelationTerm(StatementBody(origin)) &&
-                              FormulaBehind(nearest) == nearest;
-      const bool isOther = isSolution || !IsMadeFrom(nearest, used);
-      if (!isOther || origin == FirstOrigin(used) || IsSolvedEquation(nearest)) continue;
-      const OwnedTerm definition = WithFirstLetters(StatementBody(used));
-      const OwnedTerm other = WithFirstLetters(StatementBody(nearest));
-      if (IsMadeFrom(result, nearest) ||
-          TermsEqualNumerically(Child(other, 1), Child(definition, 1)))
-        break;
-      const Term left = Child(StatementBody(nearest), 0);
-      return Is(left, Kind::Application) ? Child(left, 0) : left;
+    const Term name = DefinedName(used);
+    if (!FindVarRecord(name) || MeaningOf(name, result).definition() != used) continue;
+    Term nearest = used;
+    for (Term line : BodyStatements(Parent(result))) {
+      if (line == result) break;
+      if (line == used || (Defines(line, name) && TellsMeaning(line))) nearest = line;
+    }
+    if (nearest == used || IsMadeFrom(result, nearest)) continue;
+    if (FindOrigin(nearest, [&](Term earlier) { return earlier == used; })) {
+      if (RunsThroughNumbers(FirstOrigin(result))) return OpenName{name, Message::FormulaCounts};
+    } else if (!IsSolvedEquation(nearest) && !SaySame(nearest, used)) {
+      return OpenName{name, Is(nearest, Kind::Conclusion) ? Message::SolutionNotUsed
+                                                          : Message::OtherValueCounts};
     }
   }
-  return nullptr;
+  return std::nullopt;
 }
 
 bool IsCalculated(Term result) {
   return Is(result, Kind::Conclusion) && !DerivationSteps(result).empty() &&
          DerivationSteps(result).back().code == DerivationCode::Calculate;
-}
-
-// The n of an integral over V, where n = P V/(R T) has counted, although n = 1 was calculated of
-// that; else null.
-Term NameUsedByFormula(Term result) {
-  constexpr auto isSum = [](Term part) {
-    return KindSet{Kind::Integral, Kind::Summation, Kind::IteratedProduct}.contains(KindOf(part));
-  };
-  const Term typed = FirstOrigin(result);
-  if (!IsAssumptionOrConclusion(typed) || !formula::Contains(StatementBody(typed), isSum))
-    return nullptr;
-  for (Term formula : Sources(result)) {
-    if (!IsAssumptionOrConclusion(formula)) continue;
-    for (Term number : BodyStatements(Parent(formula)))
-      if (Is(number, Kind::Conclusion) && number != formula &&
-          (IsWorkingStatement(number) || IsWorkingStatement(formula)) &&
-          TellsMeaning(number, false) && FormulaBehind(number) == formula &&
-          !IsMadeFrom(result, number) && FirstOrigin(result) != FirstOrigin(number))
-        return NameToDefine(number);
-  }
-  return nullptr;
 }
 
 // The only formula in a case theory; null when there are more, or none.
@@ -296,20 +256,14 @@ void RunAndMention(const std::function<void()>& run) {
       constexpr int kNotUpToDate = 923;
       return SetStatusText(oLoadResString(kNotUpToDate));
     }
-    Term name = nullptr;
+    std::optional<OpenName> found;
     FindOrigin(result, [&](Term step) {
       if (step != result && std::ranges::count(given, step) > 0) return true;
-      name = NamePassedOverBy(step);
-      return name != nullptr;
+      found = FindNameOfFartherLine(step);
+      return found.has_value();
     });
-    if (name)
-      return ShowMessageOfName(name, Is(EnclosingStatement(name), Kind::Conclusion)
-                                         ? Message::SolutionNotUsed
-                                         : Message::OtherValueCounts);
-    if (const Term moving = NameUsedByFormula(result))
-      return ShowMessageOfName(moving, Message::FormulaCounts);
-    if (const auto open = IsCalculated(result) ? FindOpenName(result) : std::nullopt)
-      return ShowMessageOfName(open->name, open->why);
+    if (!found && IsCalculated(result)) found = FindOpenName(result);
+    if (found) return ShowMessageOfName(found->name, found->why);
   }
 }
 
@@ -328,8 +282,8 @@ std::optional<OpenName> FindOpenName(Term statement) {
     const Meaning meaning = MeaningOf(names[i], statement);
     if (meaning.reason == Reason::SeveralSolutions)
       return OpenName{names[i], Message::SeveralSolutions};
-    if (!found && i < written && meaning.reason == Reason::Typed &&
-        TellsMeaning(meaning.line, true) &&
+    if (!found && i < written && meaning.reason == Reason::Typed && NameToDefine(meaning.line) &&
+        !Is(meaning.line, Kind::Table) &&
         formula::Contains(Child(StatementBody(meaning.line), 1), IsNameWithoutNumber))
       found = {names[i], Message::ValueIsFormula};
     AddNamesReadBy(meaning.definition(), names);

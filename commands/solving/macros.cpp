@@ -20,6 +20,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
 #include "notebook/declaring.h"
 #include "notebook/tree.h"
@@ -82,6 +83,7 @@ Term RunOnChildren(const Step& step, Term term) {
 template <class Question>
 auto AskAbout(Term term, Question question) {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(term));
+  const Untraced asking(EnclosingStatement(term));
   return question(term);
 }
 

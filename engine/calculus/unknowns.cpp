@@ -74,11 +74,12 @@ bool LeadsIn(Term factor, Term x) {
 }
 
 // The x of y_1 = x^2 and y_2 = x + 2, where all names of y_1 - y_2 have a value.
-std::vector<Term> OpenNamesBehind(std::vector<Term> names) {
+std::vector<Term> NamesBehind(std::vector<Term> names) {
   constexpr std::size_t kMost = 100;
+  const std::size_t given = names.size();
   for (std::size_t i = 0; i < std::min(names.size(), kMost); ++i)
     if (Term value = ValueInSight(names[i])) CollectNames(value, names);
-  std::erase_if(names, DefinitionInSight);
+  names.erase(names.begin(), names.begin() + given);
   return names;
 }
 
@@ -101,8 +102,15 @@ bool HasShortSolution(Term x, Term factor) {
 Terms UnknownsOf(std::span<const Term> factors, Term statement) {
   std::vector<Term> names;
   for (Term factor : factors) CollectNames(factor, names);
-  if (std::ranges::all_of(names, DefinitionInSight))
-    if (const std::vector<Term> behind = OpenNamesBehind(names); !behind.empty()) names = behind;
+  if (std::ranges::all_of(names, DefinitionInSight)) {
+    std::vector<Term> behind = NamesBehind(names), open = behind;
+    std::erase_if(open, DefinitionInSight);
+    // y = 0 tells nothing of y, so it is about the x of y = x - 4 even if that has a value.
+    if (!open.empty())
+      names = std::move(open);
+    else if (std::ranges::all_of(factors, FindVarRecord))
+      names = std::move(behind);
+  }
 
   const Term origin = FirstOrigin(statement ? statement : gComputingStatement);
   std::erase_if(names, [](Term name) { return TermClass(name) > NameClass::Variable; });

@@ -276,8 +276,14 @@ Term LetterOfArgument(Term statement, bool alsoBesideMarked) {
   const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
   const Term argument = Is(left, Kind::Application) ? SkipParentheses(Child(left, 1)) : nullptr;
   if (!argument || ObjectionToArguments(argument) != Message::None) return nullptr;
+  // `Occurs` would ask for the definitions of names, which this is about to tell.
+  const auto isMarked = [&](Term wildcard) {
+    bool found = false;
+    WalkTermTree(right, [&](Term part) { found |= TermsEqual(part, wildcard); });
+    return found;
+  };
   for (Term wildcard : Is(argument, Kind::Wildcard) ? std::span(&argument, 1) : Children(argument))
-    if (alsoBesideMarked || !Occurs(wildcard, right))
+    if (alsoBesideMarked || !isMarked(wildcard))
       if (Term plain = FindFreeLetter(right, WildcardLetter(wildcard))) return plain;
   return nullptr;
 }
@@ -327,11 +333,12 @@ bool IsOneOfSeveralSolutions(Term statement, Term name) {
 
 namespace {
 
-// What was calculated of "t" is "t = 4" for as long as something else gives t that value.
+// What was calculated of "t" is "t = 4" for as long as something else gives t that value. But a
+// graph keeps its curve while the formula of that is typed anew.
 bool OnlyTellsValue(Term statement) {
   const Term origin = FirstOrigin(statement);
   return origin != statement && IsAssumptionOrConclusion(origin) &&
-         !IsRelationTerm(StatementBody(origin));
+         !IsGraphTerm(Parent(statement)) && !IsRelationTerm(StatementBody(origin));
 }
 
 constexpr Role kValueRoles[] = {Role::Value, Role::Function, Role::Table};

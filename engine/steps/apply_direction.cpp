@@ -57,6 +57,7 @@ int SlopeAround(Term u, int signs) {
     case Kind::Sum:
     case Kind::SquareRoot: return Sign::Positive;
     case Kind::Negation: return Sign::Negative;
+    case Kind::Limit: return Sign::Positive | Sign::Zero;  // 1/x > 0, but not at infinity
     case Kind::Product: {
       const OwnedTerm others = Copy(operation);
       RemoveChildRange(others, index, index + 1);

@@ -60,9 +60,16 @@ bool HasSeveralDifferentials(Term term) {
   return Is(term, Kind::Integral) && DifferentialCount(Child(term, 0)) > 1;
 }
 
-bool IsIntegralOfNothing(Term term) {
-  return Is(term, Kind::Integral) && !FindDifferentialVariable(Child(term, 0)) &&
-         !Contains(Child(term, 0), IsDifferentialOperator);  // but d f(x) is something
+bool IsIntegralOverNothing(Term term) {
+  return Is(term, Kind::Integral) && !FindDifferentialVariable(Child(term, 0));
+}
+
+// An integral has lost its d x. But d f(x) is something, and d 1 may become 0.
+bool HasLostDifferential(Term before, Term after) {
+  const auto isOfNothing = [](Term term) {
+    return IsIntegralOverNothing(term) && !Contains(Child(term, 0), IsDifferentialOperator);
+  };
+  return Contains(after, isOfNothing) && !Contains(before, IsIntegralOverNothing);
 }
 
 // Random numbers, and names whose higher powers are dropped, also behind definitions.
@@ -116,9 +123,18 @@ bool IsOpenMatrix(Term term) {
   return FindVarRecord(term) && TermClass(term) == NameClass::Matrix && IsOpenName(term);
 }
 
+// ln(A), sqrt(A) and 10^A, whatever A is declared as
+bool TakesNumbersOnly(Term term) {
+  if (TermClass(term) != NameClass::Matrix) return false;
+  const auto exponent = Is(term, Kind::Power) ? AsFraction(Child(term, 1)) : Fraction{1, 1};
+  return Is(term, Kind::Application) || Is(term, Kind::SquareRoot) || Is(term, Kind::Root) ||
+         !exponent || exponent->denominator != 1;
+}
+
 // A -> [[n, 1], [2, 3]]      another one for each name
-OwnedTerm MatrixFor(Term name) {
-  const int n = 5 + TermText(name).front() % 8;
+OwnedTerm ValueFor(Term openMatrix, bool isNumber) {
+  const int n = 5 + TermText(openMatrix).front() % 8;
+  if (isNumber) return Int(n);
   return Own(NewMatrixTerm(
       2, 2, {NewIntegerTerm(n), NewIntegerTerm(1), NewIntegerTerm(2), NewIntegerTerm(3)}));
 }
@@ -146,11 +162,12 @@ bool NeedsAnotherForm(Term term) {
          RunsThroughOpenNames(term);
 }
 
-OwnedTerm InEvaluableForm(OwnedTerm term) {
-  if (IsOpenMatrix(term)) return MatrixFor(term);
+OwnedTerm InEvaluableForm(OwnedTerm term, bool hasNumbersOnly) {
+  if (IsOpenMatrix(term)) return ValueFor(term, hasNumbersOnly);
   // Neither the A of A_1 nor the B of k_B is a matrix there.
   if (Is(term, Kind::Subscript) && FindVarRecord(term) && !IsElement(term)) return term;
-  ChangeChildren(term, InEvaluableForm);
+  ChangeChildren(term,
+                 [=](OwnedTerm part) { return InEvaluableForm(std::move(part), hasNumbersOnly); });
   const bool repeats =
       Is(term, Kind::Product) && std::ranges::any_of(Children(term), IsRepeatedOperator);
   return repeats ? WithOperatorsWrittenOut(std::move(term)) : std::move(term);
@@ -269,8 +286,10 @@ Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
   if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
   std::vector<Term> listed;
   CollectListedNames(before, listed);
+  const bool hasNumbersOnly =
+      Contains(before, TakesNumbersOnly) || Contains(after, TakesNumbersOnly);
   const auto inOtherForm = [&](Term term) {
-    return WithStandIns(InEvaluableForm(WithElementsOf(listed, Copy(term))));
+    return WithStandIns(InEvaluableForm(WithElementsOf(listed, Copy(term)), hasNumbersOnly));
   };
   const OwnedTerm source = inOtherForm(before), result = inOtherForm(after);
   return Judged({source, result, around});
@@ -356,7 +375,9 @@ bool HoldsMovingName(Term op, Term term) {
     return std::ranges::any_of(Children(term),
                                [=](Term part) { return HoldsMovingName(op, part); });
   const Term x = BoundVariableOf(op);
-  if (TermsEqual(term, x) || TermClass(term) != NameClass::Variable) return false;
+  const NameClass nameClass = TermClass(term);
+  if (TermsEqual(term, x) || (nameClass != NameClass::Variable && nameClass != NameClass::Matrix))
+    return false;
   if (Is(op, Kind::Derivative) || Occurs(x, term) || IsDefinedThrough(term, x)) return true;
   return (Is(op, Kind::Integral) || Is(op, Kind::Limit)) && !ValueInSight(term);
 }
@@ -398,28 +419,26 @@ Verdict JudgeMatrixEquations(Term before, Term after, const Surroundings& around
   return Verdict::Silent;
 }
 
-// The root of a matrix has no value. But x^2 = M leads to x = sqrt(M) for any number M.
-bool HoldsForNumber(Term before, Term after, const Surroundings& around) {
-  constexpr double kAnyNumber = 2.7;
-  const std::vector<Term> matrices = MatricesMeantAsNumbers(before);
-  if (matrices.size() != 1) return false;
-  const OwnedTerm name = Copy(matrices.front()), number = Real(kAnyNumber);
-  return JudgeFormulas(Substituted(before, name, number), Substituted(after, name, number),
-                       around) == Verdict::Agree;
+bool IsDeniedByValues(Term relation) {
+  const auto value = Attempt([&] { return EvaluateToComplex(relation); });
+  return value && value->re == 0;
 }
 
 bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around) {
   if (TermsEqual(before, after)) return false;
   if (Contains(after, IsPlaceholderTerm)) return false;  // "?" makes no claim
-  if (Contains(after, IsIntegralOfNothing) && !Contains(before, IsIntegralOfNothing)) return true;
+  if (HasLostDifferential(before, after)) return true;
   if (IsRelationTerm(before) != IsRelationTerm(after)) return false;
   if (!IsRelationTerm(before)) return JudgeFormulas(before, after, around) == Verdict::Differ;
-  if (Term op = PutAroundBoth(before, after)) return !HoldsAlong(op, before, around.assumed);
+  if (Term op = PutAroundBoth(before, after))
+    return Is(before, Kind::Equal) || Is(op, Kind::Derivative)
+               ? !HoldsAlong(op, before, around.assumed)
+               : IsDeniedByValues(after);  // 1/x < 2 need not hold for any x to have a limit
 
   if (TermClass(before) == NameClass::Matrix)
     if (const Verdict verdict = JudgeMatrixEquations(before, after, around);
         verdict != Verdict::Silent)
-      return verdict == Verdict::Differ && !HoldsForNumber(before, after, around);
+      return verdict == Verdict::Differ;
 
   const auto side = keeps == Keeps::Value ? ChangedSide(before, after) : std::nullopt;
   if (side && JudgeFormulas(Child(before, *side), Child(after, *side), around) != Verdict::Differ)
@@ -472,13 +491,6 @@ void WithholdMatrixDefinedBy(Term relation, BoundNames& names) {
     if (definition && FindOrigin(gComputingStatement, [=](Term one) { return one == definition; }))
       names.withhold(side);
   }
-}
-
-// ---- Solutions of other equations
-
-bool IsDeniedByValues(Term relation) {
-  const auto value = Attempt([&] { return EvaluateToComplex(relation); });
-  return value && value->re == 0;
 }
 
 // ---- Solutions
@@ -671,8 +683,6 @@ void StepProof::require(Term result, Assumed assumed) const {
   std::vector<OwnedTerm> unknowns;
   if (IsRelationTerm(source_)) CollectNamesSolvedBy(source_, unknowns);
   for (Term name : boundAround_) unknowns.push_back(Copy(name));
-  BoundNames defined;
-  if (IsRelationTerm(source_)) WithholdMatrixDefinedBy(source_, defined);
   bool isLost = false, isRefuted = false;
   const Term statement = gComputingStatement ? gComputingStatement : EnclosingStatement(result);
   const bool mayDivide = code_ == DerivationCode::Apply && IsRelationTerm(result);

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <set>
-#include <string>
 #include <unordered_set>
 
 #include "engine/algebra/formula.h"
@@ -20,6 +18,7 @@
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/sources.h"
@@ -40,8 +39,6 @@
 
 namespace {
 
-using NameSet = std::set<std::string, std::less<>>;
-
 Term gHalfTyped = nullptr;
 std::unordered_set<Term> gYielding;
 
@@ -60,9 +57,29 @@ struct {
 NameSet NamesIn(Term term) {
   NameSet names;
   WalkTermTree(term, [&](Term part) {
-    if (const std::string_view text = NameText(part); !text.empty()) names.emplace(text);
+    if (!NameText(part).empty()) names.insert(KeyOfName(part));
   });
   return names;
+}
+
+// x_1 for the x of x_1, else null.
+Term NumberedName(Term name) {
+  const Term whole = Parent(name);
+  if (!Is(whole, Kind::Subscript) || ChildCount(whole) != 2 || IndexInParent(name) != 0)
+    return nullptr;
+  const Term index = Child(whole, 1);
+  return Is(index, Kind::Numeral) || IsSignedIntegerTerm(index) ? whole : nullptr;
+}
+
+bool Concern(const NameSet& names, Term name) {
+  const std::string_view text = NameText(name);
+  if (text.empty()) return false;
+  if (names.contains(text)) return true;
+  if (NumberedName(name)) return names.contains(KeyOfName(name));
+  if (!Is(Parent(name), Kind::Subscript) || IndexInParent(name) != 0) return false;
+  const std::string start = std::string(text) + '_';
+  const auto numbered = names.lower_bound(start);
+  return numbered != names.end() && numbered->starts_with(start);
 }
 
 // The names whose meaning depends on the statement, which need not have been resolved.
@@ -88,13 +105,12 @@ bool IsOfOtherName(Term name, Term definition) {
 }
 
 // The names that a definition has changed, as far as formulas hold them.
-struct Mentions {
+struct Places {
   void addFrom(Term statement, const NameSet& names, Term definition) {
     const bool onlyValue = GivesValue(definition);
     const auto look = [&](Term term) {
-      const auto name = names.find(NameText(term));
-      if (name == names.end() || (onlyValue && IsOfOtherName(term, definition))) return;
-      (onlyValue && IsBound(term) ? bound : free).insert(*name);
+      if (!Concern(names, term) || (onlyValue && IsOfOtherName(term, definition))) return;
+      (onlyValue && IsBound(term) ? bound : free).emplace(NameText(term));
     };
     if (IsGraphTerm(statement)) return WalkTermTree(statement, look);
     for (Term formula : FormulasOf(statement)) WalkTermTree(formula, look);
@@ -119,7 +135,7 @@ void CatchNames(Term declaration) {
 // Whether it may have looked the names up: for its own formulas or for those that it was made from.
 // Where the integral of x^2 d x has become x^3/3, x is still bound.
 bool Reads(Term dependent, const NameSet& names, Term definition) {
-  Mentions own, before;
+  Places own, before;
   own.addFrom(dependent, names, definition);
   for (Term source : Sources(dependent)) before.addFrom(source, names, definition);
   return !before.free.empty() || !std::ranges::includes(before.bound, own.free);
@@ -217,22 +233,46 @@ Term DeclarationOfDefined(Term statement) {
   return FindDeclaration(Parent(statement), NameText(name));
 }
 
-void NoteChangedValues(Term statement) {
-  if (Notebook* notebook = NotebookOfTerm(statement)) notebook->judgedValues.mayDiffer = true;
-}
-
 // While x = y - 1 counts, y = x + 1 tells nothing of y. It does once x has another value or none.
-void NoteReadersOfFormulas(Term changed, Term declaration) {
+void NoteReadersOfFormulas(Term changed, const NameSet& names) {
   for (Term formula : BodyStatements(Parent(changed))) {
     if (formula == changed || IsWorkingStatement(formula) || !OwnName(formula)) continue;
     const Term told = DeclarationOfDefined(formula);
-    if (told && !DependentsOf(told).empty() &&
-        NamesIn(Child(StatementBody(formula), 1)).contains(NameText(declaration)))
+    if (told && Mentions(Child(StatementBody(formula), 1), names))
       NotifyDependents(Parent(changed), told);
   }
 }
 
+// What follows others and speaks of the names, or is made of what does.
+std::vector<Term> ConcernedBy(const NameSet& names, Term root) {
+  std::unordered_set<Term> holders;
+  WalkTermTree(root, [&](Term part) {
+    if (!Concern(names, part)) return;
+    for (Term outer = part; outer && holders.insert(outer).second;) outer = Parent(outer);
+  });
+  std::unordered_set<Term> found;
+  for (Term holder : holders) {
+    if (HasSourceList(holder)) found.insert(holder);
+    for (Term follower : FollowersOf(holder))
+      if (Encloses(root, follower)) found.insert(follower);
+  }
+  std::vector<Term> concerned(found.begin(), found.end());
+  std::ranges::sort(concerned, ComesBeforeInNotebook);
+  return concerned;
+}
+
 }  // namespace
+
+std::string KeyOfName(Term name) {
+  const Term numbered = NumberedName(name);
+  return std::string(NameText(name)) + (numbered ? '_' + TermText(Child(numbered, 1)) : "");
+}
+
+bool Mentions(Term term, const NameSet& names) {
+  return term && (Concern(names, term) || std::ranges::any_of(Children(term), [&](Term part) {
+                    return Mentions(part, names);
+                  }));
+}
 
 Term DefinedPart(Term statement) {
   if (TableBehind(statement)) return StatementBody(statement);
@@ -376,7 +416,9 @@ void NoteSolvedFrom(Term law) {
 }  // namespace
 
 void NoteValue(Term statement) {
-  NoteChangedValues(statement);
+  Notebook* notebook = NotebookOfTerm(statement);
+  if (!notebook) return;
+  notebook->judgedValues.mayDiffer = true;
   const Term declaration = DeclarationOfDefined(statement);
   if (!declaration || HasPlaceholder(statement)) return;
   if (!IsWorkingStatement(statement) && !IsStartOfFunction(statement)) {
@@ -386,10 +428,12 @@ void NoteValue(Term statement) {
       MakeWorkingStatement(other, false, false);
     }
   }
-  for (Term dependent : DependentsOf(declaration))
-    if (Encloses(Parent(statement), dependent) && !StaysGeneral(dependent, statement))
+  const NameSet names{KeyOfName(NameToDefine(statement))};
+  for (Term dependent : ConcernedBy(names, notebook->root))
+    if (Encloses(Parent(statement), dependent) && HasSource(dependent, declaration) &&
+        !StaysGeneral(dependent, statement))
       NoteFollower(dependent);
-  if (!gReplayingDerivation) NoteReadersOfFormulas(statement, declaration);
+  if (!gReplayingDerivation) NoteReadersOfFormulas(statement, names);
 }
 
 namespace {
@@ -437,8 +481,9 @@ void NoteSolution(Term conclusion) {
 }  // namespace
 
 void NoteDefinition(Term statement) {
-  if (!Parent(statement)) return;
-  NoteChangedValues(statement);
+  Notebook* notebook = Parent(statement) ? NotebookOfTerm(statement) : nullptr;
+  if (!notebook) return;
+  notebook->judgedValues.mayDiffer = true;
   const NameSet names = NamesGivenMeaning(statement);
   if (names.empty()) {
     if (Is(statement, Kind::Conclusion)) NoteSolution(statement);
@@ -451,15 +496,12 @@ void NoteDefinition(Term statement) {
   const auto upstream = AllSourcesOf(statement);
   // Not while a result gets back a name that it has lost for a moment.
   const bool isGuessed = gComputingStatement && !gReplayingDerivation;
-  std::vector<Term> readers;
-  ForEachStatement(Parent(statement), [&](Term dependent) {
-    if (HasSourceList(dependent) && !Encloses(dependent, statement) &&
+  for (Term dependent : ConcernedBy(names, notebook->root))
+    if (Encloses(Parent(statement), dependent) && !Encloses(dependent, statement) &&
         dependent != gComputingStatement && !HasSource(dependent, statement) &&
         !upstream.contains(dependent) && Reads(dependent, names, statement) &&
         !(isGuessed && StaysGeneral(dependent, statement)))
-      readers.push_back(dependent);
-  });
-  std::ranges::for_each(readers, NoteFollower);
+      NoteFollower(dependent);
 }
 
 namespace {

@@ -1,9 +1,7 @@
 #include "notebook/cascade/judging.h"
 
 #include <algorithm>
-#include <set>
 #include <string>
-#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -28,14 +26,6 @@ namespace {
 // Two conclusions that take each other's values away are made again no more often than this.
 constexpr int kMostRounds = 3;
 
-using NameSet = std::set<std::string, std::less<>>;
-
-bool Mentions(Term term, const NameSet& names) {
-  return term &&
-         (names.contains(NameText(term)) ||
-          std::ranges::any_of(Children(term), [&](Term part) { return Mentions(part, names); }));
-}
-
 std::vector<Term> DefinitionsIn(Term root) {
   std::vector<Term> definitions;
   ForEachStatement(root, [&](Term statement) {
@@ -55,19 +45,10 @@ std::size_t HashOf(Term definition) {
 }
 
 void AddNamesDefinedBy(NameSet& names, std::span<const Term> definitions) {
-  std::unordered_map<std::string_view, std::vector<std::string_view>> defined;
-  for (Term definition : definitions) {
-    const std::string_view own = NameText(NameToDefine(definition));
-    WalkTermTree(definition, [&](Term part) {
-      if (const std::string_view name = NameText(part); !name.empty()) defined[name].push_back(own);
-    });
-  }
-  std::vector<std::string_view> open(names.begin(), names.end());
-  while (!open.empty()) {
-    const std::string_view next = open.back();
-    open.pop_back();
-    for (const std::string_view name : defined[next])
-      if (const auto [added, isNew] = names.emplace(name); isNew) open.push_back(*added);
+  for (std::size_t known = 0; known != names.size();) {
+    known = names.size();
+    for (Term definition : definitions)
+      if (Mentions(definition, names)) names.insert(KeyOfName(NameToDefine(definition)));
   }
 }
 
@@ -75,7 +56,7 @@ void AddNamesDefinedBy(NameSet& names, std::span<const Term> definitions) {
 NameSet ChangedNames(JudgedValues& values, std::span<const Term> definitions) {
   std::unordered_map<std::string, std::size_t> hashes;
   for (Term definition : definitions) {
-    std::size_t& hash = hashes[std::string(NameText(NameToDefine(definition)))];
+    std::size_t& hash = hashes[KeyOfName(NameToDefine(definition))];
     hash = 31 * hash + HashOf(definition);
   }
   const auto before = std::exchange(values.definitions, hashes);
