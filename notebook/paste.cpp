@@ -33,6 +33,7 @@
 #include "portable/runtime/error.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
+#include "portable/ui/dialogs/message_box.h"
 #include "portable/ui/file_kinds.h"
 
 namespace {
@@ -636,11 +637,12 @@ bool AreCellsForFormula() {
   return !SelectedEntries().empty() && std::ranges::all_of(SelectedEntries(), TakesCells);
 }
 
-// Rows of numbers with commas or semicolons between them, or below a heading. "1,5" alone in each
-// line may be one number or two.
+// Rows of numbers with commas or semicolons between them, or below a heading. "1,5" in a single
+// line may be no row.
 bool ReadsAsCells(std::string_view data) {
   const std::string text = ReadableCells(data);
-  return !MayHaveDecimalCommas(data) && HoldsNumber(text) && IsTableData(text);
+  const bool isUnclear = MayHaveDecimalCommas(data) && Trimmed(data).find('\n') == data.npos;
+  return !isUnclear && HoldsNumber(text) && IsTableData(text);
 }
 
 void PasteTable(std::string_view data) {
@@ -769,8 +771,9 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   if (canType && PasteContinuation(math, type)) return;
   OwnedTerm formula = copied.empty() ? FormulaIn(math) : OwnedTerm(ParseTermText(copied).term);
   if (formula) return PasteFormula(std::move(formula), type);
-  const std::string cells = CellTextOf(utf8);
-  AreCellsForFormula() && ReadsAsCells(cells) ? PasteTable(cells) : PasteIntoComment(utf8);
+  std::string cells = CellTextOf(utf8);
+  if (!AreCellsForFormula() || !ReadsAsCells(cells)) return PasteIntoComment(utf8);
+  if (SettleCommas(cells)) PasteTable(cells);
 }
 
 // With a mark in 1.5e-07, where a typed e would be Euler's number.
@@ -802,6 +805,14 @@ void PasteClipboard(const std::function<void(int)>& type) {
   else
     PasteText(utf8, type);
   ShowSelection();
+}
+
+bool SettleCommas(std::string& cells) {
+  if (!MayHaveDecimalCommas(cells)) return true;
+  const Answer answer = oMessageBox(oLoadResString(NotebookString::AreCommasDecimal), {},
+                                    BoxIcon::Question, BoxButtons::YesNoCancel);
+  if (answer == Answer::Yes) std::ranges::replace(cells, ',', '.');
+  return answer != Answer::Cancel;
 }
 
 std::string KeysOfClipboard() {

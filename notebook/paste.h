@@ -29,6 +29,10 @@ void ForgetCutPlace();
 // Whether Paste makes a formula of a text that comes from a comment or another program.
 bool ReadsAsFormula(std::string_view utf8);
 
+// Asks whether the commas are decimal signs, where "1,5" alone in each line may be one number or
+// two, and makes them points. False on Cancel.
+bool SettleCommas(std::string& cells);
+
 // What Copy would put on the clipboard; empty when that is nothing.
 std::string SelectionAsNotebookText();
 // Of the formula that Copy has put on the clipboard as this text; empty for any other text. It

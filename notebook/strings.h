@@ -4,6 +4,7 @@
 #include "portable/runtime/resources.h"
 
 enum class NotebookString {
+  AreCommasDecimal = 136,
   WasResult = 365,
   ChooseNotebook = 555,
   Line = 910,

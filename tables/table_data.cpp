@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/numeric/tables/decimal_signs.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/numeric/tables/table_text.h"
 #include "engine/terms/numbers.h"
@@ -12,6 +11,7 @@
 #include "notebook/format/record_text.h"
 #include "notebook/format/unicode_math.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/paste.h"
 #include "notebook/undo.h"
 #include "platform/text_encoding.h"
 #include "portable/runtime/floats.h"
@@ -23,7 +23,6 @@
 namespace {
 
 enum class Text {
-  AreCommasDecimal = 136,
   UnclearCommas = 137,
   DataFileName = 139,
   SavePrompt = 140,
@@ -46,12 +45,7 @@ void TakeValues(Term table, Term data) {
 // The whole text is read before the table changes.
 void ReplaceValues(Term table, std::string_view utf8) {
   std::string given = CellTextOf(utf8);
-  if (MayHaveDecimalCommas(given)) {
-    const Answer answer = oMessageBox(oLoadResString(Text::AreCommasDecimal), {}, BoxIcon::Question,
-                                      BoxButtons::YesNoCancel);
-    if (answer == Answer::Cancel) return;
-    if (answer == Answer::Yes) std::ranges::replace(given, ',', '.');
-  }
+  if (!SettleCommas(given)) return;
   const std::string text = ReadableCells(given);
   if (!HoldsNumber(text)) {
     oMessageBox(oLoadResString(HoldsNumber(given) ? Text::UnclearCommas : Text::NoNumbers));

@@ -157,6 +157,23 @@ TEST_F(Desktop, PastedProseIsAComment) {
   EXPECT_EQ(typed, std::vector{Command::OperatorKey + '9'});
 }
 
+TEST_F(Desktop, PasteAsksWhetherLoneCommasPartTheCellsOfAMatrix) {
+  using enum platform::Answer;
+  for (const auto& [answer, text, matrix] :
+       std::initializer_list<std::tuple<platform::Answer, const char*, const char*>>{
+           {No, "1,2\n2,3\n3,5\n", "[1, 2; 2, 3; 3, 5]"},
+           {Yes, "1,2\n2,3\n3,5\n", "[1.2; 2.3; 3.5]"},
+           {Cancel, "1,2\n2,3\n3,5\n", "?"},
+       }) {
+    Open("~A : P = ?\n");
+    Select(At(0, {0, 1}));
+    platform::SetClipboard(text);
+    driver_.answer(answer);
+    PasteClipboard();
+    EXPECT_EQ(Records(), std::string("~A : P = ") + matrix + '\n');
+  }
+}
+
 TEST_F(Desktop, PastedTextKeepsItsLinesAndFallsBackToPlainCharacters) {
   Open("");
   platform::SetClipboard(std::nullopt, {{"text/plain", "About 10⁻³ m² ⅔ of\r\n\t²³⁵U₃O₈\n"}});

@@ -133,7 +133,7 @@ TEST_F(Paste, TextBecomesWhatItIs) {
   clipboard_.clear();
   for (int i = 0; i < 256; ++i) clipboard_ += std::to_string(i * i) + "\t1\n";
   EXPECT_RAISES(PasteClipboard(), CellsExceedMatrix);
-  clipboard_ = "1,5\n2,7\n";
+  clipboard_ = "1,5\n";
   PasteClipboard();
   EXPECT_EQ(Records(), "~A : P = ?\n~Q (99 432)\n");
 
