@@ -102,14 +102,13 @@ bool HasShortSolution(Term x, Term factor) {
 Terms UnknownsOf(std::span<const Term> factors, Term statement) {
   std::vector<Term> names;
   for (Term factor : factors) CollectNames(factor, names);
+  // y = 0 tells nothing of y, so it is about the x of y = x - 4, and so is y_1 - y_2 = 0. But
+  // y^2 = 4 is about y.
   if (std::ranges::all_of(names, DefinitionInSight)) {
-    std::vector<Term> behind = NamesBehind(names), open = behind;
-    std::erase_if(open, DefinitionInSight);
-    // y = 0 tells nothing of y, so it is about the x of y = x - 4 even if that has a value.
-    if (!open.empty())
-      names = std::move(open);
-    else if (std::ranges::all_of(factors, FindVarRecord))
-      names = std::move(behind);
+    const std::vector<Term> behind = NamesBehind(names);
+    const bool isMereName = std::ranges::all_of(factors, FindVarRecord) && !behind.empty();
+    const bool isOfSeveral = names.size() > 1 && !std::ranges::all_of(behind, DefinitionInSight);
+    if (isMereName || isOfSeveral) names = behind;
   }
 
   const Term origin = FirstOrigin(statement ? statement : gComputingStatement);
