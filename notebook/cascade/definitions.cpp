@@ -326,6 +326,7 @@ bool StaysGeneral(Term result, Term solution) {
   const Term told = StatementBody(result);
   // One that has lost its value for a moment gets it back.
   if (std::ranges::count(NotedNames(result), TermText(name))) return false;
+  if (IsMadeElsewhere(result)) return true;
   const bool tellsName = Is(told, Kind::Equal) && IsVariableTerm(Child(told, 0));
   return !HasSource(result, solution) && OccursFree(name, tellsName ? Child(told, 1) : told);
 }
@@ -411,11 +412,6 @@ void NoteValue(Term statement) {
       MakeWorkingStatement(other, false, false);
     }
   }
-  const NameSet names{KeyOfName(NameToDefine(statement))};
-  for (Term dependent : ConcernedBy(names, notebook->root))
-    if (Encloses(Parent(statement), dependent) && HasSource(dependent, declaration) &&
-        !StaysGeneral(dependent, statement))
-      NoteFollower(dependent);
 }
 
 namespace {
