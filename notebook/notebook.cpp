@@ -124,6 +124,7 @@ void Notebook::dequeue(Term statement) {
 
 void Notebook::setDirty(bool changed) {
   mayAwaitNames |= changed;
+  judgedValues.mayDiffer |= changed;
   if (!changed)
     autoSaveTick = 0;
   else if (autoSaveTick == 0)

@@ -307,7 +307,10 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
   std::ranges::copy_if(statements, std::back_inserter(yielding), [&](Term statement) {
     return IsWorkingStatement(statement) && FindRival(container, statement);
   });
-  for (Term statement : yielding) SetWorkingBit(statement, false);
+  for (Term statement : yielding) {
+    SetWorkingBit(statement, false);
+    SetChosenBit(statement);  // for a case theory of its own
+  }
   return yielding;
 }
 
@@ -495,7 +498,6 @@ void PasteStatements(std::string_view text,
       if (IsGraphTerm(graph)) KeepForGraph(graph, yielding);
     });
   TellOfValueNotUsed(yielding);
-  NoteYielding(yielding);
   for (Term statement : yielding) NotifyDependents(gCurrentNotebookRoot, statement);
   std::ranges::for_each(madeElsewhere, MakeWithValuesHere);
   if (!FollowAsCopied(text, all))

@@ -181,7 +181,7 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
 
   std::vector<Term> yielded;
   std::ranges::copy_if(statements, std::back_inserter(yielded),
-                       [](Term copy) { return HasYielded(copy) && !IsStopped(copy); });
+                       [](Term copy) { return IsChosen(copy) && !IsWorkingStatement(copy); });
 
   ClearSelection();
   ResetUndoList();
@@ -508,7 +508,6 @@ void DropNameTables(Term root) {
 void DeleteStatement(Term statement) {
   const ScopedHiliteOff hiliteOff;
   CutLinksTo(statement);
-  ForEachStatement(statement, NoteValue);
   RecordUndoDelete(statement);
 }
 

@@ -236,7 +236,6 @@ void Invert(UndoEntry& entry) {
   const Term statement = entry.statement;
   switch (entry.change) {
     case Change::Replaced:
-      NoteValue(statement);
       ExchangeBodies(statement, entry.held);
       gUndo.entries.push_back(std::move(entry));
       break;

@@ -152,7 +152,14 @@ void SetWorkingBit(Term statement, bool on) {
 
 bool IsStopped(Term statement) { return HasDefinitionBit(statement, DefinitionBit::Stopped); }
 
-void SetStoppedBit(Term statement) { SetDefinitionBit(statement, DefinitionBit::Stopped, true); }
+void SetStoppedBit(Term statement) {
+  SetDefinitionBit(statement, DefinitionBit::Stopped, true);
+  SetDefinitionBit(statement, DefinitionBit::Chosen, false);
+}
+
+bool IsChosen(Term statement) { return HasDefinitionBit(statement, DefinitionBit::Chosen); }
+
+void SetChosenBit(Term statement) { SetDefinitionBit(statement, DefinitionBit::Chosen, true); }
 
 namespace {
 

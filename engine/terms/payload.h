@@ -95,7 +95,9 @@ inline bool HasFailed(Term statement) {
 struct DefinitionBit {
   enum : std::uint8_t {
     Working = 0x01,
-    Stopped = 0x10,  // by the user, who keeps computations from making it working; not in files
+    // By the user, and not in files: computations may not make it working, or let it give way.
+    Stopped = 0x10,
+    Chosen = 0x20,
   };
 };
 
@@ -117,6 +119,8 @@ void SetWorkingBit(Term statement, bool on);
 // Until it is made working again.
 void SetStoppedBit(Term statement);
 bool IsStopped(Term statement);
+void SetChosenBit(Term statement);
+bool IsChosen(Term statement);
 
 // ---- The statements that a conclusion or a graph was made from. They are not owned. Each link is
 // known at both ends, so that nobody goes on following what is freed.

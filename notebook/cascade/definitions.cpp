@@ -40,19 +40,12 @@
 namespace {
 
 Term gHalfTyped = nullptr;
-std::unordered_set<Term> gYielding;
 
 // a = 7, which has counted and is "a" for a moment, on its way to a = 9.
 struct {
   Term definition = nullptr;
   std::string name;
 } gRetyped;
-
-// The statement of which the status bar says that its value doesn't count.
-struct {
-  Term statement = nullptr;
-  std::string text;
-} gPassedOver;
 
 NameSet NamesIn(Term term) {
   NameSet names;
@@ -119,15 +112,6 @@ Kind PlaceOfDefinition(Term statement) {
 Term BaseOf(Term name) {
   while (Is(name, Kind::Subscript)) name = Child(name, 0);
   return name;
-}
-
-// What counts as the value that the statement would give. In a case theory, nothing outside does.
-Term DefinitionInstead(Term statement) {
-  for (Term theory = Parent(statement); theory; theory = Parent(theory)) {
-    if (const Term other = FindRival(theory, statement)) return other;
-    if (Is(theory, Kind::CaseTheory)) break;
-  }
-  return nullptr;
 }
 
 bool HasValue(Term definition) {
@@ -325,56 +309,27 @@ bool IsBeingTyped(Term statement) {
   return selected && EnclosingStatement(selected) == statement;
 }
 
-// F = m g, which says as much of m or g, unlike the curve y = x^2.
-bool TiesNames(Term definition) {
-  if (!IsAssumptionOrConclusion(definition)) return false;
-  NameSet names;
-  WalkTermTree(Child(StatementBody(definition), 1), [&](Term part) {
-    if (const std::string_view text = NameText(part);
-        !text.empty() && PredefinedNumberOfTerm(part) == Predefined::None)
-      names.emplace(text);
-  });
-  return names.size() > 1;
-}
-
-// As y_1 = x^2, made to draw one side of x^2 = 2 x.
-bool IsNamedByProgram(Term definition) {
-  const Term origin = FirstOrigin(definition);
-  return Is(definition, Kind::Conclusion) && IsAssumptionOrConclusion(origin) &&
-         !Occurs(DefinedName(definition), StatementBody(origin));
-}
-
-// Whether the other definition, which tells no value, gives way to a typed one.
-bool GivesWay(Term definition, Term typed) {
-  if (!Is(typed, Kind::Assumption)) return false;
-  const bool isLaw = (IsSolvedEquation(definition) || TiesNames(definition)) &&
-                     VariablesOfReaders(definition).empty();
-  const bool isCurve =
-      !isLaw && GivesNumber(typed) && IsOnlyDrawn(definition) && !CountsInGraph(typed);
-  if (!(isLaw || isCurve)) return false;
-  if (HasValue(definition) && !(isCurve && IsNamedByProgram(definition))) return false;
-  if (isCurve && IsBeingTyped(typed)) {
-    gHalfTyped = typed;
-    return false;
-  }
-  if (isCurve) KeepForOwnGraphs(definition);
-  return true;
+// Whether the formula, which stays open, leaves its dot to a typed number. A curve keeps it while
+// others use it for one, too, or the number may still become a formula.
+bool GivesWay(Term formula, Term number) {
+  if (!GivesNumber(number) || HasValue(formula)) return false;
+  if (VariablesOfReaders(formula).empty()) return true;
+  if (!IsOnlyDrawn(formula) || CountsInGraph(number)) return false;
+  if (IsBeingTyped(number)) gHalfTyped = number;
+  return !IsBeingTyped(number);
 }
 
 }  // namespace
 
-void NoteValue(Term statement) {
-  Notebook* notebook = NotebookOfTerm(statement);
-  if (!notebook) return;
-  notebook->judgedValues.mayDiffer = true;
-  const Term declaration = DeclarationOfDefined(statement);
-  if (!declaration || HasPlaceholder(statement)) return;
-  if (!IsWorkingStatement(statement) && !IsStartOfFunction(statement)) {
-    if (!gEngineOptions->guessWorkingStatements) return;
-    if (const Term other = DefinitionInstead(statement)) {
-      if (!GivesWay(other, statement)) return;
-      MakeWorkingStatement(other, false, false);
-    }
+void LetNumbersCount(std::span<const Term> definitions) {
+  if (!gEngineOptions->guessWorkingStatements) return;
+  for (Term typed : definitions) {
+    if (!Is(typed, Kind::Assumption) || IsWorkingStatement(typed) || IsStopped(typed)) continue;
+    const Term rival = FindRival(Parent(typed), typed);
+    if (!rival || IsChosen(rival) || !GivesWay(rival, typed)) continue;
+    KeepForOwnGraphs(rival);
+    MakeWorkingStatement(rival, false, false);
+    ShowDefaultStatusText();  // it may tell that the other value counts
   }
 }
 
@@ -415,9 +370,6 @@ void NoteSolution(Term conclusion) {
         NoteFollower(result);
       }
     }
-  if (!Parent(law) || !IsWorkingStatement(law)) return;
-  for (Term other : BodyStatements(Parent(law)))
-    if (Is(other, Kind::Assumption) && AreRivals(other, law)) return NoteValue(other);
 }
 
 }  // namespace
@@ -429,7 +381,6 @@ void NoteDefinition(Term statement) {
   const NameSet names = NamesGivenMeaning(statement);
   if (names.empty()) {
     if (Is(statement, Kind::Conclusion)) NoteSolution(statement);
-    if (Is(statement, Kind::Assumption) || Is(statement, Kind::Table)) NoteValue(statement);
     return;
   }
 
@@ -443,33 +394,13 @@ void NoteDefinition(Term statement) {
       NoteFollower(dependent);
 }
 
-namespace {
-
-// Once Q = 20 has become Q = P/3 again, as P has no value any more, a typed Q = 10 counts.
-bool LeavesNameToNumber(Term conclusion) {
-  if (!IsWorkingStatement(conclusion)) return false;
-  for (Term typed : BodyStatements(Parent(conclusion)))
-    if (AreRivals(typed, conclusion) && GivesNumber(typed) && GivesWay(conclusion, typed)) {
-      MakeWorkingStatement(conclusion, false, false);
-      MakeWorkingStatement(typed, true, false);
-      NoteDefinition(typed);
-      return true;
-    }
-  return false;
-}
-
-}  // namespace
-
 void NoteRemadeDefinition(Term conclusion, Term before) {
   if (IsGraphTerm(Parent(conclusion))) NoteNameInGraph(conclusion, before);
-  if (!NameToDefine(conclusion) || LeavesNameToNumber(conclusion)) return;
-  if (IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion))) {
-    // While it was y = (y - 4)/3, the search for a value of y has passed it over.
-    if (Occurs(Child(before, 0), Child(before, 1))) MarkNamesDirty();
-    return NoteValue(conclusion);
-  }
-  MarkNamesDirty();
-  IsWorkingStatement(conclusion) ? NoteDefinition(conclusion) : NoteValue(conclusion);
+  if (!NameToDefine(conclusion)) return;
+  const bool isSameName =
+      IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion));
+  // While it was y = (y - 4)/3, the search for a value of y has passed it over.
+  if (!isSameName || Occurs(Child(before, 0), Child(before, 1))) MarkNamesDirty();
 }
 
 bool DeclareAwaitedNames() {
@@ -504,16 +435,9 @@ void NoteHalfTyped() {
   NoteDefinition(std::exchange(gHalfTyped, nullptr));
 }
 
-void NoteYielding(const std::vector<Term>& copies) {
-  gYielding.insert(copies.begin(), copies.end());
-}
-bool HasYielded(Term copy) { return gYielding.contains(copy); }
-
 void ForgetHalfTyped(Term statement) {
-  gYielding.erase(statement);
   if (gHalfTyped == statement) gHalfTyped = nullptr;
   if (gRetyped.definition == statement) gRetyped = {};
-  if (gPassedOver.statement == statement) gPassedOver = {};
 }
 
 bool AreRivals(Term a, Term b) {
@@ -564,15 +488,6 @@ void ShowOtherValueCounts(Term statement) {
     ShowTextOfName(DefinedName(statement), oLoadResString(NotebookString::CountsInSolved));
   else
     ShowMessageOfName(DefinedName(statement), Message::OtherValueCounts);
-  gPassedOver = {statement, ShownStatusText()};
-}
-
-void ReconsiderPassedOver() {
-  const auto [statement, text] = std::exchange(gPassedOver, {});
-  if (!statement || NotebookOfTerm(statement) != gCurrentNotebook) return;
-  if (!IsWorkingStatement(statement)) NoteValue(statement);
-  const bool counts = IsWorkingStatement(statement) || !DefinitionInstead(statement);
-  if (counts && ShownStatusText() == text) ShowDefaultStatusText();
 }
 
 namespace {
@@ -697,7 +612,7 @@ void NoteEditedDefinition(Term term) {
   // Q = 10 has counted, but P = 9 in its place is new beside another P.
   if (!isSameName && IsWorkingStatement(statement) && FindRival(Parent(statement), statement))
     MakeWorkingStatement(statement, false, false);
-  isSameName ? NoteValue(statement) : NoteDefinition(statement);
+  if (!isSameName) NoteDefinition(statement);
   if (IsPassedOver(statement)) ShowOtherValueCounts(statement);
   if (DefinesPredefined(statement) || IsOtherStart(statement))
     ShowMessageOfName(DefinedName(statement), Message::ValueNotUsed);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -23,9 +24,9 @@ void NoteBeforeEdit(Term part);
 void NoteEditedDefinition(Term term);
 // After a conclusion was made again: what has asked about the name that it now defines follows it.
 void NoteRemadeDefinition(Term conclusion, Term before);
-// After the statement has given its name another value, or before it goes. Whoever has only asked
-// for a value, or in vain, has the name's declaration for a source.
-void NoteValue(Term statement);
+// What is typed as a number comes before a formula that stays open, and takes its dot away unless a
+// person has set that.
+void LetNumbersCount(std::span<const Term> definitions);
 // Whether the result was worked out for any x, or on another page, and the solution is another
 // exercise's x = 2, which then makes no number of it.
 bool StaysGeneral(Term result, Term solution);
@@ -40,10 +41,6 @@ void ListNamesWithValue();
 // they do to others, they do once they are left.
 void NoteHalfTyped();
 void ForgetHalfTyped(Term statement);
-// Copies of working statements that count nowhere, as the page has those already. In a case theory
-// of their own they do.
-void NoteYielding(const std::vector<Term>& copies);
-bool HasYielded(Term copy);
 
 // What stands where a definition has its name; null when the statement has no such place.
 Term DefinedPart(Term statement);
@@ -71,5 +68,3 @@ void DefineByNewTable(Term table);
 void ShowMessageOfName(Term name, Message message);
 // The same for a statement whose name has another value on the page. A graph may use this one.
 void ShowOtherValueCounts(Term statement);
-// Once all results are made. By then it may count: the other value may have hung on what was there.
-void ReconsiderPassedOver();

@@ -85,7 +85,9 @@ bool CanBeJudged(Term statement) {
 void ListHoldersOfChangedValues(Notebook& notebook) {
   JudgedValues& values = notebook.judgedValues;
   if (!std::exchange(values.mayDiffer, false)) return;
-  const NameSet changed = ChangedNames(values, DefinitionsIn(notebook.root));
+  const std::vector<Term> definitions = DefinitionsIn(notebook.root);
+  LetNumbersCount(definitions);
+  const NameSet changed = ChangedNames(values, definitions);
   if (changed.empty()) return;
   ForEachStatement(notebook.root, [&](Term statement) {
     if (CanBeJudged(statement) &&
@@ -163,7 +165,11 @@ bool ContradictsSource(Term conclusion) {
 }
 
 void NoteDefinitionsOfFile(Notebook& notebook) {
-  ChangedNames(notebook.judgedValues, DefinitionsIn(notebook.root));
+  const std::vector<Term> definitions = DefinitionsIn(notebook.root);
+  ChangedNames(notebook.judgedValues, definitions);
+  for (Term other : definitions)
+    if (Term rival = IsWorkingStatement(other) ? nullptr : FindRival(Parent(other), other))
+      SetChosenBit(rival);
 }
 
 bool StepJudging(int milliseconds) {

@@ -342,7 +342,6 @@ bool StepRecompute(int milliseconds) {
   if (notebook.pendingRecompute.empty()) {
     if (StepJudging(milliseconds)) return true;
     notebook.recomputedInWave.clear();
-    ReconsiderPassedOver();
   }
   RecomputeQueue queue(notebook);
   Term next = queue.next();
