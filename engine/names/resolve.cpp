@@ -329,8 +329,6 @@ Term WalkProduct(Term product) {
       const Term around = Parent(function);
       const int index = IndexInParent(function);
       SetChild(around, index, MakeFunctionReference(DetachChild(around, index), argument));
-      for (Term part = around; part; part = Parent(part))
-        SetFlag(part, TermFlag::LayoutValid, false);
     }
     JoinFactors(product, i, bars ? PutAboveBars(bars, call) : call);
   }
