@@ -220,7 +220,9 @@ class Comparison {
     names.lendTo(after_);
     hasNames_ = names.areNeeded();
     if (!names.adaptTo(around_.assumed.conditions)) return Verdict::Silent;
-    if (IsRelationTerm(before_)) return CompareTruth(before_, after_, around_.assumed);
+    // The 5 > 3 of x = (5 > 3) has the value 1.
+    if (IsRelationTerm(before_) && IsRelationTerm(after_))
+      return CompareTruth(before_, after_, around_.assumed);
     if (hasNames_ && !IsRealThroughout(before_) && !HoldsImaginary(before_) &&
         !HoldsImaginary(after_)) {
       isReal_ = false;
