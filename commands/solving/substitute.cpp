@@ -8,6 +8,8 @@
 #include "engine/algebra/simplify.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
+#include "engine/names/dependence.h"
+#include "engine/names/motion.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/steps/proof.h"
@@ -132,11 +134,17 @@ class Replacer {
            });
   }
 
+  // Whether the number is what the name has at one moment, and it moves under the operator: with
+  // h = 3, dh/dt is not 0.
   bool isDerivedBy(Term op, Term term, const SubstituteEquation& equation) const {
-    if (!Parent(term)) return false;
+    const Term name = PatternOf(equation), x = BoundVariableOf(op);
     const ScopedSet context(gNameContextTheory, theory_);
-    return IsMomentaryUnder(op, PatternOf(equation), ReplacementOf(equation),
-                            EnclosingStatement(place_));
+    if (!Parent(term) || !IsDerivative(op) || !FindVarRecord(name) ||
+        !IsFreeOfVariables(ReplacementOf(equation)))
+      return false;
+    return IsDefinedThrough(name, x) ||
+           HoldsName(MovingNames(op, EnclosingStatement(place_)), name) ||
+           std::ranges::none_of(OperandsOf(op), [=](Term operand) { return Occurs(x, operand); });
   }
 
   const Substitution& equations_;
