@@ -64,8 +64,8 @@ struct RuleCache {
 // Steps are tried in the values that names have, which are no sources of the conclusion.
 struct JudgedValues {
   bool mayDiffer = true;
-  // By name, a hash of all that defines it; nothing before the first look.
-  std::optional<std::unordered_map<std::string, std::size_t>> definitions;
+  // By name, a hash of all that defines it.
+  std::unordered_map<std::string, std::size_t> definitions;
   std::unordered_set<Term> unjudged;  // conclusions that hold a name whose value has changed since
 };
 
