@@ -88,6 +88,15 @@ constexpr std::string_view kClipboards[] = {
 // Each look moves it a little, and a rest by enough for a frame of an animation.
 std::uint32_t gClock = 0;
 
+const bool kTraces = std::getenv("QUORVANE_TRACE");
+
+// At once, so that the last words tell where a run hangs.
+void Trace(const std::string& text) {
+  if (!kTraces) return;
+  std::printf("%s", text.c_str());
+  std::fflush(stdout);
+}
+
 void CollectItems(const platform::Menu& menu, std::vector<int>& ids) {
   for (const platform::MenuItem& item : menu.items) {
     if (item.popup)
@@ -276,7 +285,10 @@ class RandomUser {
   const std::string& done() const { return done_; }
 
  private:
-  void note(const std::string& what) { done_ += what + "; "; }
+  void note(const std::string& what) {
+    done_ += what + "; ";
+    Trace(what + "; ");
+  }
   platform::Window& window() { return *gCurrentFileView->nativeWindow(); }
 
   void type(const std::string& text) {
@@ -743,14 +755,14 @@ class RandomUser {
   void (RandomUser::*favourite_)() = nullptr;
 };
 
-void Trace(int step, const std::string& done) {
-  std::printf("%d: %s\n", step, done.c_str());
+void TraceNotebook() {
+  if (!kTraces) return;
+  std::printf("\n");
   for (const std::string& line : NotebookLines()) std::printf("      %.200s\n", line.c_str());
   for (const auto& [term, code] : SelectedEntries()) {
     const std::string text = IsStatementTerm(term) ? StatementText(term) : TermText(term);
     std::printf("    selected %X of %.200s\n", code, text.c_str());
   }
-  std::fflush(stdout);
 }
 
 void RunAtRandom(unsigned seed) {
@@ -764,9 +776,10 @@ void RunAtRandom(unsigned seed) {
   RandomUser user(program, seed);
   for (int step = 1; step <= kSteps && !testing::Test::HasFailure(); ++step) {
     try {
+      Trace(oFormat("%d: ", step));
       user.step();
       for (const Notebook* notebook : OpenNotebooks()) CheckLinks(*notebook);
-      if (std::getenv("QUORVANE_TRACE")) Trace(step, user.done());
+      TraceNotebook();
       if (!gCurrentNotebook) continue;
       CheckScreen(*gCurrentNotebook);
       if (step % kStepsBetweenLongChecks != 0) continue;
