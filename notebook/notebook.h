@@ -105,6 +105,9 @@ class Notebook {
   // The one with room for its ruler, which comes and goes only after a click, and not while another
   // notebook is in front. It may have been freed, so it is only ever compared.
   Term ruledComment = nullptr;
+  // That of the main view as it was last painted, for which the texts of errors are broken into
+  // lines; 0 before.
+  int paintedWidth = 0;
   bool dirty = false;
   std::string path;  // UTF-8, like the title; empty when untitled
   std::string title;

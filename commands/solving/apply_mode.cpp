@@ -782,11 +782,12 @@ void DoApplyCommand() {
   if (!TakesApply(term) || !IsAssumptionOrConclusion(EnclosingStatement(term)))
     oRaiseError(Message::BadApply);
   ClearSelection();
-  ComputeOnCopies({{term}}, {}, [](std::span<const SelectionEntry> copied) {
-    const std::shared_ptr<OpenStep> step = NewStep(kApplyOnOneTerm, copied);
+  std::shared_ptr<OpenStep> step;
+  ComputeOnCopies({{term}}, {}, [&](std::span<const SelectionEntry> copied) {
+    step = NewStep(kApplyOnOneTerm, copied);
     SetUpApplyPlaceholders(copied.front().term);
-    gOpenStep = step;
   });
+  gOpenStep = step;
 }
 
 void EndApplyMode() {

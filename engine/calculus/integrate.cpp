@@ -15,6 +15,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
+#include "engine/names/motion.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
@@ -22,6 +23,7 @@
 #include "engine/terms/memo.h"
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
+#include "engine/terms/sources.h"
 #include "portable/runtime/scoped.h"
 
 using namespace formula;
@@ -409,7 +411,8 @@ OwnedTerm IntegratedWithParameters(Term integral, Term x) {
   const OwnedTerm f = FactorsOfDifferential(Child(integral, 0), x);
   if (f && TermClass(x) == NameClass::Matrix && Occurs(x, f))  // A^2 d A
     RaiseErrorAtTerm(Message::ConstantDifferential, x);
-  if (!f || !HasParameters(f, x)) return {};
+  if (!f || !HasParameters(f, x) || HoldsName(MovingNames(integral, gComputingStatement), f))
+    return {};
   OwnedTerm found = WithParametersStill(
       Copy(integral), x, [&](OwnedTerm held) { return IntegratedAsWritten(std::move(held), x); });
   return Is(found, Kind::Integral) ? OwnedTerm() : std::move(found);

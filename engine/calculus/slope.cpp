@@ -9,11 +9,13 @@
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
+#include "engine/names/motion.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/match.h"
 #include "engine/terms/memo.h"
 #include "engine/terms/payload.h"
+#include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
 
 using namespace formula;
@@ -132,11 +134,6 @@ class DeclaredConstant {
   ClassOnPage before_;
 };
 
-bool HasMovingNames(Term f, Term x) {
-  const auto mayMove = [&](Term name) { return !IsFreeOf(name, x); };
-  return std::ranges::any_of(StillVariables(f, x), mayMove);
-}
-
 // As y in a second partial derivative by x and y.
 bool IsHeldStill(Term name) {
   const VarRecord* record = FindVarRecord(name);
@@ -144,11 +141,12 @@ bool IsHeldStill(Term name) {
 }
 
 // Who writes dN/dt = -k N does not take N for a constant.
-bool MayOthersMove(Term f, Term d, OtherNames others) {
+bool HoldsMovingName(Term f, Term d) {
   const Term x = Child(d, 0);
-  if (IsPartial(d) && !Occurs(x, f) && std::ranges::all_of(StillVariables(f, x), IsHeldStill))
-    return false;
-  return (!Occurs(x, f) || (others == OtherNames::Tied && !IsPartial(d))) && HasMovingNames(f, x);
+  if (Occurs(x, f)) return HoldsName(MovingNames(d, gComputingStatement), f);
+  const Terms others = StillVariables(f, x);
+  return !std::ranges::all_of(others, [&](Term name) { return IsFreeOf(name, x); }) &&
+         !(IsPartial(d) && std::ranges::all_of(others, IsHeldStill));
 }
 
 bool IsOperator(Term term) { return IsDerivativeOperator(term); }
@@ -189,14 +187,14 @@ OwnedTerm DerivedThroughValue(Term name, Term d) {
   return derivative;
 }
 
-OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
+OwnedTerm DerivativeByRules(Term f, Term d, int order) {
   Term x = Child(d, 0);
   const bool isParameter = Is(x, Kind::Wildcard);  // as in g(?x) = d/d?x f(?x)
   if (!(isParameter || (FindVarRecord(x) && TermClass(x) == NameClass::Variable)) ||
       order > kHighestOrder || IsFoundForOne(x, f) || (!isParameter && HoldsOriginOf(x, f)))
     return {};
   BoundNames derived;
-  if (!isParameter) derived.addDerivedNames(x);
+  if (!isParameter) derived.addMovingNames(d);
   OwnedTerm formula;
   if (!isParameter && IsPartial(d)) {
     if (formula = FormulaOver(x, f); formula) f = formula;
@@ -204,7 +202,7 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
   }
   if (IsLeftUndefined(f, x)) return {};
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
-  if (MayOthersMove(opened, d, others)) return DerivedThroughValue(f, d);
+  if (HoldsMovingName(opened, d)) return DerivedThroughValue(f, d);
   OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order);
   if (slope && !Contains(slope, HasIndex)) return slope;
   // Products of vectors and determinants have no rule until they are worked out, and sums are
@@ -215,7 +213,7 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order, OtherNames others) {
 }
 
 // a (d/dx)^n f dx -> a g dx
-OwnedTerm WithFactorsDerived(OwnedTerm product, OtherNames others) {
+OwnedTerm WithFactorsDerived(OwnedTerm product) {
   const int count = ChildCount(product) - (EndsInDifferential(product) ? 2 : 0);
   for (int i = count - 2; i >= 0; --i) {
     const int order = OrderOf(Child(product, i));
@@ -226,11 +224,11 @@ OwnedTerm WithFactorsDerived(OwnedTerm product, OtherNames others) {
     BoundNames outer;  // with x = e^y, d/dx d/dy is not taken along x = e^y
     for (Term factor : Children(product).first(i))
       if (IsOperatorFactor(factor)) outer.add(factor);
-    OwnedTerm slope = DerivativeByRules(f, d, order, others);
+    OwnedTerm slope = DerivativeByRules(f, d, order);
     if (!slope) break;
     RemoveChildRange(product, i, count);
     InsertTermChild(product, i, slope.release());
-    return WithFactorsDerived(std::move(product), others);
+    return WithFactorsDerived(std::move(product));
   }
   return Unwrapped(std::move(product));
 }
@@ -292,23 +290,23 @@ OwnedTerm WithBoundStill(OwnedTerm f, Term variable,
 
 namespace {
 
-OwnedTerm WithEachDerived(OwnedTerm term, OtherNames others) {
+OwnedTerm WithEachDerived(OwnedTerm term) {
   if (!Contains(term, IsOperator)) return term;
-  ChangeChildren(term, [&](OwnedTerm part) { return WithEachDerived(std::move(part), others); });
-  if (Is(term, Kind::Product)) return WithFactorsDerived(std::move(term), others);
+  ChangeChildren(term, [&](OwnedTerm part) { return WithEachDerived(std::move(part)); });
+  if (Is(term, Kind::Product)) return WithFactorsDerived(std::move(term));
   if (!Is(term, Kind::Derivative) || ChildCount(term) < 2) return term;
-  OwnedTerm slope = DerivativeByRules(Child(term, 1), term, 1, others);
+  OwnedTerm slope = DerivativeByRules(Child(term, 1), term, 1);
   return slope ? std::move(slope) : std::move(term);
 }
 
 }  // namespace
 
-OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others) {
+OwnedTerm WithDerivativesFound(OwnedTerm term) {
   std::vector<OwnedTerm> partials;
   CollectPartialVariables(term, partials);
   const auto isFirst = [&](const OwnedTerm& name) { return TermsEqual(name, partials.front()); };
   BoundNames still;
   if (!std::ranges::all_of(partials, isFirst))
     for (Term name : partials) still.withhold(name, Withheld::ValueAndTies);
-  return WithEachDerived(std::move(term), others);
+  return WithEachDerived(std::move(term));
 }

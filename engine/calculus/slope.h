@@ -23,8 +23,5 @@ OwnedTerm WithBoundStill(OwnedTerm f, Term variable,
 OwnedTerm WithNamesBesideStill(OwnedTerm f, Term x,
                                const std::function<OwnedTerm(OwnedTerm)>& derive);
 
-// What the names beside x are to d/dx: parameters, or tied to x by the equation that it stands in.
-enum class OtherNames { Still, Tied };
-
 // Carries out each derivative in the term that the rules find. The others stay as they are.
-OwnedTerm WithDerivativesFound(OwnedTerm term, OtherNames others = OtherNames::Still);
+OwnedTerm WithDerivativesFound(OwnedTerm term);

@@ -7,6 +7,7 @@
 #include "engine/calculus/slope.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
+#include "engine/names/motion.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"

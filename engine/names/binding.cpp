@@ -1,21 +1,18 @@
 #include "engine/names/binding.h"
 
 #include <algorithm>
-#include <iterator>
-#include <string>
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
+#include "engine/names/motion.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/sources.h"
-#include "engine/terms/term_text.h"
-#include "portable/runtime/scoped.h"
 
 namespace {
 
@@ -30,10 +27,6 @@ Term BinderOf(Term term) {
     case Kind::Integral: return FindDifferentialVariable(Child(term, 0));
     default: return nullptr;
   }
-}
-
-bool IsDerivative(Term op) {
-  return Is(op, Kind::Derivative) || (Is(op, Kind::Power) && Is(Child(op, 0), Kind::Derivative));
 }
 
 // Whether the operator's variable is its own in that child.
@@ -99,204 +92,7 @@ void RaiseNoVariable(Term op, Term variable) {
   }
 }
 
-// An equation ties the names in it to each other, unless it only tells what a name is worth.
-bool TiesNames(Term relation) {
-  if (!IsRelationTerm(relation)) return false;
-  const Term left = Child(relation, 0);
-  return !Is(relation, Kind::Equal) || !(IsVariableTerm(left) || Is(left, Kind::Application)) ||
-         Occurs(left, Child(relation, 1));
-}
-
-// What the operator acts on: its own operand, or the factors behind it.
-std::span<const Term> OperandsOf(Term derivative) {
-  if (ChildCount(derivative) > 1 || !Is(Parent(derivative), Kind::Product))
-    return Children(derivative).subspan(1);
-  return Children(Parent(derivative)).subspan(IndexInParent(derivative) + 1);
-}
-
-// The x of d/dx is not among them.
-void CollectVariables(Term term, std::vector<Term>& names) {
-  if (!FindVarRecord(term))
-    for (Term child : Children(term).subspan(Is(term, Kind::Derivative)))
-      CollectVariables(child, names);
-  else if (TermClass(term) == NameClass::Variable)
-    names.push_back(term);
-}
-
-std::vector<Term> VariablesIn(std::span<const Term> terms) {
-  std::vector<Term> names;
-  for (Term term : terms) CollectVariables(term, names);
-  return names;
-}
-
-bool SpeakOf(Term x, std::span<const Term> terms) {
-  return std::ranges::any_of(VariablesIn(terms), [&](Term name) {
-    return TermsEqual(name, x) || IsDefinedThrough(name, x);
-  });
-}
-
-// The x of d/dx is not written beside anything.
-bool IsWrittenIn(Term x, Term term) {
-  return TermsEqual(x, term) ||
-         std::ranges::any_of(Children(term).subspan(Is(term, Kind::Derivative)),
-                             [&](Term part) { return IsWrittenIn(x, part); });
-}
-
-// y = 4 - x, which comes from x + y = 4. But p = 40 - q/3, from q = 120 - 3 p, is a formula of q.
-bool IsSolvedFromTie(Term definition) {
-  if (!Is(definition, Kind::Conclusion) || FormulaBehind(definition) != definition) return false;
-  const Term origin = FirstOrigin(definition);
-  return !IsAssumptionOrConclusion(origin) || TiesNames(StatementBody(origin));
-}
-
-// Opens each definition once.
-void CollectNamesBeside(Term x, Term operand, std::vector<OwnedTerm>& found,
-                        std::vector<Term>& opened) {
-  const bool isBeside = IsWrittenIn(x, operand);
-  const auto look = [&](const auto& self, Term part) -> void {
-    if (!FindVarRecord(part)) {
-      for (Term child : Children(part).subspan(Is(part, Kind::Derivative))) self(self, child);
-      return;
-    }
-    if (TermsEqual(part, x)) return;
-    const Term definition = DefinitionInSight(part);
-    // What this equation itself was solved for doesn't count while it is made again.
-    if (!definition && part != operand && IsDefinedThrough(part, x))
-      found.push_back(formula::Copy(part));
-    if (!definition) return;
-    const bool isSolved = IsSolvedFromTie(definition);
-    const bool isOther = isBeside && IsCoordinate(part) && IsDefinedThrough(part, x);
-    if (part != operand && (isSolved || isOther)) return found.push_back(formula::Copy(part));
-    if (std::ranges::count(opened, definition) > 0) return;
-    opened.push_back(definition);
-    // In its own place a name would not stand for what was made of that formula.
-    const Term written = ValueInSight(part);
-    const OwnedTerm value = written ? formula::Copy(written) : OwnedTerm();
-    if (value) CollectNamesBeside(x, value, found, opened);
-  };
-  look(look, operand);
-}
-
-// The T/P of V = T/P, where V has a typed number, too.
-Term LawSolvedFor(Term name, Term x) {
-  const Term definition = DefinitionInSight(name);
-  if (!Is(definition, Kind::Assumption) || !IsFreeOfVariables(ValueInSight(name))) return nullptr;
-  for (Term statement : BodyStatements(Parent(definition))) {
-    const Term told = Is(statement, Kind::Conclusion) ? StatementBody(statement) : nullptr;
-    if (Is(told, Kind::Equal) && TermsEqual(Child(told, 0), name) && !HasFailed(statement) &&
-        OccursFree(x, Child(told, 1)) && RecordDependency(nullptr, statement))
-      return Child(told, 1);
-  }
-  return nullptr;
-}
-
-Term FirstFactor(Term side) { return Is(side, Kind::Product) ? Child(side, 0) : side; }
-
-bool IsDerivedOnBothSides(Term equation) {
-  return std::ranges::all_of(Children(equation), IsDerivative, FirstFactor);
-}
-
-// Whether x runs along a curve, x y = k, so that both sides may be derived by it, or have been. But
-// d/dx (x^2 + k x) = 0 is about single places.
-bool IsCurve(Term equation, Term x) {
-  return Is(equation, Kind::Equal) && TiesNames(equation) && SpeakOf(x, Children(equation)) &&
-         (!formula::Contains(equation, IsDerivative) || IsDerivedOnBothSides(equation));
-}
-
-// y of dy/dx, and r of d/dt r^3: nobody writes that of constants.
-void CollectDerivedNames(Term term, Term x, std::vector<Term>& names) {
-  if (Is(term, Kind::Derivative) && TermsEqual(Child(term, 0), x) && !SpeakOf(x, OperandsOf(term)))
-    std::ranges::copy(VariablesIn(OperandsOf(term)), std::back_inserter(names));
-  for (Term child : Children(term)) CollectDerivedNames(child, x, names);
-}
-
-bool HasPlace(Term name) {
-  const Term value = ValueInSight(name);
-  return value && IsFreeOfVariables(value);
-}
-
-// The names of a formula that move with x even if they have a value: coordinates, and what is
-// derived by itself. The others are parameters. `first` is what the formula goes back to.
-std::vector<Term> MovingNames(Term formula, Term first, Term x) {
-  const bool isCurve = IsCurve(first, x);
-  // In d/dx (x y) = d/dx k, k is not derived by itself.
-  const bool isWhole = isCurve && IsDerivedOnBothSides(formula);
-  std::vector<Term> moving;
-  for (const Term& side : Children(formula))
-    for (Term part : isWhole ? OperandsOf(FirstFactor(side)) : std::span(&side, 1))
-      CollectDerivedNames(part, x, moving);
-
-  const auto letsOthersStand = [](Term op) { return Is(op, Kind::Derivative) && IsPartial(op); };
-  if (!Is(formula, Kind::Equal) || formula::Contains(formula, letsOthersStand)) return moving;
-  std::vector<Term> others = VariablesIn(Children(formula));
-  std::erase_if(others, [&](Term name) { return TermsEqual(name, x); });
-  std::ranges::copy_if(others, std::back_inserter(moving), IsCoordinate);
-  // With v = 4, u v = 12 would hold for one u only, unless v moves all the same.
-  if (isCurve && moving.empty() && (HasPlace(x) || std::ranges::all_of(others, HasPlace)))
-    return others;
-  return moving;
-}
-
-// r of d/dt r^3, or of dV/dt with V = r^3: nobody asks for the slope of a constant. But with y = 3,
-// dy/dx is 0.
-void CollectAskedNames(Term term, Term x, std::vector<Term>& names) {
-  if (Is(term, Kind::Derivative) && TermsEqual(Child(term, 0), x) && !IsPartial(term)) {
-    const Term name = DerivedName(term), value = name ? ValueInSight(name) : nullptr;
-    const auto asked = name ? std::span(&value, value ? 1 : 0) : OperandsOf(term);
-    if (!SpeakOf(x, asked)) std::ranges::copy(VariablesIn(asked), std::back_inserter(names));
-  }
-  for (Term child : Children(term)) CollectAskedNames(child, x, names);
-}
-
-// d/dr (r^2 + V/r) = 0 asks where r^2 + V/r is least, for any V. But of d/dx (x^2 + y^2) = 0, the y
-// moves.
-bool AsksForPlace(Term relation) {
-  if (!IsRelationTerm(relation)) return false;
-  const int side = IsNumericLiteral(Child(relation, 0)) ? 1 : 0;
-  const Term derivative = FirstFactor(Child(relation, side));
-  if (!IsNumericLiteral(Child(relation, 1 - side)) || !IsDerivative(derivative)) return false;
-  const Term x = BoundVariableOf(derivative);
-  return std::ranges::none_of(VariablesIn(Children(relation)), [&](Term name) {
-    return IsCoordinate(name) && !TermsEqual(name, x) && !IsDefinedThrough(name, x);
-  });
-}
-
-// The formula that the statement goes back to.
-Term FirstFormula(Term statement = gComputingStatement) {
-  const Term origin = FirstOrigin(statement);
-  return IsAssumptionOrConclusion(origin) ? StatementBody(origin) : nullptr;
-}
-
 }  // namespace
-
-bool IsCoordinate(Term name) {
-  const std::string text = TermText(name);
-  return text == "x" || text == "y" || text == "z";
-}
-
-bool IsInEquationOfNames(Term term) {
-  const Term first = FirstFormula(), formula = IsRelationTerm(term) ? term : first;
-  return formula && TiesNames(formula) && !AsksForPlace(first ? first : formula);
-}
-
-bool IsMomentaryUnder(Term op, Term name, Term value, Term statement) {
-  const auto mayMove = [](Term part) {
-    const bool isVariable = FindVarRecord(part) && TermClass(part) == NameClass::Variable;
-    return (isVariable || IsUndeclaredName(part)) && !IsBoundInPlace(part);
-  };
-  if (!IsDerivative(op) || !FindVarRecord(name) || !IsAssumptionOrConclusion(statement) ||
-      formula::Contains(value, mayMove))
-    return false;
-  const Term x = BoundVariableOf(op);
-  const Term formula = StatementBody(statement), first = FirstFormula(statement);
-  std::vector<Term> moving;
-  if (IsRelationTerm(first) && (TiesNames(first) || TiesNames(formula)))
-    moving = MovingNames(formula, first, x);
-  else
-    CollectDerivedNames(formula, x, moving);
-  return std::ranges::any_of(moving, [&](Term other) { return TermsEqual(other, name); }) ||
-         IsDefinedThrough(name, x);
-}
 
 bool IsFreeIn(Term term, Term name) {
   const auto isOwnOf = [&](Term op) { return Encloses(term, op) && IsOwnVariable(op, name); };
@@ -324,49 +120,20 @@ void MakeRoomFor(Term incoming, Term place, Term pattern) {
   }
 }
 
+bool IsDerivative(Term op) {
+  return Is(op, Kind::Derivative) || (Is(op, Kind::Power) && Is(Child(op, 0), Kind::Derivative));
+}
+
+std::span<const Term> OperandsOf(Term derivative) {
+  const bool isAlone = !Is(Parent(derivative), Kind::Product);
+  if (isAlone || (Is(derivative, Kind::Derivative) && ChildCount(derivative) > 1))
+    return Children(derivative).subspan(1);
+  return Children(Parent(derivative)).subspan(IndexInParent(derivative) + 1);
+}
+
 bool IsPartial(Term derivative) {
   const DerivativeStyle style = StyleOfDerivative(derivative);
   return style == DerivativeStyle::Partial || style == DerivativeStyle::POverPx;
-}
-
-void CollectPartialVariables(Term term, std::vector<OwnedTerm>& names) {
-  if (Is(term, Kind::Derivative) && IsPartial(term) && FindVarRecord(Child(term, 0)))
-    names.push_back(formula::Copy(Child(term, 0)));
-  for (Term child : Children(term)) CollectPartialVariables(child, names);
-}
-
-std::vector<OwnedTerm> NamesBeside(Term x, Term operand) {
-  std::vector<OwnedTerm> names;
-  std::vector<Term> opened;
-  CollectNamesBeside(x, operand, names, opened);
-  return names;
-}
-
-OwnedTerm FormulaOver(Term x, Term f) {
-  if (IsWrittenIn(x, f)) return {};
-  if (FindVarRecord(f)) {
-    const Term formula = LawSolvedFor(f, x);
-    return formula ? formula::Copy(formula) : OwnedTerm();
-  }
-  OwnedTerm changed;
-  for (int i = 0; i < ChildCount(f); ++i)
-    if (OwnedTerm part = FormulaOver(x, Child(f, i))) {
-      if (!changed) changed = formula::Copy(f);
-      formula::Put(changed, i, std::move(part));
-    }
-  return changed;
-}
-
-bool IsFoundForOne(Term x, Term name) {
-  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
-  if (VarRecord* record = FindVarRecord(x); record && definition && !TermsEqual(x, name)) {
-    const ScopedSet shown(record->temporary, TemporaryValue());
-    if (Is(DefinitionInSight(x), Kind::Assumption) && IsDefinedThrough(x, name)) return true;
-  }
-  const Term equation = Is(definition, Kind::Conclusion) ? FirstOrigin(definition) : nullptr;
-  return IsAssumptionOrConclusion(equation) && Is(StatementBody(equation), Kind::Equal) &&
-         IsFreeOfVariables(ValueInSight(name)) && !OccursFree(x, ValueInSight(name)) &&
-         FormulaBehind(definition) == definition && OccursFree(x, StatementBody(equation));
 }
 
 Term DerivedName(Term derivative) {
@@ -449,21 +216,15 @@ void BoundNames::enter(Term op) {
 void BoundNames::add(Term op) {
   const Term variable = BoundVariableOf(op);
   if (!FindVarRecord(variable)) return;
-  if (IsDerivative(op)) addDerivedNames(variable);
+  if (IsDerivative(op) || Is(op, Kind::Integral)) addMovingNames(op);
   constexpr KindSet kRunning{Kind::Integral, Kind::Summation, Kind::IteratedProduct};
   // d/dx in an integral over x does not change what x is there.
   const bool runs = kRunning.contains(KindOf(op)) || RunsByItself(variable);
   withhold(variable, runs ? Withheld::ValueAndAllTies : Withheld::ValueAndTies);
 }
 
-void BoundNames::addDerivedNames(Term x) {
-  if (!IsAssumptionOrConclusion(gComputingStatement)) return;
-  const Term formula = StatementBody(gComputingStatement), first = FirstFormula();
-  std::vector<Term> moving;
-  if (first && !IsRelationTerm(first)) CollectAskedNames(first, x, moving);
-  // V = x^3 only tells what V is, but dV/dt = d/dt x^3 ties its names.
-  else if (first && (TiesNames(first) || TiesNames(formula)))
-    moving = MovingNames(formula, first, x);
-  for (Term y : moving)
+void BoundNames::addMovingNames(Term op) {
+  const Term x = BoundVariableOf(op);
+  for (Term y : MovingNames(op, gComputingStatement))
     if (DefinitionInSight(y) && !IsDefinedThrough(y, x)) withhold(y);
 }

@@ -4,6 +4,7 @@
 
 #include <forward_list>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "engine/numeric/name_values.h"
@@ -43,35 +44,14 @@ bool OccursFree(Term name, Term term);
 // that the pattern speaks of are meant, and so is x of d/dx or of an integral without limits.
 void MakeRoomFor(Term incoming, Term place, Term pattern);
 
-// x, y or z
-bool IsCoordinate(Term name);
-
+// d/dx, or a power of it
+bool IsDerivative(Term op);
+// What a derivative acts on: its own operand, or the factors behind it.
+std::span<const Term> OperandsOf(Term derivative);
 // Whether it lets the names beside its variable stand still.
 bool IsPartial(Term derivative);
-// The names that stand still beside x in what a partial derivative by x acts on, whatever the page
-// says of both: y, solved for in x + y = 4, or with y = 2 x + 1. But z = x u moves with u = x^2.
-std::vector<OwnedTerm> NamesBeside(Term x, Term operand);
-// Those by which something in the term is partially derived. They stand for each other.
-void CollectPartialVariables(Term term, std::vector<OwnedTerm>& names);
-// What a partial derivative of f by x asks for where f is not written with x: with P V = T, solved
-// for V, and V = 3, the T/P in place of V. Null where no name is told by a number beside such a
-// law.
-OwnedTerm FormulaOver(Term x, Term f);
-// Whether the name only has a number that an equation with x gave for one x, as V = 5 was made of
-// 3 V = 15 and that of P V = T, or that x hangs on the name. Its derivative by x is unknown then,
-// not 0.
-bool IsFoundForOne(Term x, Term name);
 // y of dy/dx; null where more than a name stands behind the operator.
 Term DerivedName(Term derivative);
-// Whether the term is an equation that ties its names to each other, or a part of one in the
-// computing statement: in d/dx (x^2 + y^2) = 0, y moves with x. In v = d/dt (k t^2) and in
-// d/dx (x^2 + k x) = 0, k is a parameter.
-bool IsInEquationOfNames(Term term);
-
-// Whether the value is a number that the name has only at one moment of the statement's formula,
-// and the operator a derivative by what it moves with: with h = 3, dh/dt is not 0.
-bool IsMomentaryUnder(Term op, Term name, Term value, Term statement);
-
 // Whether the computation is in the reach of an integral, a sum or a product over the name.
 bool RunsByItself(Term name);
 
@@ -99,8 +79,9 @@ class BoundNames {
   // For work on a part in the operator's reach.
   void add(Term op);
   void withhold(Term name, Withheld what = Withheld::Value) { names_.emplace_front(name, what); }
-  // The names that move with x in the computing equation: with y = 4 at one place, dy/dx is not 0.
-  void addDerivedNames(Term x);
+  // What moves under the operator in the computing statement: with y = 4 at one place, dy/dx is not
+  // 0.
+  void addMovingNames(Term op);
 
  private:
   struct Entry {

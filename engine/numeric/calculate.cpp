@@ -288,10 +288,9 @@ Term CalculateStep(Term term) {
   const bool solves = formula::Contains(term, AsksForSolution);
   const bool mayBeInfinite = formula::Contains(term, MayBeInfinite);
   std::feclearexcept(FE_OVERFLOW);
-  const OtherNames others = IsInEquationOfNames(term) ? OtherNames::Tied : OtherNames::Still;
   const auto calculate = [&](Term part) {
     const OwnedTerm written(part);
-    OwnedTerm found = WithDerivativesFound(formula::Copy(written), others);
+    OwnedTerm found = WithDerivativesFound(formula::Copy(written));
     BetterForms forms;
     FindSlopesBehind(found, forms);
     const bool isOther = !TermsEqual(found, written) ||

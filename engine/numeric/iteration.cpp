@@ -8,6 +8,7 @@
 #include "engine/algebra/formula.h"
 #include "engine/calculus/slope.h"
 #include "engine/names/binding.h"
+#include "engine/names/motion.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/known_values.h"
@@ -177,7 +178,7 @@ void PushCentralDifference(Term derivative, Term operand, Function function) {
   const bool isUsersStep = LookupVarRecord(variable).increment.statement != nullptr;
 
   BoundNames derived;
-  derived.addDerivedNames(variable);
+  derived.addMovingNames(derivative);
   const StandingNames still(derivative, operand);
   CentralDifference difference(variable, x, function);
   isUsersStep ? difference.push(h) : difference.pushChecked(h);

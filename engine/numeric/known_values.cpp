@@ -1,6 +1,7 @@
 #include "engine/numeric/known_values.h"
 
 #include <algorithm>
+#include <memory>
 #include <string>
 #include <unordered_map>
 
@@ -69,7 +70,8 @@ class KnownValue {
   bool undefinedNames_ = false;
 };
 
-using KnownValues = std::unordered_map<const VarRecord*, KnownValue>;
+// Shared with the evaluations under way, since a separate memory inside one begins with none.
+using KnownValues = std::unordered_map<const VarRecord*, std::shared_ptr<KnownValue>>;
 PerComputation<KnownValues> gKnownValues;
 
 constexpr std::size_t kMostCalls = 1 << 16;
@@ -112,13 +114,16 @@ void Grounds::remove(const TemporaryValue& place) { std::erase(places, &place); 
 
 void PushValueOnce(const VarRecord& name, Term definition) {
   const MemoSession session;
-  KnownValue& known = (*gKnownValues)[&name];
-  if (known.holds()) {
-    if (gGrounds) gGrounds->add(known.grounds());
-    return PushCopy(known.value());
+  std::shared_ptr<KnownValue>& listed = (*gKnownValues)[&name];
+  if (!listed) listed = std::make_shared<KnownValue>();
+  if (listed->holds()) {
+    if (gGrounds) gGrounds->add(listed->grounds());
+    return PushCopy(listed->value());
   }
-  if (known.openSince == gChangesOfGrounds)
+  if (listed->openSince == gChangesOfGrounds)
     RaiseErrorAtTerm(Message::CircularDefinition, definition);
+  const std::shared_ptr<KnownValue> shared = listed;
+  KnownValue& known = *shared;
   {
     const ScopedSet open(known.openSince, gChangesOfGrounds);
     // Not in place: the definition may come back to the name, with another value of its variable.
@@ -163,5 +168,5 @@ std::shared_ptr<void> SetKnownValuesAside() {
 
 void ForgetKnownValues() {
   (*gKnownCalls).clear();
-  for (auto& [name, known] : *gKnownValues) known.forget();
+  for (auto& [name, known] : *gKnownValues) known->forget();
 }

@@ -17,6 +17,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
+#include "engine/names/motion.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
 #include "engine/names/term_class.h"
@@ -219,7 +220,9 @@ class Comparison {
     names.lendTo(after_);
     hasNames_ = names.areNeeded();
     if (!names.adaptTo(around_.assumed.conditions)) return Verdict::Silent;
-    if (IsRelationTerm(before_)) return CompareTruth(before_, after_, around_.assumed);
+    // The 5 > 3 of x = (5 > 3) has the value 1.
+    if (IsRelationTerm(before_) && IsRelationTerm(after_))
+      return CompareTruth(before_, after_, around_.assumed);
     if (hasNames_ && !IsRealThroughout(before_) && !HoldsImaginary(before_) &&
         !HoldsImaginary(after_)) {
       isReal_ = false;
@@ -368,31 +371,17 @@ Term PutAroundBoth(Term before, Term after) {
   return nullptr;
 }
 
-// Whether the operator's variable x takes a name in the term along, as y = x^2 or x_k. In the
-// calculus an open name may move, too, and under d/dx even one that has a value.
-bool HoldsMovingName(Term op, Term term) {
-  if (!FindVarRecord(term))
-    return std::ranges::any_of(Children(term),
-                               [=](Term part) { return HoldsMovingName(op, part); });
-  const Term x = BoundVariableOf(op);
-  const NameClass nameClass = TermClass(term);
-  if (TermsEqual(term, x) || (nameClass != NameClass::Variable && nameClass != NameClass::Matrix))
-    return false;
-  if (Is(op, Kind::Derivative) || Occurs(x, term) || IsDefinedThrough(term, x)) return true;
-  return (Is(op, Kind::Integral) || Is(op, Kind::Limit)) && !ValueInSight(term);
-}
-
 // Whether the equation may be put under the operator: x^2 + x y = 7, where y moves with x, or an
 // identity. But x^2 = 4 holds at single places.
 bool HoldsAlong(Term op, Term equation, Assumed assumed) {
-  std::vector<OwnedTerm> lent;
-  lent.push_back(Copy(BoundVariableOf(op)));
+  const OwnedTerm x = Copy(BoundVariableOf(op));
   if (Contains(equation, CallsOpenFunction)) return true;  // f(x) = 3 may tell what f is
-  if (IsFreeOf(equation, lent[0]) || HoldsMovingName(op, equation)) return true;
-  // A constant a has no slope, and so no a = 6 x.
-  if (const Term name = IsolatedName(equation)) lent.push_back(Copy(name));
+  if (!SpeaksOf(equation, x) || !MovingNames(op, equation, equation).empty()) return true;
+  // y = k x tells what y is for any x. But a constant a has no slope, and so no a = 6 x.
+  const Term name = IsolatedName(equation);
+  if (name && !TermsEqual(name, x)) return TermClass(name) != NameClass::Constant;
   assumed.needsAllRanges = true;  // x^2 = 81 is true for one of the numbers that are tried
-  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {lent, std::move(assumed)}) !=
+  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {{&x, 1}, std::move(assumed)}) !=
          Verdict::Differ;
 }
 
@@ -430,10 +419,11 @@ bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around)
   if (HasLostDifferential(before, after)) return true;
   if (IsRelationTerm(before) != IsRelationTerm(after)) return false;
   if (!IsRelationTerm(before)) return JudgeFormulas(before, after, around) == Verdict::Differ;
-  if (Term op = PutAroundBoth(before, after))
-    return Is(before, Kind::Equal) || Is(op, Kind::Derivative)
-               ? !HoldsAlong(op, before, around.assumed)
-               : IsDeniedByValues(after);  // 1/x < 2 need not hold for any x to have a limit
+  if (Term op = PutAroundBoth(before, after)) {
+    if (Is(before, Kind::Equal)) return !HoldsAlong(op, before, around.assumed);
+    // 1/x < 2 need not hold for any x to have a limit, but what is greater may rise less.
+    return Is(op, Kind::Derivative) || IsDeniedByValues(after);
+  }
 
   if (TermClass(before) == NameClass::Matrix)
     if (const Verdict verdict = JudgeMatrixEquations(before, after, around);
@@ -791,6 +781,7 @@ bool HasSeveralOpenNames(Term term) {
 }
 
 bool IsFalseForPositive(Term relation, Term before) {
+  if (Is(PutAroundBoth(before, relation), Kind::Derivative)) return true;
   constexpr int kTrials = 400;
   std::vector<Term> names, conditions;
   CollectOpenNames(relation, names);

@@ -4,7 +4,9 @@
 
 #include <cstdlib>
 #include <random>
+#include <ranges>
 
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
 #include "graphs/graph_node.h"
@@ -51,6 +53,7 @@ constexpr int kStepsBetweenLongChecks = 4;
 constexpr int kCommandsBetweenUndoChecks = 5;
 constexpr std::uint32_t kPollsBeforeEscape = 20'000;
 constexpr std::size_t kMostNotebooks = 3;
+constexpr std::size_t kMostCells = 20'000;
 // It scrolls sooner and paints faster.
 constexpr platform::Rect kSmallWindow{0, 0, 480, 320};
 
@@ -85,6 +88,15 @@ constexpr std::string_view kClipboards[] = {
 // Each look moves it a little, and a rest by enough for a frame of an animation.
 std::uint32_t gClock = 0;
 
+const bool kTraces = std::getenv("QUORVANE_TRACE");
+
+// At once, so that the last words tell where a run hangs.
+void Trace(const std::string& text) {
+  if (!kTraces) return;
+  std::printf("%s", text.c_str());
+  std::fflush(stdout);
+}
+
 void CollectItems(const platform::Menu& menu, std::vector<int>& ids) {
   for (const platform::MenuItem& item : menu.items) {
     if (item.popup)
@@ -101,6 +113,16 @@ bool CanBeUndone(int menuItem) {
   others.insert(others.end(), {MenuCommand::Undo, MenuCommand::Revert, MenuCommand::Clarify,
                                MenuCommand::CloseNotebook, MenuCommand::RecomputeNow});
   return std::ranges::find(others, menuItem) == others.end();
+}
+
+// An equation may fill a table until Escape ends that; with a million rows, each check takes
+// seconds.
+bool HasHugeTable(const Notebook* notebook) {
+  bool isHuge = false;
+  ForEachStatement(notebook->root, [&](Term statement) {
+    isHuge |= Is(statement, Kind::Table) && TableCells(statement).size() > kMostCells;
+  });
+  return isHuge;
 }
 
 bool HasPlaceholderAtSelection() {
@@ -239,6 +261,8 @@ class RandomUser {
     const int age = steps_++ % kStepsInOneNotebook;
     const bool careful = age < kStepsInOneNotebook / 2;
     done_.clear();
+    const std::vector<Notebook*> notebooks = OpenNotebooks();
+    std::ranges::for_each(notebooks | std::views::filter(HasHugeTable), DiscardNotebook);
     if (OpenNotebooks().size() > kMostNotebooks) DiscardNotebook(OpenNotebooks().front());
     if (OpenNotebooks().empty() || age == 0) {
       choose(MenuCommand::NewNotebook);
@@ -261,7 +285,10 @@ class RandomUser {
   const std::string& done() const { return done_; }
 
  private:
-  void note(const std::string& what) { done_ += what + "; "; }
+  void note(const std::string& what) {
+    done_ += what + "; ";
+    Trace(what + "; ");
+  }
   platform::Window& window() { return *gCurrentFileView->nativeWindow(); }
 
   void type(const std::string& text) {
@@ -728,14 +755,14 @@ class RandomUser {
   void (RandomUser::*favourite_)() = nullptr;
 };
 
-void Trace(int step, const std::string& done) {
-  std::printf("%d: %s\n", step, done.c_str());
+void TraceNotebook() {
+  if (!kTraces) return;
+  std::printf("\n");
   for (const std::string& line : NotebookLines()) std::printf("      %.200s\n", line.c_str());
   for (const auto& [term, code] : SelectedEntries()) {
     const std::string text = IsStatementTerm(term) ? StatementText(term) : TermText(term);
     std::printf("    selected %X of %.200s\n", code, text.c_str());
   }
-  std::fflush(stdout);
 }
 
 void RunAtRandom(unsigned seed) {
@@ -749,9 +776,10 @@ void RunAtRandom(unsigned seed) {
   RandomUser user(program, seed);
   for (int step = 1; step <= kSteps && !testing::Test::HasFailure(); ++step) {
     try {
+      Trace(oFormat("%d: ", step));
       user.step();
       for (const Notebook* notebook : OpenNotebooks()) CheckLinks(*notebook);
-      if (std::getenv("QUORVANE_TRACE")) Trace(step, user.done());
+      TraceNotebook();
       if (!gCurrentNotebook) continue;
       CheckScreen(*gCurrentNotebook);
       if (step % kStepsBetweenLongChecks != 0) continue;

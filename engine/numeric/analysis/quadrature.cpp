@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "engine/calculus/integrate.h"
+#include "engine/names/binding.h"
 #include "engine/names/differential.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
@@ -496,6 +497,8 @@ void IntegrateNumerically(Term integral) {
   const double lower = PopReal();
   if (std::isunordered(lower, upper)) return PushReal(gQuietNaN);
 
+  BoundNames moving;
+  moving.addMovingNames(integral);
   const ScopedSet level(gIntegrationLevel, gIntegrationLevel + 1);
   gIntegralsInEachOther =
       gIntegrationLevel == 1 ? 1 : std::max(gIntegralsInEachOther, gIntegrationLevel);
