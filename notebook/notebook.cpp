@@ -12,6 +12,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/judging.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/files/files.h"
@@ -167,6 +168,7 @@ Notebook* InstallNotebook(NotebookData data, const std::string& path, FileView* 
     SettleFunctions(notebook->root);
     ResolveNamesWalk(notebook->root, false);
   });
+  NoteDefinitionsOfFile(*notebook);
   MarkDeclarationsChanged();
   ForEachStatement(notebook->root, [&](Term statement) {
     if (IsPlaying(statement)) notebook->runAtFirstDraw.push_back(statement);

@@ -64,8 +64,8 @@ struct RuleCache {
 // Steps are tried in the values that names have, which are no sources of the conclusion.
 struct JudgedValues {
   bool mayDiffer = true;
-  // By name, a hash of all that defines it; nothing before the first look.
-  std::optional<std::unordered_map<std::string, std::size_t>> definitions;
+  // By name, a hash of all that defines it.
+  std::unordered_map<std::string, std::size_t> definitions;
   std::unordered_set<Term> unjudged;  // conclusions that hold a name whose value has changed since
 };
 
@@ -105,6 +105,9 @@ class Notebook {
   // The one with room for its ruler, which comes and goes only after a click, and not while another
   // notebook is in front. It may have been freed, so it is only ever compared.
   Term ruledComment = nullptr;
+  // That of the main view as it was last painted, for which the texts of errors are broken into
+  // lines; 0 before.
+  int paintedWidth = 0;
   bool dirty = false;
   std::string path;  // UTF-8, like the title; empty when untitled
   std::string title;

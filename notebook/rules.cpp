@@ -42,13 +42,14 @@ const std::vector<Term>& RulesOf(Notebook& notebook, RuleChoice choice) {
 std::vector<Candidate> RuleResults(Term term, RuleChoice choice) {
   std::vector<Candidate> candidates;
   if (!gCurrentNotebook || RulesOf(*gCurrentNotebook, choice).empty()) return candidates;
-  const ScopeExit forget(ClearPatternBindings);  // they are copies, and may be huge
   const std::vector<Term> rules = RulesOf(*gCurrentNotebook, choice);
   for (Term theory = gNameContextTheory ? gNameContextTheory : gCurrentNotebookRoot; theory;
        theory = Parent(theory)) {
     for (Term rule : rules) {
-      if (Parent(rule) != theory || !MatchPattern(term, RulePattern(rule))) continue;
-      OwnedTerm result(InstantiatePattern(CopyTerm(RuleResult(rule))));
+      if (Parent(rule) != theory) continue;
+      const auto match = MatchPattern(term, RulePattern(rule));
+      if (!match) continue;
+      OwnedTerm result(InstantiatePattern(CopyTerm(RuleResult(rule)), *match));
       if (std::ranges::none_of(candidates, [&](const Candidate& known) {
             return TermsEqualNumerically(known.result, result);
           }))

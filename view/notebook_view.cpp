@@ -272,7 +272,8 @@ platform::Size NotebookView::contentExtent() {
 }
 
 void NotebookView::drawContent(const BoxRect& area) {
-  if (std::exchange(wrappedWidth_, bounds.width()) != bounds.width())
+  const int width = notebook->views.front()->bounds.width();
+  if (std::exchange(notebook->paintedWidth, width) != width)
     ForEachStatement(notebook->root, [](Term statement) {
       if (HasFailed(statement)) RelayoutTermLater(statement);
     });

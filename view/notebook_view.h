@@ -20,9 +20,6 @@ class NotebookView : public FileView {
   // False for a key that has no command.
   bool keyChar(int keyCode) override;
   bool doubleByteChar(int character) override;
-
- private:
-  int wrappedWidth_ = 0;  // for which the texts of failed conclusions are broken into lines
 };
 
 // Fills the view's rows of `NotebookCalls` and `EngineHost` and loads the default metrics. Once,

@@ -126,7 +126,6 @@ bool IsCallOfUserFunction(Term term) {
 }
 
 Term FindDefinition(Term call) {
-  const ScopeExit forget(ClearPatternBindings);
   for (Term theory = EnclosingTheory(call); theory; theory = Parent(theory)) {
     const ScopedSet context(gNameContextTheory, theory);
     for (const Term statement : BodyStatements(theory)) {

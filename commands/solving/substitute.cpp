@@ -83,19 +83,21 @@ class Replacer {
         theory_(EnclosingTheory(place)),
         around_(OperatorsOver(place)) {}
   Replacer(const Replacer&) = delete;
-  ~Replacer() { ClearPatternBindings(); }  // they are copies, and may be huge
 
-  // Leaves the bindings of the match.
-  std::optional<int> match(Term term) const {
+  struct Found {
+    int index;  // of the equation
+    PatternMatch match;
+  };
+  std::optional<Found> find(Term term) const {
     for (int i = 0; i < std::ssize(equations_); ++i)
-      if (matches(term, equations_[i]) && isAllowed(term, equations_[i]))
-        return matches(term, equations_[i]) ? std::optional(i) : std::nullopt;
+      if (auto match = matches(term, equations_[i]); match && isAllowed(term, equations_[i]))
+        return Found{i, std::move(*match)};
     return std::nullopt;
   }
 
   void collect(Term term, std::vector<Term>& found) const {
     CheckRecursionDepth(term);
-    if (match(term)) return found.push_back(term);
+    if (find(term)) return found.push_back(term);
     for (const Term child : Children(term))
       if (child) collect(child, found);
   }
@@ -105,9 +107,10 @@ class Replacer {
     collect(term, found);
     // From the right, since an operator is looked for among the factors to the left.
     for (; !found.empty(); found.pop_back()) {
-      const std::optional<int> index = match(found.back());
-      if (!index) continue;
-      OwnedTerm result(InstantiatePattern(CopyTerm(ReplacementOf(equations_[*index]))));
+      const std::optional<Found> here = find(found.back());
+      if (!here) continue;
+      OwnedTerm result(
+          InstantiatePattern(CopyTerm(ReplacementOf(equations_[here->index])), here->match));
       if (found.back() == term) return result;
       ReplaceTermInParent(found.back(), result.release());
     }
@@ -115,11 +118,11 @@ class Replacer {
   }
 
  private:
-  bool matches(Term term, const SubstituteEquation& equation) const {
+  std::optional<PatternMatch> matches(Term term, const SubstituteEquation& equation) const {
     const Term home = EnclosingTheory(equation.equation);
     const Term inner = Encloses(theory_, home) ? home : Encloses(home, theory_) ? theory_ : nullptr;
     const ScopedSet context(gNameContextTheory, inner);
-    return inner && MatchPattern(term, PatternOf(equation));
+    return inner ? MatchPattern(term, PatternOf(equation)) : std::nullopt;
   }
 
   bool isAllowed(Term term, const SubstituteEquation& equation) const {
@@ -253,7 +256,8 @@ SubstituteSelection CollectSubstituteSelection() {
 }
 
 std::optional<int> MatchSubstituteEquation(const Substitution& equations, Term term) {
-  return Replacer(equations, term).match(term);
+  const auto found = Replacer(equations, term).find(term);
+  return found ? std::optional(found->index) : std::nullopt;
 }
 
 std::vector<Term> FindMatchingSubterms(const Substitution& equations, Term term) {

@@ -292,11 +292,12 @@ void JoinFactors(Term product, int index, Term operation) {
   Reshaped(product);
 }
 
-// The cos of 1/cos x and e^-cos x; else the factor itself.
+// The cos of 1/cos x and e^-cos x; else the factor itself, as in (ln/t) x.
 Term FunctionAtEnd(Term factor) {
+  constexpr KindSet kOperations{Kind::Quotient, Kind::Negation, Kind::Power};
   Term end = factor;
-  while (Is(end, Kind::Quotient) || (Is(end, Kind::Negation) && end != factor) ||
-         (Is(end, Kind::Power) && TermClass(Child(end, 1)) == NameClass::Function))
+  while (kOperations.contains(KindOf(end)) && !(Is(end, Kind::Negation) && end == factor) &&
+         TermClass(LastChild(end)) == NameClass::Function)
     end = LastChild(end);
   return end;
 }
@@ -328,8 +329,6 @@ Term WalkProduct(Term product) {
       const Term around = Parent(function);
       const int index = IndexInParent(function);
       SetChild(around, index, MakeFunctionReference(DetachChild(around, index), argument));
-      for (Term part = around; part; part = Parent(part))
-        SetFlag(part, TermFlag::LayoutValid, false);
     }
     JoinFactors(product, i, bars ? PutAboveBars(bars, call) : call);
   }

@@ -15,7 +15,7 @@
 inline Term DetachChild(Term term, int index) {
   Term child = Child(term, index);
   Slots(term)[index] = nullptr;
-  ForgetMemo(term);
+  NoteNodeChanged(term);
   if (child) Node(child).parent = nullptr;
   return child;
 }

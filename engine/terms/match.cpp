@@ -20,8 +20,6 @@ namespace {
 
 using Mode = Matcher::Mode;
 
-MatchResult gLastMatch;
-
 // ---- Mathematics
 
 bool NeverEqual(Matcher&, Term, Term) { return false; }
@@ -146,9 +144,9 @@ bool IsIntegerEqualToReal(Term integer, Term real) {
   return Is(integer, Kind::Integer) && IsNumberEqualTo(real, IntegerValue(integer));
 }
 
-Term JoinRest(Term term, Term rest, bool before) {
+Term JoinRest(Term term, Kind kind, Term rest, bool before) {
   if (!rest) return term;
-  if (!Is(term, gLastMatch.restKind)) term = NewUnaryTerm(gLastMatch.restKind, term);
+  if (!Is(term, kind)) term = NewUnaryTerm(kind, term);
   InsertTermChild(term, before ? 0 : ChildCount(term), CopyTerm(rest));
   return term;
 }
@@ -173,7 +171,7 @@ void SubstituteBelow(Term tree, Term old, Term replacement) {
 
 }  // namespace
 
-Term MatchResult::find(char letter) const {
+Term PatternMatch::find(char letter) const {
   const auto binding = std::ranges::find(bindings, letter, &WildcardBinding::letter);
   return binding == bindings.end() ? nullptr : binding->term.get();
 }
@@ -219,19 +217,18 @@ bool SumsEqualTermwise(Term a, Term b) {
          std::ranges::equal(Children(a), Children(b), areOpposite);
 }
 
-bool MatchPattern(Term term, Term pattern) {
-  ClearPatternBindings();
-  if (TermsEqual(term, pattern)) return true;
-  MatchResult result{pattern};
-  if (!Matcher{Mode::Pattern, &result}.match(term, pattern)) return false;
-  gLastMatch = std::move(result);
-  return true;
+std::optional<PatternMatch> MatchPattern(Term term, Term pattern) {
+  if (TermsEqual(term, pattern)) return PatternMatch{};
+  PatternMatch match{pattern};
+  if (!Matcher{Mode::Pattern, &match}.match(term, pattern)) return std::nullopt;
+  return match;
 }
 
-Term InstantiatePattern(Term replacement) {
-  const auto binding = [](Term wildcard) { return gLastMatch.find(WildcardLetter(wildcard)); };
-  Term result = FillWildcards(replacement, gLastMatch.pattern, binding);
-  return JoinRest(JoinRest(result, gLastMatch.restBefore, true), gLastMatch.restAfter, false);
+Term InstantiatePattern(Term replacement, const PatternMatch& match) {
+  const auto binding = [&](Term wildcard) { return match.find(WildcardLetter(wildcard)); };
+  const Term result = JoinRest(FillWildcards(replacement, match.pattern, binding), match.restKind,
+                               match.restBefore, true);
+  return JoinRest(result, match.restKind, match.restAfter, false);
 }
 
 Term FillWildcards(Term term, Term pattern, const std::function<Term(Term)>& termFor) {
@@ -247,8 +244,6 @@ Term FillWildcards(Term term, Term pattern, const std::function<Term(Term)>& ter
   }
   return owned.release();
 }
-
-void ClearPatternBindings() { gLastMatch = {}; }
 
 bool WildcardAccepts(Term term, Term wildcard) {
   const unsigned char letter = WildcardLetter(wildcard);

@@ -146,7 +146,7 @@ bool ReorderedMatch::gather(const std::array<ChildSet, kMostChildren>& covered) 
     order.insert(order.begin() + place, block.begin(), block.end());
     if (!isAllowedOrder(order)) continue;
 
-    MatchResult& result = *matcher_.result;
+    PatternMatch& result = *matcher_.result;
     result.restKind = KindOf(term_);
     if (place > 0) result.restBefore.reset(copyOf({rest.begin(), rest.begin() + place}));
     if (place < rest.size()) result.restAfter.reset(copyOf({rest.begin() + place, rest.end()}));

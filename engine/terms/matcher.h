@@ -1,26 +1,7 @@
 // One comparison or pattern match under way. Private to match.cpp and match_reordered.cpp.
 #pragma once
 
-#include <vector>
-
-#include "engine/terms/owned.h"
-#include "engine/terms/term.h"
-
-struct WildcardBinding {
-  char letter;
-  OwnedTerm term;
-};
-
-struct MatchResult {
-  Term find(char letter) const;
-
-  Term pattern = nullptr;
-  std::vector<WildcardBinding> bindings;
-  // What the pattern left uncovered of the outermost sum or product.
-  OwnedTerm restBefore;
-  OwnedTerm restAfter;
-  Kind restKind = Kind::Sum;
-};
+#include "engine/terms/match.h"
 
 struct Matcher {
   enum class Mode {
@@ -41,6 +22,6 @@ struct Matcher {
   void undo(std::size_t mark) { result->bindings.resize(mark); }
 
   Mode mode;
-  MatchResult* result = nullptr;  // only for patterns
-  int depth = -1;                 // 0 while the outermost pair is compared
+  PatternMatch* result = nullptr;  // only for patterns
+  int depth = -1;                  // 0 while the outermost pair is compared
 };

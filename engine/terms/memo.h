@@ -1,5 +1,5 @@
 // What one computation remembers about the nodes it has seen, so that asking again at every level
-// of a deep term costs nothing. A change of a node's children forgets it (ForgetMemo).
+// of a deep term costs nothing. A change of a node's children forgets it (NoteNodeChanged).
 #pragma once
 
 #include <cstdint>

@@ -206,10 +206,10 @@ void ClearErrorTerm() {
 }
 
 void SwapTermBodies(Term a, Term b) {
-  ForgetMemo(a);
-  ForgetMemo(b);
-  ForgetMemo(Parent(a));
-  ForgetMemo(Parent(b));
+  NoteNodeChanged(a);
+  NoteNodeChanged(b);
+  NoteNodeChanged(Parent(a));
+  NoteNodeChanged(Parent(b));
   UnlinkSources(a);
   UnlinkSources(b);
   SwapHandleBodies(HandleOf(a), HandleOf(b));

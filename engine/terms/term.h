@@ -59,17 +59,7 @@ inline Handle HandleOf(Term term) { return reinterpret_cast<Handle>(term); }
 inline TermNode& Node(Term term) { return HandleBody<TermNode>(HandleOf(term)); }
 inline Slot* Slots(Term term) { return reinterpret_cast<Slot*>(&Node(term) + 1); }
 
-// For whoever changes a node. Where a node has no memo, its ancestors have none either.
-inline void ForgetMemo(Term term) {
-  for (; term && Node(term).memo.session; term = Node(term).parent) Node(term).memo.session = 0;
-}
-
 inline Kind KindOf(Term term) { return Node(term).kind; }
-// The caller sees to it that children and payload suit the new kind.
-inline void SetKind(Term term, Kind kind) {
-  ForgetMemo(term);
-  Node(term).kind = kind;
-}
 // False for null.
 inline bool Is(Term term, Kind kind) { return term && KindOf(term) == kind; }
 inline Term Parent(Term term) { return Node(term).parent; }
@@ -120,6 +110,21 @@ inline bool IsTheoryTerm(Term term) {
 }
 inline bool HasSourceList(Term term) { return Is(term, Kind::Conclusion) || IsGraphTerm(term); }
 inline bool IsPlotStatement(Term term) { return term && kPlotKinds.contains(KindOf(term)); }
+
+// For whoever changes a node: what is known of it, and the layout of the formula around it, are out
+// of date. Where a node has no memo, its ancestors have none either; and where it has no layout,
+// they don't show it.
+inline void NoteNodeChanged(Term term) {
+  for (Term t = term; t && Node(t).memo.session; t = Parent(t)) Node(t).memo.session = 0;
+  for (Term t = term; t && HasFlag(t, TermFlag::LayoutValid) && !IsStatementTerm(t); t = Parent(t))
+    SetFlag(t, TermFlag::LayoutValid, false);
+}
+
+// The caller sees to it that children and payload suit the new kind.
+inline void SetKind(Term term, Kind kind) {
+  NoteNodeChanged(term);
+  Node(term).kind = kind;
+}
 
 // What typed parentheses enclose; any other term itself.
 inline Term SkipParentheses(Term term) {

@@ -111,6 +111,7 @@ Term InsertValueStatement(Term graph) {
   const Term statement =
       NewAssumption(MakeEquation(CopyTerm(AnimationVariable(graph)), NewIntegerTerm(0)));
   SetWorkingBit(statement, true);
+  SetStatementBit(statement, StatementBit::GraphGenerated);
   InsertStatementAtTop(statement, graph);
   return StatementBody(statement);
 }
@@ -151,7 +152,11 @@ void SetAnimationValue(Term graph, double value) {
     Replace(Child(equation, 0), Copy(variable));
     MarkDeclarationsChanged();
   }
-  SetStatementBit(statement, StatementBit::GraphGenerated);
+  if (!HasStatementBit(statement, StatementBit::GraphGenerated)) {
+    // What was typed gives way, and Undo brings it back.
+    StartUndoForReplace(statement);
+    SetStatementBit(statement, StatementBit::GraphGenerated);
+  }
   const bool isShown = PlacedBox(statement).has_value();
   // The notebook need not be the current one.
   for (SelectionEntry& entry : NotebookOfTerm(graph)->selection)
@@ -165,10 +170,12 @@ void SetAnimationValue(Term graph, double value) {
 }
 
 void AddAnimationValueStatement(Term graph) {
-  if (const Term equation = FindAnimationValueEquation(graph))
+  if (const Term equation = FindAnimationValueEquation(graph)) {
     RecordUndoReplace(equation);
-  else
+    SetStatementBit(Parent(equation), StatementBit::GraphGenerated);
+  } else {
     RecordUndoInsert(Parent(InsertValueStatement(graph)));
+  }
 }
 
 void RemoveAnimationValueStatement(Term graph) {

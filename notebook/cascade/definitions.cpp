@@ -82,43 +82,16 @@ bool Concern(const NameSet& names, Term name) {
   return numbered != names.end() && numbered->starts_with(start);
 }
 
-// The names whose meaning depends on the statement, which need not have been resolved.
+// The names of which the statement says something else than a value: a declaration, a rule, or a
+// working x < 3.
 NameSet NamesGivenMeaning(Term statement) {
   if (Is(statement, Kind::Declaration) || Is(statement, Kind::Independence))
     return NamesIn(Child(statement, 0));
   if (Is(statement, Kind::Rule) && ChoiceOfRule(statement) != RuleChoice::Transform)
     return NamesIn(RulePattern(statement));
-  return IsWorkingStatement(statement) ? NamesIn(DefinedPart(statement)) : NameSet{};
+  return IsWorkingStatement(statement) && !NameToDefine(statement) ? NamesIn(DefinedPart(statement))
+                                                                   : NameSet{};
 }
-
-// x = 3 or f(?a) = ?a + 1, but not x < 3, d x = 3 or x^3 = 0
-bool GivesValue(Term statement) {
-  constexpr KindSet kNames{Kind::Name, Kind::DeclaredName, Kind::Subscript, Kind::Application};
-  return IsWorkingStatement(statement) && kNames.contains(KindOf(DefinedPart(statement))) &&
-         (TableBehind(statement) || Is(StatementBody(statement), Kind::Equal));
-}
-
-// x = 3 says nothing of x_0.
-bool IsOfOtherName(Term name, Term definition) {
-  return !TableBehind(definition) && !Is(DefinedName(definition), Kind::Subscript) &&
-         IsPartOfName(name, Child(StatementBody(definition), 1));
-}
-
-// The names that a definition has changed, as far as formulas hold them.
-struct Places {
-  void addFrom(Term statement, const NameSet& names, Term definition) {
-    const bool onlyValue = GivesValue(definition);
-    const auto look = [&](Term term) {
-      if (!Concern(names, term) || (onlyValue && IsOfOtherName(term, definition))) return;
-      (onlyValue && IsBound(term) ? bound : free).emplace(NameText(term));
-    };
-    if (IsGraphTerm(statement)) return WalkTermTree(statement, look);
-    for (Term formula : FormulasOf(statement)) WalkTermTree(formula, look);
-  }
-
-  NameSet free;
-  NameSet bound;
-};
 
 // What a declaration outside a case has bound is looked up again, now that the case has its own.
 void CatchNames(Term declaration) {
@@ -130,15 +103,6 @@ void CatchNames(Term declaration) {
     const Term home = Parent(DeclarationOf(name));
     if (home != container && Encloses(home, container)) UnbindVariableReference(name);
   });
-}
-
-// Whether it may have looked the names up: for its own formulas or for those that it was made from.
-// Where the integral of x^2 d x has become x^3/3, x is still bound.
-bool Reads(Term dependent, const NameSet& names, Term definition) {
-  Places own, before;
-  own.addFrom(dependent, names, definition);
-  for (Term source : Sources(dependent)) before.addFrom(source, names, definition);
-  return !before.free.empty() || !std::ranges::includes(before.bound, own.free);
 }
 
 // An equation, a table, an upper or a lower bound.
@@ -326,6 +290,7 @@ bool StaysGeneral(Term result, Term solution) {
   const Term told = StatementBody(result);
   // One that has lost its value for a moment gets it back.
   if (std::ranges::count(NotedNames(result), TermText(name))) return false;
+  if (IsMadeElsewhere(result)) return true;
   const bool tellsName = Is(told, Kind::Equal) && IsVariableTerm(Child(told, 0));
   return !HasSource(result, solution) && OccursFree(name, tellsName ? Child(told, 1) : told);
 }
@@ -411,11 +376,6 @@ void NoteValue(Term statement) {
       MakeWorkingStatement(other, false, false);
     }
   }
-  const NameSet names{KeyOfName(NameToDefine(statement))};
-  for (Term dependent : ConcernedBy(names, notebook->root))
-    if (Encloses(Parent(statement), dependent) && HasSource(dependent, declaration) &&
-        !StaysGeneral(dependent, statement))
-      NoteFollower(dependent);
 }
 
 namespace {
@@ -476,13 +436,10 @@ void NoteDefinition(Term statement) {
   if (Is(statement, Kind::Declaration)) CatchNames(statement);
   // What the statement itself was made from cannot follow it.
   const auto upstream = AllSourcesOf(statement);
-  // Not while a result gets back a name that it has lost for a moment.
-  const bool isGuessed = gComputingStatement && !gReplayingDerivation;
   for (Term dependent : ConcernedBy(names, notebook->root))
     if (Encloses(Parent(statement), dependent) && !Encloses(dependent, statement) &&
         dependent != gComputingStatement && !HasSource(dependent, statement) &&
-        !upstream.contains(dependent) && Reads(dependent, names, statement) &&
-        !(isGuessed && StaysGeneral(dependent, statement)))
+        !upstream.contains(dependent))
       NoteFollower(dependent);
 }
 

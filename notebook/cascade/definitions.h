@@ -26,8 +26,8 @@ void NoteRemadeDefinition(Term conclusion, Term before);
 // After the statement has given its name another value, or before it goes. Whoever has only asked
 // for a value, or in vain, has the name's declaration for a source.
 void NoteValue(Term statement);
-// Whether the result was worked out for any x and the solution is another exercise's x = 2, which
-// then makes no number of it.
+// Whether the result was worked out for any x, or on another page, and the solution is another
+// exercise's x = 2, which then makes no number of it.
 bool StaysGeneral(Term result, Term solution);
 // Unless a person says that the solution is to count.
 void LetReachGeneralResults(Term solution);

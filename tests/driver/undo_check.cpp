@@ -9,6 +9,8 @@
 #include "engine/terms/derivation.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
+#include "notebook/cascade/definitions.h"
+#include "notebook/cascade/graph_definitions.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
@@ -20,8 +22,17 @@ namespace {
 
 constexpr std::string_view kWorking = " (working)";
 
+// While the formula of a graph's own curve is no equation, the curve and its plots wait for the
+// next name, and keep whichever they had.
+bool WaitsForName(Term plot) {
+  return IsPlotStatement(plot) && std::ranges::any_of(BodyStatements(Parent(plot)), [](Term curve) {
+           return IsOwnCurve(curve) && !NameToDefine(Sources(curve).front());
+         });
+}
+
 std::string ContentOf(Term statement) {
   std::string content;
+  if (WaitsForName(statement)) return "a plot";
   // What the steps give may have been out of date.
   if (Is(statement, Kind::Conclusion)) {
     for (const DerivationStep& step : DerivationSteps(statement))

@@ -13,6 +13,7 @@
 #include "platform/windows/queue.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/files.h"
+#include "portable/runtime/scoped.h"
 #include "portable/ui/application.h"
 #include "portable/ui/dialogs/dialog.h"
 #include "portable/ui/window.h"
@@ -219,6 +220,14 @@ TEST_F(Documents, TheTextOfAnErrorHasMoreRoomFurtherToTheLeft) {
       EXPECT_NO_THROW(CheckScreen(*gCurrentNotebook)) << key << width;
     }
   }
+
+  // As when a scroll bar comes and goes between two paintings.
+  {
+    const ScopedSet bounds(gCurrentFileView->bounds, BoxRect{0, 0, 380, 320});
+    RelayoutTerm(ShownStatementAt(3));
+  }
+  program.idle();
+  EXPECT_NO_THROW(CheckScreen(*gCurrentNotebook));
 }
 
 TEST_F(Documents, TheFontRuleChangesWhatIsSelectedInAComment) {

@@ -4,7 +4,9 @@
 
 #include <cstdlib>
 #include <random>
+#include <ranges>
 
+#include "engine/numeric/tables/table.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
 #include "graphs/graph_node.h"
@@ -51,6 +53,7 @@ constexpr int kStepsBetweenLongChecks = 4;
 constexpr int kCommandsBetweenUndoChecks = 5;
 constexpr std::uint32_t kPollsBeforeEscape = 20'000;
 constexpr std::size_t kMostNotebooks = 3;
+constexpr std::size_t kMostCells = 20'000;
 // It scrolls sooner and paints faster.
 constexpr platform::Rect kSmallWindow{0, 0, 480, 320};
 
@@ -101,6 +104,16 @@ bool CanBeUndone(int menuItem) {
   others.insert(others.end(), {MenuCommand::Undo, MenuCommand::Revert, MenuCommand::Clarify,
                                MenuCommand::CloseNotebook, MenuCommand::RecomputeNow});
   return std::ranges::find(others, menuItem) == others.end();
+}
+
+// An equation may fill a table until Escape ends that; with a million rows, each check takes
+// seconds.
+bool HasHugeTable(const Notebook* notebook) {
+  bool isHuge = false;
+  ForEachStatement(notebook->root, [&](Term statement) {
+    isHuge |= Is(statement, Kind::Table) && TableCells(statement).size() > kMostCells;
+  });
+  return isHuge;
 }
 
 bool HasPlaceholderAtSelection() {
@@ -239,6 +252,8 @@ class RandomUser {
     const int age = steps_++ % kStepsInOneNotebook;
     const bool careful = age < kStepsInOneNotebook / 2;
     done_.clear();
+    const std::vector<Notebook*> notebooks = OpenNotebooks();
+    std::ranges::for_each(notebooks | std::views::filter(HasHugeTable), DiscardNotebook);
     if (OpenNotebooks().size() > kMostNotebooks) DiscardNotebook(OpenNotebooks().front());
     if (OpenNotebooks().empty() || age == 0) {
       choose(MenuCommand::NewNotebook);

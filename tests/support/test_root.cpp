@@ -30,10 +30,7 @@ TestRoot::TestRoot() : root_(NewMainTheory()) {
   bindStatements();
 }
 
-TestRoot::~TestRoot() {
-  ClearErrorTerm();
-  ClearPatternBindings();
-}
+TestRoot::~TestRoot() { ClearErrorTerm(); }
 
 void TestRoot::bindStatements() {
   BindWorkingStatements(root_);

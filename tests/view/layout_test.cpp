@@ -240,6 +240,17 @@ TEST_F(LayoutTest, AnApplicationGetsItsBracketsWhoeverAsksFirstWhatItsNameMeans)
   EXPECT_GT(BoxOf(application).left, BoxOf(power).left);
 }
 
+// The fraction leaves the function's argument and takes its call instead.
+TEST_F(LayoutTest, WhatIsPutIntoAPartThatMovesIsLaidOut) {
+  Open("~V (2 0) : x\n~A : 2*h*x/2^x\n");
+  InsertNewDeclarationNamed("h", NameClass::Function, gCurrentNotebookRoot);
+  MarkDeclarationsChanged();
+  ResolvePendingNames();
+  EnsureNotebookLayout(gCurrentNotebook);
+  EXPECT_EQ(Formula(2), "2*h(x)/2^x");
+  EXPECT_TRUE(IsPlaced(At(2, {0, 1, 0, 0})));
+}
+
 TEST_F(LayoutTest, ThePageHeaderHasItsCodesFilledIn) {
   Open("", " pageHeader=\"?n, page ?p.?a of ??\"");
   EXPECT_EQ(PageHeaderText(*gCurrentNotebook, {12, 3}),

@@ -8,7 +8,6 @@
 #include "boxes/layout/layout.h"
 #include "engine/terms/payload.h"
 #include "notebook/comments.h"
-#include "notebook/file_view.h"
 #include "notebook/tree.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/resources.h"
@@ -68,11 +67,9 @@ int AirAround(Term statement) {
 int AvailableWidth(Term statement) {
   const int page = PointsAsUnits(kDefaultWidthPoints);
   const Notebook* notebook = NotebookOfTerm(statement);
-  if (gRootBeingPrinted || !notebook || notebook->views.empty() || !notebook->views[0]->hasWindow())
-    return page;
-  int room = notebook->views[0]->bounds.width() - 2 * gLineUnit;
-  for (Term outer = statement; Parent(outer); outer = Parent(outer))
-    room -= Node(outer).level * IndentStep() + (outer == statement ? 0 : gIconSize);
+  if (gRootBeingPrinted || !notebook || notebook->paintedWidth == 0) return page;
+  int room = notebook->paintedWidth - gLineUnit;
+  for (Term outer = statement; outer; outer = Parent(outer)) room -= Node(outer).box.left;
   return std::clamp(room, page / 2, page);
 }
 
@@ -137,7 +134,10 @@ Figure FormulaWithError(Term statement, int width) {
 }
 
 // The width for the texts of errors depends on how far in their statements stand.
-void BreakErrorsAnew(Term indented) {
+void IndentTo(int left, Term indented) {
+  BoxRect& box = Node(indented).box;
+  if (box.left == left) return;
+  OffsetBoxRect(box, left - box.left, 0);
   ForEachStatement(indented, [](Term statement) {
     if (HasFailed(statement)) ClearTermLayoutUpward(statement);
   });
@@ -337,8 +337,7 @@ BoxRect LayoutStatementBody(Term container, BoxPoint corner) {
       deepestShown = HasFlag(statement, TermFlag::Collapsed) ? level : kDeepestOutlineLevel;
     const bool shown = unfolded && !(gRootBeingPrinted && IsLeftOffPaper(statement));
     SetFlag(statement, TermFlag::Hidden, !shown);
-    const int left = corner.x + level * IndentStep();
-    if (Node(statement).box.left != left) BreakErrorsAnew(statement);
+    IndentTo(corner.x + level * IndentStep(), statement);
     if (shown) {
       LayoutStatement(statement);
       y += AirAround(statement);
@@ -346,7 +345,7 @@ BoxRect LayoutStatementBody(Term container, BoxPoint corner) {
 
     // Hidden statements get a top too, so that the tops stay in order.
     BoxRect& box = Node(statement).box;
-    OffsetBoxRect(box, left - box.left, y - box.top);
+    OffsetBoxRect(box, 0, y - box.top);
     if (!shown) continue;
     extent.right = std::max(extent.right, box.right);
     extent.bottom = box.bottom;

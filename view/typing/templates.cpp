@@ -30,7 +30,7 @@ Term AsProduct(Term a) { return OpensUp(a) ? a : NewTermOf(Kind::Product, {a}); 
 // a d ?
 Term Integrand(Term a) {
   const Term product = AsProduct(a);
-  SetFlag(product, TermFlag::LayoutValid | TermFlag::Collapsed, false);
+  SetFlag(product, TermFlag::Collapsed, false);
   AppendChild(product, NewNameTerm(PredefinedNameText(Predefined::Differential)));
   AppendChild(product, Blank());
   return product;
@@ -38,7 +38,7 @@ Term Integrand(Term a) {
 
 Term ActingOn(Term op, Term a) {
   const Term product = AsProduct(a);
-  SetFlag(product, TermFlag::LayoutValid | TermFlag::Collapsed, false);
+  SetFlag(product, TermFlag::Collapsed, false);
   InsertTermChild(product, 0, op);
   return product;
 }

@@ -18,6 +18,8 @@
 #include "engine/terms/error_term.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/special_names.h"
+#include "portable/runtime/scoped.h"
+#include "portable/runtime/transient.h"
 
 namespace {
 
@@ -27,11 +29,18 @@ namespace {
 enum class Axis { None = -1, X, Y, Z };
 enum class End { Lower, Upper };
 
+// How many bounds wait for the one that is being evaluated. A longer chain comes back to itself, as
+// that of a left bound "left".
+int& gWaitingBounds = Transient(0);
+constexpr int kBoundsOfGraph = 6;
+
 void PushGraphBound(Axis in2D, Axis in3D, End end) {
   Term graph = gNameContextTheory;
   while (graph && !IsGraphTerm(graph)) graph = Parent(graph);
   const Axis axis = !graph ? Axis::None : Is(graph, Kind::Graph2D) ? in2D : in3D;
   if (axis == Axis::None) return PushReal(gQuietNaN);
+  if (gWaitingBounds == kBoundsOfGraph) RaiseEvaluationError(Message::CircularDefinition);
+  const ScopedSet waiting(gWaitingBounds, gWaitingBounds + 1);
   const Term range = Children(graph)[static_cast<int>(axis)];
   EvaluateTerm(BoundOfRange(range, static_cast<int>(end)));
 }

@@ -275,13 +275,14 @@ TEST_F(Algebra, WhatOneCommandLearntDoesNotOutliveIt) {
 
 TEST_F(Algebra, NotebookRulesApplyInsideATerm) {
   gEngineHost.applyNotebookRules = [](Term term, RuleSet rules) {
-    if (rules != RuleSet::Expand || !MatchPattern(term, ReadCaseTerm(";(f,`p)"))) return Term{};
+    const OwnedTerm pattern = ReadCaseTerm(";(f,`p)");
+    const auto match = rules == RuleSet::Expand ? MatchPattern(term, pattern) : std::nullopt;
+    if (!match) return Term{};
     FreeTermIfOrphan(term);
-    return InstantiatePattern(ReadCaseTerm("^(+(`p,1),2)").release());
+    return InstantiatePattern(ReadCaseTerm("^(+(`p,1),2)").release(), *match);
   };
   EXPECT_EQ(Applied(ExpandTerm, "+(;(f,x),1)"), "+(^(x,2),*(2,x),2)");
   EXPECT_EQ(Applied(SimplifyForCommand, "+(;(f,x),1)"), "+(;(f,x),1)");
-  ClearPatternBindings();
 }
 
 TEST_F(Algebra, ADerivativeWrittenAsAFractionKeepsItsOperand) {

@@ -43,10 +43,12 @@ TEST_F(Names, AFullResolutionTellsApplicationsFromProducts) {
       {"2*y(x)*z", "*(2,y,x,z)"},
       {"2*e^-cos*x", "*(2,^(e,-(;(cos,x))))"},
       {"2^ln*x/ln*2", "/(^(2,;(ln,x)),;(ln,2))"},
-      {"sin^2*Group[Group[x + #1\\2E50]]", ";(^(sin,2),+(x,1.5))"}};
+      {"sin^2*Group[Group[x + #1\\2E50]]", ";(^(sin,2),+(x,1.5))"},
+      {"ln/y(x)", ";(/(ln,y),x)"}};
   for (const auto& [typed, expected] : cases) {
     Term statement = type(typed);
-    ResolveNames(root());
+    // The next one reads what has come apart in the first, and there it stays.
+    for (int times = 0; times < 3; ++times) ResolveNames(root());
     EXPECT_EQ(CaseText(StatementBody(statement)), expected);
   }
 }

@@ -24,7 +24,7 @@ const std::set<std::string> kHarmlessGlobals = {
     "gRoundingProbe", "gShaker", "gShapeProbe", "gTermInEvaluation", "gValuelessParts",
     "gValueStack",
     // Written before they are read, or no part of a result.
-    "gCells", "gErrorTerm", "gKeptErrorTerm", "gLastMatch", "gLastShownMessage",
+    "gCells", "gErrorTerm", "gKeptErrorTerm", "gLastShownMessage",
     "gLiveHandles", "gHandleCeiling", "gLiveBytes", "gPeakBytes", "gSpareChunks",
     "gChunksWithRoom", "gSettled", "gFollowers", "gWorkingStatementChanges",
     // Meant to last: the random numbers, and "Don't Ask Again", whose answers each step records.

@@ -83,11 +83,11 @@ TEST(MatchPattern, RewritesWhatItCoversAndKeepsTheRest) {
   };
   for (const auto& [term, pattern, replacement, expected] : cases) {
     std::string result = "no match";
-    if (MatchPattern(ReadCaseTerm(term), ReadCaseTerm(pattern)))
-      result = CaseText(OwnedTerm(InstantiatePattern(ReadCaseTerm(replacement).release())));
+    const OwnedTerm wanted = ReadCaseTerm(pattern);
+    if (const auto match = MatchPattern(ReadCaseTerm(term), wanted))
+      result = CaseText(OwnedTerm(InstantiatePattern(ReadCaseTerm(replacement).release(), *match)));
     EXPECT_EQ(result, expected) << term << " against " << pattern;
   }
-  ClearPatternBindings();
   EXPECT_EQ(LiveHandleCount(), handles);
 }
 
