@@ -23,8 +23,8 @@ void NoteBeforeEdit(Term part);
 void NoteEditedDefinition(Term term);
 // After a conclusion was made again: what has asked about the name that it now defines follows it.
 void NoteRemadeDefinition(Term conclusion, Term before);
-// After the statement has given its name another value, or before it goes. Whoever has only asked
-// for a value, or in vain, has the name's declaration for a source.
+// After the statement has given its name another value, or before it goes. A formula that stays
+// open may lose its dot to that.
 void NoteValue(Term statement);
 // Whether the result was worked out for any x, or on another page, and the solution is another
 // exercise's x = 2, which then makes no number of it.
