@@ -24,19 +24,14 @@ namespace {
 
 constexpr int kHighestOrder = 20;
 
-// F, where F = m a was typed, but a = F/m counts.
-bool IsLeftUndefined(Term term, Term x) {
-  if (!FindVarRecord(term))
-    return std::ranges::any_of(Children(term), [&](Term part) { return IsLeftUndefined(part, x); });
-  return !TermsEqual(term, x) && !DefinitionInSight(term) && IsDefinedThrough(term, x);
-}
-
-// With q = 120 - 3 p, p moves with q, though nothing says how.
-bool HoldsOriginOf(Term x, Term f) {
+// What moves with x, though nothing says how: F, where F = m a was typed but a = F/m counts, and p
+// with q = 120 - 3 p.
+bool HoldsUntoldName(Term f, Term x) {
   if (!FindVarRecord(f))
-    return std::ranges::any_of(Children(f), [&](Term part) { return HoldsOriginOf(x, part); });
-  return !TermsEqual(f, x) && !DefinitionInSight(f) && Is(DefinitionInSight(x), Kind::Assumption) &&
-         IsDefinedThrough(x, f);
+    return std::ranges::any_of(Children(f), [&](Term part) { return HoldsUntoldName(part, x); });
+  const bool isTyped = FindVarRecord(x) && Is(DefinitionInSight(x), Kind::Assumption);
+  return !TermsEqual(f, x) && !DefinitionInSight(f) &&
+         (IsDefinedThrough(f, x) || (isTyped && IsDefinedThrough(x, f)));
 }
 
 bool IsTiedTo(Term name, Term x) { return DefinitionInSight(name) && IsDefinedThrough(name, x); }
@@ -191,7 +186,7 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order) {
   Term x = Child(d, 0);
   const bool isParameter = Is(x, Kind::Wildcard);  // as in g(?x) = d/d?x f(?x)
   if (!(isParameter || (FindVarRecord(x) && TermClass(x) == NameClass::Variable)) ||
-      order > kHighestOrder || IsFoundForOne(x, f) || (!isParameter && HoldsOriginOf(x, f)))
+      order > kHighestOrder || IsFoundForOne(x, f))
     return {};
   BoundNames derived;
   if (!isParameter) derived.addMovingNames(d);
@@ -200,7 +195,7 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order) {
     if (formula = FormulaOver(x, f); formula) f = formula;
     for (Term name : NamesBeside(x, f)) derived.withhold(name, Withheld::ValueAndTies);
   }
-  if (IsLeftUndefined(f, x)) return {};
+  if (HoldsUntoldName(f, x)) return {};
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
   if (HoldsMovingName(opened, d)) return DerivedThroughValue(f, d);
   OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order);
@@ -257,7 +252,7 @@ OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(Own
 
 bool HasParameters(Term f, Term x) {
   return (Occurs(x, f) || Contains(f, IsAreaUnderCurve)) && !Contains(f, IsOpenOperator) &&
-         !IsLeftUndefined(f, x) &&
+         !HoldsUntoldName(f, x) &&
          (!std::ranges::all_of(StillVariables(f, x), IsFreeOfVariables) ||
           !MatricesMeantAsNumbers(f).empty());
 }

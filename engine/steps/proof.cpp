@@ -13,6 +13,7 @@
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/rule_conditions.h"
 #include "engine/calculus/singular_points.h"
+#include "engine/calculus/unknowns.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/dependence.h"
@@ -575,22 +576,18 @@ OwnUnknowns::OwnUnknowns(Term part) {
   std::vector<OwnedTerm> names;
   CollectSolvedNames(formula, names);
   if (names.empty()) return;
-  // Without an open name it is about them, even if that solution holds here, too.
-  const auto isOpen = [](Term name) {
-    return FindVarRecord(name) && !DefinitionInSight(name) && !IsElement(name);
-  };
-  const bool isAboutThem =
-      IsRelationTerm(formula) &&
-      (!Contains(formula, isOpen) || (Is(formula, Kind::Equal) && IsDeniedByValues(formula)));
-  // Of a x > 6 rather x than a.
-  const auto isVariable = [](Term name) { return TermClass(name) == NameClass::Variable; };
-  const bool hasVariable = std::ranges::any_of(names, isVariable);
-  const bool hasOperator =
-      Contains(formula, [](Term op) { return BoundVariableOf(op) != nullptr; });
-  for (const OwnedTerm& name : names)
-    if ((isAboutThem && isVariable(name) == hasVariable) ||
-        (!hasOperator && IsUnusedSolution(name)))
+  if (IsRelationTerm(formula)) {
+    const Terms unknowns = UnknownsOf(Children(formula), EnclosingStatement(formula));
+    for (Term name : unknowns) {  // the likeliest first
+      if (!Is(DefinitionInSight(name), Kind::Conclusion) ||
+          TermClass(name) != TermClass(unknowns.front()))
+        break;
       names_.withhold(name);
+    }
+  }
+  if (Contains(formula, [](Term op) { return BoundVariableOf(op) != nullptr; })) return;
+  for (const OwnedTerm& name : names)
+    if (IsUnusedSolution(name)) names_.withhold(name);
 }
 
 StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)

@@ -31,9 +31,8 @@ class Unsolved {
 
 // The names in the term whose values come from equations that were solved.
 void CollectSolvedNames(Term term, std::vector<OwnedTerm>& names);
-// While it lives, a name that another equation was solved for has no value in an equation that this
-// value denies: with x = pi/6 from another exercise, sin(x) = 0.7 is about an x of its own. Nor has
-// it one in a relation without an open name.
+// While it lives, the unknowns of a relation have no value that another equation was solved for:
+// with x = pi/6 from another exercise, sin(x) = 0.7 is about an x of its own.
 class OwnUnknowns {
  public:
   // The part stands in the relation, or is all of it.

@@ -87,11 +87,12 @@ bool IsOwnCurve(Term conclusion) {
          !Encloses(graph, Sources(conclusion).front());
 }
 
-void DefineInGraph(Term graph, Term statement) {
+void DefineInGraph(Term graph, Term statement, Term name) {
   const bool isTable = Is(statement, Kind::Table);
   OwnedTerm definition(
       NewAssumption(CopyTerm(isTable ? TableName(statement) : StatementBody(statement))));
   MakeConclusion(definition, statement);
+  if (name) ReplaceTermInParent(DefinedName(definition), CopyTerm(name));
   SetWorkingBit(definition, true);
   InsertStatementIntoContainer(definition.release(), graph);
 }
@@ -123,10 +124,7 @@ void AddDefinedPlots(Term graph, std::span<const Term> statements,
       other.reset(CopyTerm(DefinedName(*own)));
     else if (std::ranges::any_of(before, [&](Term plot) { return Shows(plot, name); }))
       other = FreeNameFor(statement);
-    if (own == body.end()) {
-      DefineInGraph(graph, statement);
-      if (other) ReplaceTermInParent(DefinedName(LastChild(graph)), CopyTerm(other));
-    }
+    if (own == body.end()) DefineInGraph(graph, statement, other);
     if (other && !TermsEqual(other, name)) renamed.emplace_back(CopyTerm(name), std::move(other));
   }
   add();

@@ -11,9 +11,9 @@
 bool IsReadByGraph(Term definition, Term graph);
 // Whether a graph has the conclusion for its own, and it follows no table.
 bool IsOwnCurve(Term conclusion);
-// Gives the graph a working conclusion that follows the statement. So it draws that, whatever the
-// name stands for on the page.
-void DefineInGraph(Term graph, Term statement);
+// Gives the graph a working conclusion that follows the statement, under its own name or another
+// one. So it draws that, whatever the name stands for on the page.
+void DefineInGraph(Term graph, Term statement, Term name = nullptr);
 // Where the graph shows another y already, y = x + 1 is added to it as a y_101, which `add` need
 // not know: its plots of y are then of that.
 void AddDefinedPlots(Term graph, std::span<const Term> statements,

@@ -68,9 +68,10 @@ void CollectPlaced(Term term, std::vector<PlacedTerm>& placed) {
   placed.push_back({term, Node(term).box});
 }
 
-// Where a clip cuts a smooth outline, its grey may be rounded the other way.
+// Where a clip cuts a smooth outline, its grey may be rounded the other way, or a breath of it is
+// missing.
 bool LookAlike(const platform::Bitmap& a, const platform::Bitmap& b) {
-  constexpr int kRounding = 8;
+  constexpr int kRounding = 16;
   if (a == b) return true;
   for (int y = 0; y < a.size().height; ++y)
     for (int x = 0; x < a.size().width; ++x)

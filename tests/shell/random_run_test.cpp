@@ -54,6 +54,7 @@ constexpr int kCommandsBetweenUndoChecks = 5;
 constexpr std::uint32_t kPollsBeforeEscape = 20'000;
 constexpr std::size_t kMostNotebooks = 3;
 constexpr std::size_t kMostCells = 20'000;
+constexpr std::size_t kMostStatements = 1'000;
 // It scrolls sooner and paints faster.
 constexpr platform::Rect kSmallWindow{0, 0, 480, 320};
 
@@ -115,14 +116,15 @@ bool CanBeUndone(int menuItem) {
   return std::ranges::find(others, menuItem) == others.end();
 }
 
-// An equation may fill a table until Escape ends that; with a million rows, each check takes
-// seconds.
-bool HasHugeTable(const Notebook* notebook) {
-  bool isHuge = false;
+// An equation may fill a table until Escape ends that, and what is copied with its copies doubles
+// the page. Then each check takes seconds.
+bool IsHuge(const Notebook* notebook) {
+  std::size_t cells = 0, statements = 0;
   ForEachStatement(notebook->root, [&](Term statement) {
-    isHuge |= Is(statement, Kind::Table) && TableCells(statement).size() > kMostCells;
+    ++statements;
+    if (Is(statement, Kind::Table)) cells += TableCells(statement).size();
   });
-  return isHuge;
+  return cells > kMostCells || statements > kMostStatements;
 }
 
 bool HasPlaceholderAtSelection() {
@@ -262,7 +264,7 @@ class RandomUser {
     const bool careful = age < kStepsInOneNotebook / 2;
     done_.clear();
     const std::vector<Notebook*> notebooks = OpenNotebooks();
-    std::ranges::for_each(notebooks | std::views::filter(HasHugeTable), DiscardNotebook);
+    std::ranges::for_each(notebooks | std::views::filter(IsHuge), DiscardNotebook);
     if (OpenNotebooks().size() > kMostNotebooks) DiscardNotebook(OpenNotebooks().front());
     if (OpenNotebooks().empty() || age == 0) {
       choose(MenuCommand::NewNotebook);
