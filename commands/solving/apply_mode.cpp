@@ -532,8 +532,8 @@ bool MayBecomeRelation(const OpenStep& step) {
          !AreOnBothSides(step.statement) || TermsEqual(Child(typed, 0), Child(typed, 1));
 }
 
-// From the whole sides, Esc or Tab leads to a part, and what is typed there is no operation on
-// both.
+// Before anything is typed, Esc or Tab takes Apply back. From the whole sides of a result it leads
+// to a part, and what is typed there is no operation on both.
 bool LeavesWholeSides(int code) {
   return code >= Command::SelectIn && code <= Command::SelectExpression &&
          std::ranges::all_of(SelectedEntries(), [](const SelectionEntry& entry) {
@@ -886,8 +886,10 @@ bool ApplyModeKeyHook(int code) {
     return true;
   }
   if (LeavesWholeSides(code)) {
+    const bool hasOnlyBegun = step->keys.empty() && !IsResumed(*step);
     EndApplyMode();
-    return false;
+    if (hasOnlyBegun) UndoLastChange();
+    return hasOnlyBegun;
   }
   if (IsBracketOfFunction(*step, code)) {
     step->function.typed.push_back(code);

@@ -265,6 +265,10 @@ void GraphRoles::collectEquation(Term equation, Term graphPoint) {
     add(independents, FindRunningVariable(source, {.excluded1 = independents.entryOrNull(0),
                                                    .excluded2 = independents.entryOrNull(1),
                                                    .alsoClass = alsoClass}));
+  // y = k x is proposed as a line over x.
+  if (const OwnedTerm usual = FreeUsualVariableOf(source))
+    std::ranges::stable_partition(independents.entries,
+                                  [&](Term name) { return TermsEqual(name, usual); });
 }
 
 void GraphRoles::collectTable(Term table) {

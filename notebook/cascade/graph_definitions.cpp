@@ -91,8 +91,11 @@ void DefineInGraph(Term graph, Term statement, Term name) {
   const bool isTable = Is(statement, Kind::Table);
   OwnedTerm definition(
       NewAssumption(CopyTerm(isTable ? TableName(statement) : StatementBody(statement))));
+  if (name) {
+    const Term body = StatementBody(definition);
+    ReplaceTermInParent(isTable ? body : WithoutArguments(Child(body, 0)), CopyTerm(name));
+  }
   MakeConclusion(definition, statement);
-  if (name) ReplaceTermInParent(DefinedName(definition), CopyTerm(name));
   SetWorkingBit(definition, true);
   InsertStatementIntoContainer(definition.release(), graph);
 }

@@ -154,6 +154,14 @@ bool ContradictsSource(Term conclusion) {
   const ScopedSet recorded(gUsedSources, &used);
   const ScopedSet computing(gComputingStatement, conclusion);
   const ScopedSet context(gNameContextTheory, Parent(conclusion));
+  // With x = 0 from another exercise, h = a/x is still right for any other x.
+  std::vector<Term> names;
+  AddNamesIn(claim, names);
+  BoundNames general;
+  for (Term name : names)
+    if (const Term line = MeaningOf(name, conclusion).definition();
+        line && StaysGeneral(conclusion, line))
+      general.withhold(name);
   const Message error = oCatchError([&] {
     const StepProof proof(LoosestStep(steps.subspan(1)), source, {claim});
     proof.require(claim);
