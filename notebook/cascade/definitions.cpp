@@ -309,9 +309,10 @@ bool IsBeingTyped(Term statement) {
   return selected && EnclosingStatement(selected) == statement;
 }
 
-// Whether the formula, which stays open, leaves its dot to a typed number. A curve keeps it while
-// others use it for one, too, or the number may still become a formula.
+// Whether the formula, which stays open, leaves its dot to a typed number. A function is never one,
+// and a curve keeps it while others use it for one, too, or the number may still become a formula.
 bool GivesWay(Term formula, Term number) {
+  if (formula::Contains(StatementBody(formula), IsWildcard)) return false;
   if (!GivesNumber(number) || HasValue(formula)) return false;
   if (VariablesOfReaders(formula).empty()) return true;
   if (!IsOnlyDrawn(formula) || CountsInGraph(number)) return false;
@@ -324,11 +325,12 @@ bool GivesWay(Term formula, Term number) {
 void LetNumbersCount(std::span<const Term> definitions) {
   if (!gEngineOptions->guessWorkingStatements) return;
   for (Term typed : definitions) {
-    if (!Is(typed, Kind::Assumption) || IsWorkingStatement(typed) || IsStopped(typed)) continue;
+    if (IsWorkingStatement(typed) || IsStopped(typed) || IsChosen(typed)) continue;
     const Term rival = FindRival(Parent(typed), typed);
     if (!rival || IsChosen(rival) || !GivesWay(rival, typed)) continue;
     KeepForOwnGraphs(rival);
     MakeWorkingStatement(rival, false, false);
+    SetChosenBit(typed);      // once: for its own exercise, the formula may take the dot back
     ShowDefaultStatusText();  // it may tell that the other value counts
   }
 }
