@@ -457,7 +457,6 @@ bool LeavesNameToNumber(Term conclusion) {
 }  // namespace
 
 void NoteRemadeDefinition(Term conclusion, Term before) {
-  if (IsGraphTerm(Parent(conclusion))) NoteNameInGraph(conclusion, before);
   if (!NameToDefine(conclusion) || LeavesNameToNumber(conclusion)) return;
   if (IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion))) {
     // While it was y = (y - 4)/3, the search for a value of y has passed it over.
