@@ -309,7 +309,7 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
   });
   for (Term statement : yielding) {
     SetWorkingBit(statement, false);
-    SetChosenBit(statement);  // for a case theory of its own
+    SetSettledBit(statement);  // for a case theory of its own
   }
   return yielding;
 }

@@ -181,7 +181,7 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
 
   std::vector<Term> yielded;
   std::ranges::copy_if(statements, std::back_inserter(yielded),
-                       [](Term copy) { return IsChosen(copy) && !IsWorkingStatement(copy); });
+                       [](Term copy) { return IsSettled(copy) && !IsWorkingStatement(copy); });
 
   ClearSelection();
   ResetUndoList();

@@ -248,6 +248,7 @@ void Invert(UndoEntry& entry) {
       PutBack(LiftStatement(statement), entry.place);
       break;
     case Change::Inserted:
+      if (!NotebookOfTerm(statement)) break;  // has gone with its container, and comes back with it
       ReleaseFollowersOf(statement);
       DeleteStatement(statement);
       break;

@@ -74,7 +74,8 @@ Term RunOnChild(const Step& step, Term term, int index) {
 }
 
 Term RunOnChildren(const Step& step, Term term) {
-  if (IsAtomTerm(term) || IsStatementTerm(term)) return Run(step, term);
+  // Both sides of a relation count as the whole when they are selected.
+  if (IsAtomTerm(term) || IsStatementTerm(term) || IsRelationTerm(term)) return Run(step, term);
   if (ChildCount(term) > kMaxSelections) oRaiseError(Message::TooManySelections);
   SelectOnly(Children(term));
   return Parent(RunOnSelection(step));

@@ -154,12 +154,12 @@ bool IsStopped(Term statement) { return HasDefinitionBit(statement, DefinitionBi
 
 void SetStoppedBit(Term statement) {
   SetDefinitionBit(statement, DefinitionBit::Stopped, true);
-  SetDefinitionBit(statement, DefinitionBit::Chosen, false);
+  SetDefinitionBit(statement, DefinitionBit::Settled, false);
 }
 
-bool IsChosen(Term statement) { return HasDefinitionBit(statement, DefinitionBit::Chosen); }
+bool IsSettled(Term statement) { return HasDefinitionBit(statement, DefinitionBit::Settled); }
 
-void SetChosenBit(Term statement) { SetDefinitionBit(statement, DefinitionBit::Chosen, true); }
+void SetSettledBit(Term statement) { SetDefinitionBit(statement, DefinitionBit::Settled, true); }
 
 namespace {
 

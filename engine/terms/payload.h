@@ -95,9 +95,10 @@ inline bool HasFailed(Term statement) {
 struct DefinitionBit {
   enum : std::uint8_t {
     Working = 0x01,
-    // By the user, and not in files: computations may not make it working, or let it give way.
+    // Neither is in files. Stopped by the user, who keeps computations from making it working;
+    // settled by the user, a paste or a file, or as it has changed once: idle work leaves the dot.
     Stopped = 0x10,
-    Chosen = 0x20,
+    Settled = 0x20,
   };
 };
 
@@ -119,8 +120,8 @@ void SetWorkingBit(Term statement, bool on);
 // Until it is made working again.
 void SetStoppedBit(Term statement);
 bool IsStopped(Term statement);
-void SetChosenBit(Term statement);
-bool IsChosen(Term statement);
+void SetSettledBit(Term statement);
+bool IsSettled(Term statement);
 
 // ---- The statements that a conclusion or a graph was made from. They are not owned. Each link is
 // known at both ends, so that nobody goes on following what is freed.

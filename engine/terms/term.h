@@ -111,18 +111,24 @@ inline bool IsTheoryTerm(Term term) {
 inline bool HasSourceList(Term term) { return Is(term, Kind::Conclusion) || IsGraphTerm(term); }
 inline bool IsPlotStatement(Term term) { return term && kPlotKinds.contains(KindOf(term)); }
 
-// For whoever changes a node: what is known of it, and the layout of the formula around it, are out
-// of date. Where a node has no memo, its ancestors have none either; and where it has no layout,
-// they don't show it.
-inline void NoteNodeChanged(Term term) {
-  for (Term t = term; t && Node(t).memo.session; t = Parent(t)) Node(t).memo.session = 0;
-  for (Term t = term; t && HasFlag(t, TermFlag::LayoutValid) && !IsStatementTerm(t); t = Parent(t))
-    SetFlag(t, TermFlag::LayoutValid, false);
+// Where a node has no memo, its ancestors have none either.
+inline void ForgetMemo(Term term) {
+  for (; term && Node(term).memo.session; term = Parent(term)) Node(term).memo.session = 0;
 }
 
-// The caller sees to it that children and payload suit the new kind.
+// For whoever changes a node's children: what is known of it, and the layout of the formula around
+// it, are out of date. Where a node has no layout, its ancestors don't show it.
+inline void NoteNodeChanged(Term term) {
+  ForgetMemo(term);
+  for (; term && HasFlag(term, TermFlag::LayoutValid) && !IsStatementTerm(term);
+       term = Parent(term))
+    SetFlag(term, TermFlag::LayoutValid, false);
+}
+
+// The caller sees to it that children and payload suit the new kind. A name that is bound anew
+// looks as before.
 inline void SetKind(Term term, Kind kind) {
-  NoteNodeChanged(term);
+  ForgetMemo(term);
   Node(term).kind = kind;
 }
 

@@ -325,12 +325,12 @@ bool GivesWay(Term formula, Term number) {
 void LetNumbersCount(std::span<const Term> definitions) {
   if (!gEngineOptions->guessWorkingStatements) return;
   for (Term typed : definitions) {
-    if (IsWorkingStatement(typed) || IsStopped(typed) || IsChosen(typed)) continue;
+    if (IsWorkingStatement(typed) || IsStopped(typed) || IsSettled(typed)) continue;
     const Term rival = FindRival(Parent(typed), typed);
-    if (!rival || IsChosen(rival) || !GivesWay(rival, typed)) continue;
+    if (!rival || IsSettled(rival) || !GivesWay(rival, typed)) continue;
     KeepForOwnGraphs(rival);
     MakeWorkingStatement(rival, false, false);
-    SetChosenBit(typed);      // once: for its own exercise, the formula may take the dot back
+    SetSettledBit(typed);      // once: for its own exercise, the formula may take the dot back
     ShowDefaultStatusText();  // it may tell that the other value counts
   }
 }
@@ -397,7 +397,6 @@ void NoteDefinition(Term statement) {
 }
 
 void NoteRemadeDefinition(Term conclusion, Term before) {
-  if (IsGraphTerm(Parent(conclusion))) NoteNameInGraph(conclusion, before);
   if (!NameToDefine(conclusion)) return;
   const bool isSameName =
       IsRelationTerm(before) && TermsEqual(Child(before, 0), DefinedPart(conclusion));

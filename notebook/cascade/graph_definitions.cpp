@@ -17,6 +17,7 @@
 #include "notebook/cascade/definitions.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/selection.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 
@@ -38,10 +39,18 @@ bool Shows(Term plot, Term name) {
                              [&](Term formula) { return formula && Occurs(name, formula); });
 }
 
+// What was selected in the old name is now the new one.
+void Rename(Term old, Term name) {
+  const Term fresh = CopyTerm(name);
+  for (SelectionEntry& entry : SelectedEntries())
+    if (entry.term && Encloses(old, entry.term)) entry = {fresh};
+  ReplaceTermInParent(old, fresh);
+}
+
 void RenameIn(Term term, Term old, Term name) {
   // The text of a label, and the y of y_1.
   if (IsStatementTerm(term) || IsPartOfName(term, name)) return;
-  if (TermsEqual(term, old)) return ReplaceTermInParent(term, CopyTerm(name));
+  if (TermsEqual(term, old)) return Rename(term, name);
   const auto parts = Children(term);
   for (Term part : std::vector(parts.begin(), parts.end()))
     if (part) RenameIn(part, old, name);
@@ -69,7 +78,7 @@ void NoteNameInGraph(Term conclusion, Term before) {
   const Term graph = Parent(conclusion);
   const std::vector<Term> plots = PlotsOf(graph);
   if (std::ranges::any_of(plots, [&](Term plot) { return Shows(plot, defined); }))
-    return ReplaceTermInParent(defined, CopyTerm(old));
+    return Rename(defined, old);
   RenameInPlots(plots, old, defined);
   gNotebookCalls.relayoutTerm(graph);
 }

@@ -177,7 +177,7 @@ void NoteDefinitionsOfFile(Notebook& notebook) {
   ChangedNames(notebook.judgedValues, definitions);
   for (Term other : definitions)
     if (Term rival = IsWorkingStatement(other) ? nullptr : FindRival(Parent(other), other))
-      SetChosenBit(rival);
+      SetSettledBit(rival);
 }
 
 bool StepJudging(int milliseconds) {

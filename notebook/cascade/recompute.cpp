@@ -179,6 +179,11 @@ class RecomputeSession {
     const bool bodyChanged = isMade && TermText(StatementBody(conclusion)) != TermText(old);
     if (bodyChanged) {
       moveSelectionOff(old, conclusion);
+      if (IsGraphTerm(Parent(conclusion))) {
+        notebook_.selection = selection_;  // may lie in a name that changes
+        NoteNameInGraph(conclusion, old);
+        selection_ = std::exchange(notebook_.selection, {});
+      }
       NoteRemadeDefinition(conclusion, old);
       notebook_.setDirty(true);
     } else {
