@@ -79,9 +79,12 @@ bool HasOtherUndo() { return gEditedComment || gNotebookCalls.isApplyModeArmed()
 }  // namespace
 
 void CheckUndoOf(Program& program, const std::function<void()>& command) {
-  // What the first one declares may make factors of an earlier call.
-  for (int times = 0; times < 2; ++times) program.menu(MenuCommand::Clarify);
-  program.idle();
+  // What the first one declares may make factors of an earlier call, and Esc may end the first
+  // look.
+  for (int times = 0; times < 2; ++times) {
+    program.menu(MenuCommand::Clarify);
+    program.idle();
+  }
   const Notebook* const notebook = gCurrentNotebook;
   // After Cancel in one of its questions, names are still open.
   if (!notebook || HasOtherUndo() || CanUndo() || gDeclarationsChanged) return command();
