@@ -313,9 +313,9 @@ bool IsBeingTyped(Term statement) {
 // and a curve keeps it while others use it for one, too, or the number may still become a formula.
 bool GivesWay(Term formula, Term number) {
   if (formula::Contains(StatementBody(formula), IsWildcard)) return false;
-  if (!GivesNumber(number) || HasValue(formula)) return false;
+  if (!Is(number, Kind::Assumption) || !HasValue(number) || HasValue(formula)) return false;
   if (VariablesOfReaders(formula).empty()) return true;
-  if (!IsOnlyDrawn(formula) || CountsInGraph(number)) return false;
+  if (!GivesNumber(number) || !IsOnlyDrawn(formula) || CountsInGraph(number)) return false;
   if (IsBeingTyped(number)) gHalfTyped = number;
   return !IsBeingTyped(number);
 }
@@ -325,12 +325,11 @@ bool GivesWay(Term formula, Term number) {
 void LetNumbersCount(std::span<const Term> definitions) {
   if (!gEngineOptions->guessWorkingStatements) return;
   for (Term typed : definitions) {
-    if (IsWorkingStatement(typed) || IsStopped(typed) || IsSettled(typed)) continue;
+    if (IsWorkingStatement(typed) || IsStopped(typed)) continue;
     const Term rival = FindRival(Parent(typed), typed);
-    if (!rival || IsSettled(rival) || !GivesWay(rival, typed)) continue;
+    if (!rival || !GivesWay(rival, typed)) continue;
     KeepForOwnGraphs(rival);
     MakeWorkingStatement(rival, false, false);
-    SetSettledBit(typed);      // once: for its own exercise, the formula may take the dot back
     ShowDefaultStatusText();  // it may tell that the other value counts
   }
 }
@@ -433,7 +432,9 @@ void ListNamesWithValue() {
 
 void NoteHalfTyped() {
   if (!gHalfTyped || IsBeingTyped(gHalfTyped)) return;
-  NoteDefinition(std::exchange(gHalfTyped, nullptr));
+  const Term left = std::exchange(gHalfTyped, nullptr);
+  NoteDefinition(left);
+  if (Parent(left) && NameToDefine(left)) LetNumbersCount({&left, 1});
 }
 
 void ForgetHalfTyped(Term statement) {
