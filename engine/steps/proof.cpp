@@ -287,7 +287,8 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
 }
 
 Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
-  if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
+  if (!Contains(before, NeedsAnotherForm) && !Contains(after, NeedsAnotherForm))
+    return Judged({before, after, around});
   std::vector<Term> listed;
   CollectListedNames(before, listed);
   const bool hasNumbersOnly =
