@@ -391,9 +391,9 @@ bool HasLostMeaning(Term source, Term claim) {
 
 constexpr double kAnywhere[] = {-2.3, -0.6, 0.4, 1.7, 6.2};
 
-bool HoldsSomewhere(Term relation, Term x) {
+bool MayHoldSomewhere(Term relation, Term x) {
   return std::ranges::any_of(kAnywhere,
-                             [&](double at) { return HoldsAt(relation, x, at) == true; });
+                             [&](double at) { return HoldsAt(relation, x, at) != false; });
 }
 
 bool HoldsAnywhere(Term relation, Term x) {
@@ -435,7 +435,7 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
   const bool isEquation = Is(source, Kind::Equal);
   std::optional<StandingNames> standing;
   if (isEquation && HoldsAnywhere(source, x)) {
-    if (HoldsSomewhere(claim, x)) return Verdict::Agree;
+    if (MayHoldSomewhere(claim, x)) return Verdict::Agree;
     if (standing.emplace(source, x).areNone()) return Verdict::Differ;
   }
   const auto holdsAsClaimed = [&] {
