@@ -114,6 +114,11 @@ Term BaseOf(Term name) {
   return name;
 }
 
+// e and i, but not e_1
+bool IsPredefined(Term name) {
+  return IsVariableTerm(name) && PredefinedNumberOfTerm(name) != Predefined::None;
+}
+
 bool HasValue(Term definition) {
   // A table y(t) has one where t has.
   const Term table = TableBehind(definition);
@@ -175,12 +180,6 @@ OpenNames UndeclaredNamesWithValue() {
 // Whether something was made of what the statement says: a result or a graph.
 bool IsUsed(Term statement) { return HasSourceList(statement) || !DependentsOf(statement).empty(); }
 
-Term DeclarationOfDefined(Term statement) {
-  const Term name = NameToDefine(statement);
-  if (!name || Is(name, Kind::DeclaredName)) return name ? DeclarationOf(name) : nullptr;
-  return FindDeclaration(Parent(statement), NameText(name));
-}
-
 // What follows others and speaks of the names, or is made of what does.
 std::vector<Term> ConcernedBy(const NameSet& names, Term root) {
   std::unordered_set<Term> holders;
@@ -240,7 +239,7 @@ Term NameToDefine(Term statement) {
       IsAssumptionOrConclusion(statement) && Is(StatementBody(statement), Kind::Equal);
   if (!isEquation && !Is(statement, Kind::Table)) return nullptr;
   const Term name = BaseOf(DefinedName(statement));
-  return NameText(name).empty() ? nullptr : name;
+  return NameText(name).empty() || IsPredefined(DefinedName(statement)) ? nullptr : name;
 }
 
 std::vector<Term> VariablesOfReaders(Term statement) {
@@ -541,13 +540,10 @@ bool IsOtherStart(Term statement) {
          !TermsEqualNumerically(StatementBody(start), StatementBody(statement));
 }
 
-// e = 5, where e is Euler's number. But e_1 is free.
+// e = 5, where e is Euler's number
 bool DefinesPredefined(Term statement) {
-  const Term declaration =
-      Is(statement, Kind::Assumption) ? DeclarationOfDefined(statement) : nullptr;
-  return declaration && NumberOfDeclaration(declaration) != Predefined::None &&
-         DefinedName(statement) == NameToDefine(statement) && !HasPlaceholder(statement) &&
-         !Is(DefinedPart(statement), Kind::Application);
+  return Is(statement, Kind::Assumption) && Is(StatementBody(statement), Kind::Equal) &&
+         IsPredefined(DefinedPart(statement)) && !HasPlaceholder(statement);
 }
 
 // x = 3 - 2 x, which is to be solved. A function may call itself.
