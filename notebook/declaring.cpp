@@ -347,7 +347,7 @@ void SetSelectionWorking(bool on) {
         rival && rival != statement)
       KeepForOwnGraphs(rival);
     MakeWorkingStatement(statement, on, true);
-    on ? SetSettledBit(statement) : SetStoppedBit(statement);
+    if (!on) SetStoppedBit(statement);
     if (IsWorkingStatement(statement)) LetReachGeneralResults(statement);
     if (IsWorkingStatement(statement) && Is(Parent(statement), Kind::CaseTheory))
       SetStatusText(oLoadResString(NotebookString::CountsInCase));

@@ -66,6 +66,7 @@ struct JudgedValues {
   bool mayDiffer = true;
   // By name, a hash of all that defines it.
   std::unordered_map<std::string, std::size_t> definitions;
+  std::unordered_set<std::size_t> lines;  // a hash of each definition
   std::unordered_set<Term> unjudged;  // conclusions that hold a name whose value has changed since
 };
 

@@ -307,10 +307,7 @@ std::vector<Term> YieldToRivals(const std::vector<Term>& statements, Term contai
   std::ranges::copy_if(statements, std::back_inserter(yielding), [&](Term statement) {
     return IsWorkingStatement(statement) && FindRival(container, statement);
   });
-  for (Term statement : yielding) {
-    SetWorkingBit(statement, false);
-    SetSettledBit(statement);  // for a case theory of its own
-  }
+  std::ranges::for_each(yielding, YieldWorkingBit);
   return yielding;
 }
 

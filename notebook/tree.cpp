@@ -180,8 +180,9 @@ void EncloseInCaseTheory(const std::vector<Term>& selected) {
   const int lowest = LevelOf(std::ranges::min(statements, {}, LevelOf));
 
   std::vector<Term> yielded;
-  std::ranges::copy_if(statements, std::back_inserter(yielded),
-                       [](Term copy) { return IsSettled(copy) && !IsWorkingStatement(copy); });
+  std::ranges::copy_if(statements, std::back_inserter(yielded), [](Term copy) {
+    return HasYielded(copy) && !IsStopped(copy) && !IsWorkingStatement(copy);
+  });
 
   ClearSelection();
   ResetUndoList();

@@ -33,12 +33,14 @@ bool RelayoutInPlace(Notebook& notebook, Term statement, Term changed) {
   if (!before) return false;
 
   const BoxRect old = Node(statement).box;
+  const auto marks = Node(statement).sizeLevel;
   for (Term term = changed; term != container; term = Parent(term)) ClearLayout(term);
   const DrawScope scope(ScreenLayoutPort(), &notebook);
   LayoutStatement(statement);
   const BoxRect& box = Node(statement).box;
   const int right = std::max(old.right, box.right);
-  if (box.bottom != old.bottom || (box.right != old.right && right >= Node(container).box.width()))
+  if (Node(statement).sizeLevel != marks || box.bottom != old.bottom ||
+      (box.right != old.right && right >= Node(container).box.width()))
     return false;
 
   BoxRect renewed = *before;

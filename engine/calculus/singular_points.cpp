@@ -214,9 +214,11 @@ Number ArbitraryValueOf(Term term) {
 }
 
 bool CallsOpenFunction(Term term) {
-  return Is(term, Kind::Application) && FindVarRecord(Child(term, 0)) &&
-         TermClass(term) <= NameClass::Variable &&
-         IsOpen(LookupNameValue(Child(term, 0), /*guess=*/false));
+  if (!Is(term, Kind::Application)) return false;
+  const Term function = Child(term, 0);
+  return IsUndeclaredName(BaseName(function)) ||
+         (FindVarRecord(function) && TermClass(term) <= NameClass::Variable &&
+          IsOpen(LookupNameValue(function, /*guess=*/false)));
 }
 
 OwnedTerm WithStandIns(OwnedTerm term) {

@@ -230,6 +230,7 @@ NameValue LookupNameValue(Term variable, bool guess) {
   if (record.temporary) return {.temporary = record.temporary};
   const Term statement = guess && gMayMakeWorking ? UseDefinition(variable, AskingStatement())
                                                   : DefinitionInSight(variable);
+  if (!guess && HasFailed(statement)) return {};  // only its user must hear of that
   if (Is(statement, Kind::Table)) {
     RecordDependency(nullptr, statement);
     return {.statement = statement};

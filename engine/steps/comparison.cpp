@@ -298,6 +298,12 @@ void CollectUnknowns(Term term, std::vector<Term>& found) {
   }
 }
 
+// Whether a number was lent to a name in the term.
+bool HasOpenName(Term term) {
+  if (FindVarRecord(term)) return bool(LookupNameValue(term, /*guess=*/false).temporary);
+  return IsUndeclaredName(term) || std::ranges::any_of(Children(term), HasOpenName);
+}
+
 // Any name may be the one that was solved for; that which now stands alone comes first, since it is
 // the quickest to try. In sqrt(x) + 1 > y the name y is taken to be a value that the left side can
 // have. With Z = R + i X, |Z| = 5 may have been solved for X.
@@ -312,17 +318,12 @@ std::vector<Term> Unknowns(Term source, Term claim) {
   const auto added = unknowns.begin() + std::ssize(ofSource);
   unknowns.erase(std::remove_if(added, unknowns.end(), isForeign), unknowns.end());
   const Term value = IsolatedName(source), solved = IsolatedName(claim);
-  if (value && unknowns.size() > 1 && !(solved && TermsEqual(value, solved)))
+  const auto isOther = [&](Term name) { return !TermsEqual(name, value) && HasOpenName(name); };
+  if (value && !(solved && TermsEqual(value, solved)) && std::ranges::any_of(unknowns, isOther))
     std::erase_if(unknowns, [&](Term name) { return TermsEqual(name, value); });
   if (solved)
     std::ranges::stable_partition(unknowns, [&](Term name) { return TermsEqual(name, solved); });
   return unknowns;
-}
-
-// Whether a number was lent to a name in the term.
-bool HasOpenName(Term term) {
-  if (FindVarRecord(term)) return bool(LookupNameValue(term, /*guess=*/false).temporary);
-  return IsUndeclaredName(term) || std::ranges::any_of(Children(term), HasOpenName);
 }
 
 bool HoldsNow(Term relation) {
@@ -391,9 +392,9 @@ bool HasLostMeaning(Term source, Term claim) {
 
 constexpr double kAnywhere[] = {-2.3, -0.6, 0.4, 1.7, 6.2};
 
-bool HoldsSomewhere(Term relation, Term x) {
+bool MayHoldSomewhere(Term relation, Term x) {
   return std::ranges::any_of(kAnywhere,
-                             [&](double at) { return HoldsAt(relation, x, at) == true; });
+                             [&](double at) { return HoldsAt(relation, x, at) != false; });
 }
 
 bool HoldsAnywhere(Term relation, Term x) {
@@ -435,7 +436,7 @@ Verdict CompareSolutions(Term source, Term claim, const Assumed& assumed, Term x
   const bool isEquation = Is(source, Kind::Equal);
   std::optional<StandingNames> standing;
   if (isEquation && HoldsAnywhere(source, x)) {
-    if (HoldsSomewhere(claim, x)) return Verdict::Agree;
+    if (MayHoldSomewhere(claim, x)) return Verdict::Agree;
     if (standing.emplace(source, x).areNone()) return Verdict::Differ;
   }
   const auto holdsAsClaimed = [&] {

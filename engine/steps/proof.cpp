@@ -115,12 +115,6 @@ bool IsOpenName(Term term) {
          !IsElement(term);
 }
 
-// The b of b_1 is no name by itself.
-bool HoldsOpenName(Term term) {
-  return FindVarRecord(term) ? IsOpenName(term)
-                             : std::ranges::any_of(Children(term), HoldsOpenName);
-}
-
 bool IsOpenMatrix(Term term) {
   return FindVarRecord(term) && TermClass(term) == NameClass::Matrix && IsOpenName(term);
 }
@@ -196,6 +190,11 @@ bool HangsOn(Term term, Test test, std::vector<Term>& opened) {
 }
 
 // Also behind definitions.
+bool HoldsOpenName(Term term) {
+  std::vector<Term> opened;
+  return HangsOn(term, IsOpenName, opened);
+}
+
 bool HoldsImaginary(Term term) {
   std::vector<Term> opened;
   return HangsOn(
@@ -287,7 +286,8 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
 }
 
 Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
-  if (!Contains(before, NeedsAnotherForm)) return Judged({before, after, around});
+  if (!Contains(before, NeedsAnotherForm) && !Contains(after, NeedsAnotherForm))
+    return Judged({before, after, around});
   std::vector<Term> listed;
   CollectListedNames(before, listed);
   const bool hasNumbersOnly =

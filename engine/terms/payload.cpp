@@ -152,14 +152,14 @@ void SetWorkingBit(Term statement, bool on) {
 
 bool IsStopped(Term statement) { return HasDefinitionBit(statement, DefinitionBit::Stopped); }
 
-void SetStoppedBit(Term statement) {
-  SetDefinitionBit(statement, DefinitionBit::Stopped, true);
-  SetDefinitionBit(statement, DefinitionBit::Settled, false);
+void SetStoppedBit(Term statement) { SetDefinitionBit(statement, DefinitionBit::Stopped, true); }
+
+bool HasYielded(Term copy) { return HasDefinitionBit(copy, DefinitionBit::Yielded); }
+
+void YieldWorkingBit(Term copy) {
+  SetWorkingBit(copy, false);
+  SetDefinitionBit(copy, DefinitionBit::Yielded, true);
 }
-
-bool IsSettled(Term statement) { return HasDefinitionBit(statement, DefinitionBit::Settled); }
-
-void SetSettledBit(Term statement) { SetDefinitionBit(statement, DefinitionBit::Settled, true); }
 
 namespace {
 

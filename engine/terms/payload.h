@@ -95,10 +95,10 @@ inline bool HasFailed(Term statement) {
 struct DefinitionBit {
   enum : std::uint8_t {
     Working = 0x01,
-    // Neither is in files. Stopped by the user, who keeps computations from making it working;
-    // settled by the user, a paste or a file, or as it has changed once: idle work leaves the dot.
+    // Neither is in files: stopped by the user, who keeps computations from making it working, or a
+    // copy that was pasted where another was working.
     Stopped = 0x10,
-    Settled = 0x20,
+    Yielded = 0x20,
   };
 };
 
@@ -120,8 +120,8 @@ void SetWorkingBit(Term statement, bool on);
 // Until it is made working again.
 void SetStoppedBit(Term statement);
 bool IsStopped(Term statement);
-void SetSettledBit(Term statement);
-bool IsSettled(Term statement);
+void YieldWorkingBit(Term copy);
+bool HasYielded(Term copy);
 
 // ---- The statements that a conclusion or a graph was made from. They are not owned. Each link is
 // known at both ends, so that nobody goes on following what is freed.

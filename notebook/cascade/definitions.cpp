@@ -116,6 +116,11 @@ Term BaseOf(Term name) {
   return name;
 }
 
+// e and i, but not e_1
+bool IsPredefined(Term name) {
+  return IsVariableTerm(name) && PredefinedNumberOfTerm(name) != Predefined::None;
+}
+
 bool HasValue(Term definition) {
   // A table y(t) has one where t has.
   const Term table = TableBehind(definition);
@@ -177,12 +182,6 @@ OpenNames UndeclaredNamesWithValue() {
 // Whether something was made of what the statement says: a result or a graph.
 bool IsUsed(Term statement) { return HasSourceList(statement) || !DependentsOf(statement).empty(); }
 
-Term DeclarationOfDefined(Term statement) {
-  const Term name = NameToDefine(statement);
-  if (!name || Is(name, Kind::DeclaredName)) return name ? DeclarationOf(name) : nullptr;
-  return FindDeclaration(Parent(statement), NameText(name));
-}
-
 // What follows others and holds such a name, or is made of what does.
 std::vector<Term> ConcernedBy(const std::function<bool(Term)>& isMeant, Term root) {
   std::unordered_set<Term> holders;
@@ -242,7 +241,7 @@ Term NameToDefine(Term statement) {
       IsAssumptionOrConclusion(statement) && Is(StatementBody(statement), Kind::Equal);
   if (!isEquation && !Is(statement, Kind::Table)) return nullptr;
   const Term name = BaseOf(DefinedName(statement));
-  return NameText(name).empty() ? nullptr : name;
+  return NameText(name).empty() || IsPredefined(DefinedName(statement)) ? nullptr : name;
 }
 
 std::vector<Term> VariablesOfReaders(Term statement) {
@@ -315,9 +314,9 @@ bool IsBeingTyped(Term statement) {
 // and a curve keeps it while others use it for one, too, or the number may still become a formula.
 bool GivesWay(Term formula, Term number) {
   if (formula::Contains(StatementBody(formula), IsWildcard)) return false;
-  if (!GivesNumber(number) || HasValue(formula)) return false;
+  if (!Is(number, Kind::Assumption) || !HasValue(number) || HasValue(formula)) return false;
   if (VariablesOfReaders(formula).empty()) return true;
-  if (!IsOnlyDrawn(formula) || CountsInGraph(number)) return false;
+  if (!GivesNumber(number) || !IsOnlyDrawn(formula) || CountsInGraph(number)) return false;
   if (IsBeingTyped(number)) gHalfTyped = number;
   return !IsBeingTyped(number);
 }
@@ -327,12 +326,11 @@ bool GivesWay(Term formula, Term number) {
 void LetNumbersCount(std::span<const Term> definitions) {
   if (!gEngineOptions->guessWorkingStatements) return;
   for (Term typed : definitions) {
-    if (IsWorkingStatement(typed) || IsStopped(typed) || IsSettled(typed)) continue;
+    if (IsWorkingStatement(typed) || IsStopped(typed)) continue;
     const Term rival = FindRival(Parent(typed), typed);
-    if (!rival || IsSettled(rival) || !GivesWay(rival, typed)) continue;
+    if (!rival || !GivesWay(rival, typed)) continue;
     KeepForOwnGraphs(rival);
     MakeWorkingStatement(rival, false, false);
-    SetSettledBit(typed);      // once: for its own exercise, the formula may take the dot back
     ShowDefaultStatusText();  // it may tell that the other value counts
   }
 }
@@ -445,7 +443,9 @@ void ListNamesWithValue() {
 
 void NoteHalfTyped() {
   if (!gHalfTyped || IsBeingTyped(gHalfTyped)) return;
-  NoteDefinition(std::exchange(gHalfTyped, nullptr));
+  const Term left = std::exchange(gHalfTyped, nullptr);
+  NoteDefinition(left);
+  if (Parent(left) && NameToDefine(left)) LetNumbersCount({&left, 1});
 }
 
 void ForgetHalfTyped(Term statement) {
@@ -552,13 +552,10 @@ bool IsOtherStart(Term statement) {
          !TermsEqualNumerically(StatementBody(start), StatementBody(statement));
 }
 
-// e = 5, where e is Euler's number. But e_1 is free.
+// e = 5, where e is Euler's number
 bool DefinesPredefined(Term statement) {
-  const Term declaration =
-      Is(statement, Kind::Assumption) ? DeclarationOfDefined(statement) : nullptr;
-  return declaration && NumberOfDeclaration(declaration) != Predefined::None &&
-         DefinedName(statement) == NameToDefine(statement) && !HasPlaceholder(statement) &&
-         !Is(DefinedPart(statement), Kind::Application);
+  return Is(statement, Kind::Assumption) && Is(StatementBody(statement), Kind::Equal) &&
+         IsPredefined(DefinedPart(statement)) && !HasPlaceholder(statement);
 }
 
 // x = 3 - 2 x, which is to be solved. A function may call itself.

@@ -50,7 +50,7 @@ Term DefinedPart(Term statement);
 Term WithoutArguments(Term defined);
 // The name with its subscripts, or the whole of d x and x^3.
 Term DefinedName(Term statement);
-// x of x = 3 and f of f(?a) = ?a + 1; else null.
+// x of x = 3 and f of f(?a) = ?a + 1; else null, as for e = 5, where e is Euler's number.
 Term NameToDefine(Term statement);
 // Where the variables are of all that needs the statement's formula, not its value: the graphs,
 // which draw it as it is, and the x of d/dx y, which asks how y hangs on x.

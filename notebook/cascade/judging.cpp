@@ -38,12 +38,28 @@ std::vector<Term> DefinitionsIn(Term root) {
   return definitions;
 }
 
-// Of what decides whether the statement gives its name a value, and which.
-std::size_t HashOf(Term definition) {
+std::size_t HashOfLine(Term definition) {
   const Term formula =
       Is(definition, Kind::Table) ? TableLabel(definition) : StatementBody(definition);
-  return std::hash<std::string>()(TermText(formula)) + std::hash<Term>()(Parent(definition)) +
-         2 * IsWorkingStatement(definition) + HasFailed(definition);
+  return std::hash<std::string>()(TermText(formula)) + std::hash<Term>()(Parent(definition));
+}
+
+// Of what decides whether the statement gives its name a value, and which.
+std::size_t HashOf(Term definition) {
+  return HashOfLine(definition) + 2 * IsWorkingStatement(definition) + HasFailed(definition);
+}
+
+// Those that were typed, edited or pasted since the last look.
+std::vector<Term> NewDefinitions(JudgedValues& values, std::span<const Term> definitions) {
+  std::vector<Term> found;
+  std::unordered_set<std::size_t> lines;
+  for (Term definition : definitions) {
+    const std::size_t line = HashOfLine(definition);
+    lines.insert(line);
+    if (!values.lines.contains(line)) found.push_back(definition);
+  }
+  values.lines = std::move(lines);
+  return found;
 }
 
 void AddNamesDefinedBy(NameSet& names, std::span<const Term> definitions) {
@@ -86,7 +102,7 @@ void ListHoldersOfChangedValues(Notebook& notebook) {
   JudgedValues& values = notebook.judgedValues;
   if (!std::exchange(values.mayDiffer, false)) return;
   const std::vector<Term> definitions = DefinitionsIn(notebook.root);
-  LetNumbersCount(definitions);
+  LetNumbersCount(NewDefinitions(values, definitions));
   const NameSet changed = ChangedNames(values, definitions);
   if (changed.empty()) return;
   ForEachStatement(notebook.root, [&](Term statement) {
@@ -174,10 +190,8 @@ bool ContradictsSource(Term conclusion) {
 
 void NoteDefinitionsOfFile(Notebook& notebook) {
   const std::vector<Term> definitions = DefinitionsIn(notebook.root);
+  NewDefinitions(notebook.judgedValues, definitions);
   ChangedNames(notebook.judgedValues, definitions);
-  for (Term other : definitions)
-    if (Term rival = IsWorkingStatement(other) ? nullptr : FindRival(Parent(other), other))
-      SetSettledBit(rival);
 }
 
 bool StepJudging(int milliseconds) {

@@ -97,9 +97,11 @@ void CheckLinks(const Notebook& notebook) {
   std::unordered_set<Term> terms;
   CollectTerms(notebook.root, terms);
   for (const Term term : terms) {
-    if (Is(term, Kind::DeclaredName))
-      Require(terms.contains(DeclarationOf(term)) && Is(DeclarationOf(term), Kind::Declaration),
+    if (const Term declaration = Is(term, Kind::DeclaredName) ? DeclarationOf(term) : nullptr) {
+      Require(terms.contains(declaration) && Is(declaration, Kind::Declaration),
               "a name has outlived its declaration");
+      Require(Encloses(Parent(declaration), term), "a name can't see its declaration");
+    }
     if (HasSourceList(term))
       for (const Term source : Sources(term))
         Require(terms.contains(source) && IsStatementTerm(source) && source != term,

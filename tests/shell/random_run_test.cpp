@@ -767,6 +767,20 @@ void TraceNotebook() {
   }
 }
 
+// What looks false may only wait for idle work to see it. And a case whose condition was typed over
+// keeps its result until that is made again, which puts the condition back or marks the result.
+void CheckClaimsWhenSettled(Program& program) {
+  try {
+    return CheckClaims(*gCurrentNotebook);
+  } catch (const std::runtime_error&) {
+    ForEachStatement(gCurrentNotebook->root, [](Term statement) {
+      if (Is(Parent(statement), Kind::CaseTheory)) MarkConclusionStale(statement);
+    });
+  }
+  program.idle();
+  RunAsideFromTyping([] { CheckClaims(*gCurrentNotebook); });
+}
+
 void RunAtRandom(unsigned seed) {
   Program program;
   const ScopedSet clock(gTickSource, [] { return ++gClock; });
@@ -786,7 +800,7 @@ void RunAtRandom(unsigned seed) {
       CheckScreen(*gCurrentNotebook);
       if (step % kStepsBetweenLongChecks != 0) continue;
       CheckRoundTrip(*gCurrentNotebook);
-      CheckClaims(*gCurrentNotebook);
+      CheckClaimsWhenSettled(program);
     } catch (const oError& error) {
       FAIL() << "step " << step << ": " << user.done() << "\nerror " << int(error.id);
     } catch (const std::exception& error) {

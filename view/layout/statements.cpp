@@ -22,10 +22,10 @@ namespace {
 constexpr PortColor kErrorColour{207, 0, 32};
 constexpr int kTagNameId = 284;
 
-// What takes room in a statement and changes without an edit. A statement keeps the marks that it
-// was laid out with in its layout byte.
+// What takes room in a statement or around it, and may change alone. A statement keeps the marks
+// that it was laid out with in its layout byte.
 struct Mark {
-  enum : std::uint8_t { Dots = 0x01, Padlock = 0x02, Error = 0x04, Ruler = 0x08 };
+  enum : std::uint8_t { Dots = 0x01, Padlock = 0x02, Error = 0x04, Ruler = 0x08, Air = 0x10 };
 };
 
 bool HasRuler(Term statement) {
@@ -46,22 +46,24 @@ bool HasIconOfGraph(Term statement) {
   return IsGraphTerm(statement) || IsGraphTerm(Parent(statement));
 }
 
+// The ink of a tall formula fills its box, which has no room to spare as a line of text has.
+bool NeedsAir(Term statement) {
+  const Term formula = IsAssumptionOrConclusion(statement) ? StatementBody(statement) : nullptr;
+  return formula && Node(formula).box.height() > 3 * gTextSize / 2;
+}
+
 // Dots and padlock leave the paper together with the icons.
 std::uint8_t MarksOf(Term statement) {
   const bool hasMargin = !gRootBeingPrinted || AreIconsShown(HasIconOfGraph(statement));
   return (hasMargin && FoldedUnder(statement) > 0 ? Mark::Dots : 0) |
          (hasMargin && HasFlag(statement, TermFlag::Locked) ? Mark::Padlock : 0) |
-         (HasFailed(statement) ? Mark::Error : 0) | (HasRuler(statement) ? Mark::Ruler : 0);
+         (HasFailed(statement) ? Mark::Error : 0) | (HasRuler(statement) ? Mark::Ruler : 0) |
+         (NeedsAir(statement) ? Mark::Air : 0);
 }
 
 int DotPitch() { return 3 * gLineWeight; }
+int AirAround(Term statement) { return Node(statement).sizeLevel & Mark::Air ? gTextSize / 4 : 0; }
 int StatementGap() { return CurrentLooks().looseSpacing ? gTextSize / 2 : gTextSize / 4; }
-
-// The ink of a tall formula fills its box, which has no room to spare as a line of text has.
-int AirAround(Term statement) {
-  const Term formula = IsAssumptionOrConclusion(statement) ? StatementBody(statement) : nullptr;
-  return formula && Node(formula).box.height() > 3 * gTextSize / 2 ? gTextSize / 4 : 0;
-}
 
 // How wide a statement can be without making its notebook's window scroll; a page's width at most.
 int AvailableWidth(Term statement) {

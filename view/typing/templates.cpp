@@ -157,17 +157,19 @@ SelectionEntry InsertMatrix(Edit& edit, const SelectionEntry& entry, int sides) 
   });
 }
 
+// A name that a graph or a case declares is only text elsewhere.
 SelectionEntry InsertDeclaredName(Edit& edit, const SelectionEntry& entry, std::size_t number) {
   const std::vector<Term> declarations = NumberedDeclarations();
-  // Inside a declaration the name could come to stand for itself.
-  if (number >= declarations.size() || Is(EnclosingStatement(entry.term), Kind::Declaration))
-    return entry;
+  if (number >= declarations.size()) return entry;
   const Term declaration = declarations[number];
-  if (ClassOfDeclaration(declaration) != NameClass::Function)
-    return Fill(edit, entry, OwnedTerm(NewVariableReference(declaration)));
-  return Enclose(edit, entry, [&](Term a) {
-    return MakeFunctionReference(NewVariableReference(declaration), a);
-  });
+  OwnedTerm owned(NewNameTerm(NameText(declaration)));
+  const Term name = owned;
+  const SelectionEntry result =
+      ClassOfDeclaration(declaration) == NameClass::Function
+          ? Enclose(edit, entry, [&](Term a) { return MakeFunctionReference(owned.release(), a); })
+          : Fill(edit, entry, std::move(owned));
+  BindNameToDeclaration(name);
+  return result;
 }
 
 // What is selected goes into the formula's first placeholder, or else gives way to it.

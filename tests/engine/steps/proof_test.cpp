@@ -34,6 +34,7 @@ TEST(StepProof, TellsRightResultsFromWrongOnes) {
        "/(*(-(2),;(arccos,+(x,1))),%(+(1,-(^(+(x,1),2)))))",
        "/(*(2,;(arccos,+(x,1))),%(+(1,-(^(+(x,1),2)))))"},
       {Expand, "@+(;(f,c),x)", "+(x,;(f,c))", ";(f,c)"},
+      {Expand, "@;(_(log,base),^(x,2))", "*(2,;(_(log,base),x))", ";(_(log,base),x)"},
       {Expand, "@m1x2(x,+(y,y))", "m1x2(x,*(2,y))", "m1x2(x,y)"},
       {Expand, "@*(s(z,1,2),_(a,z))", "+(_(a,1),_(a,2))", "*(2,_(a,1))"},
       {Expand, "@*(p(x),p(y),^(x,2),y)", "+(*(2,x),*(y,p(x),p(y),x))", "*(2,y)"},
@@ -67,8 +68,10 @@ TEST(StepProof, KnowsValuesAndWhereTheyDoNotReach) {
   EXPECT_TRUE(Passes(Isolate, "@<(/(1,x),2)", ">(x,/(1,2))"));
   EXPECT_TRUE(Passes(Apply, "@<(x,2)", "<(;(sin,x),;(sin,2))"));
   EXPECT_TRUE(Passes(Expand, "@j(*(3,d,1),1,2)", "j(0,1,2)"));
+  EXPECT_TRUE(Passes(Apply, "@=(z,^(x,5))", "=(+(z,-(a)),+(243,-(a)))"));
+  EXPECT_FALSE(Passes(Apply, "@=(z,^(x,5))", "=(+(z,-(a)),+(242,-(a)))"));
   // What is drawn by lot is never the same twice, and of small numbers the powers may go.
-  EXPECT_TRUE(Passes(Calculate, "@;(random,m1x2(0,1))", "0.5"));
+  EXPECT_TRUE(Passes(Calculate, "@;(Random,m1x2(0,1))", "0.5"));
   root.let("=(^(y,2),0)");
   EXPECT_TRUE(Passes(Expand, "@^(+(y,1),2)", "+(1,*(2,y))"));
 }
