@@ -558,11 +558,13 @@ bool DefinesPredefined(Term statement) {
          IsPredefined(DefinedPart(statement)) && !HasPlaceholder(statement);
 }
 
-// x = 3 - 2 x, which is to be solved. A function may call itself.
+// x = 3 - 2 x, which is to be solved, or y = 2 x beside x = y + 1. A function may call itself.
 bool HoldsOwnName(Term statement) {
-  return NameToDefine(statement) && !Is(statement, Kind::Table) &&
-         !Is(DefinedPart(statement), Kind::Application) &&
-         Occurs(DefinedPart(statement), Child(StatementBody(statement), 1));
+  if (!NameToDefine(statement) || Is(statement, Kind::Table) ||
+      Is(DefinedPart(statement), Kind::Application))
+    return false;
+  const ScopedSet context(gNameContextTheory, Parent(statement));
+  return LeadsTo(statement, DefinedPart(statement), WorkingDefinition);
 }
 
 bool IsRetypedAgain(Term statement) {

@@ -162,8 +162,8 @@ std::vector<Term> WithReadersFor(Term graph, Term definition) {
 
 // Whether the graph draws it, and not what it has for its own, which need not count for a moment.
 bool DrawsFromPage(Term graph, Term definition) {
-  return IsGraphTerm(graph) && !Encloses(graph, definition) && IsReadByGraph(definition, graph) &&
-         !FindRival(graph, definition) &&
+  return IsGraphTerm(graph) && Encloses(Parent(definition), Parent(graph)) &&
+         IsReadByGraph(definition, graph) && !FindRival(graph, definition) &&
          std::ranges::none_of(DependentsOf(definition),
                               [=](Term dependent) { return Parent(dependent) == graph; });
 }

@@ -100,7 +100,9 @@ void CheckLinks(const Notebook& notebook) {
     if (const Term declaration = Is(term, Kind::DeclaredName) ? DeclarationOf(term) : nullptr) {
       Require(terms.contains(declaration) && Is(declaration, Kind::Declaration),
               "a name has outlived its declaration");
-      Require(Encloses(Parent(declaration), term), "a name can't see its declaration");
+      if (!Encloses(Parent(declaration), term))
+        throw std::runtime_error(TermText(term) + " in " + StatementText(EnclosingStatement(term)) +
+                                 " can't see its declaration");
     }
     if (HasSourceList(term))
       for (const Term source : Sources(term))

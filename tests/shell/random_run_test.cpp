@@ -112,7 +112,8 @@ bool CanBeUndone(int menuItem) {
   std::vector<int> others;
   CollectItems(*gMainMenu->findMenu(MenuNumber::Examples), others);
   others.insert(others.end(), {MenuCommand::Undo, MenuCommand::Revert, MenuCommand::Clarify,
-                               MenuCommand::CloseNotebook, MenuCommand::RecomputeNow});
+                               MenuCommand::CloseNotebook, MenuCommand::RecomputeNow,
+                               MenuCommand::AlwaysRecompute});
   return std::ranges::find(others, menuItem) == others.end();
 }
 
