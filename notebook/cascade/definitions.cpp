@@ -272,12 +272,17 @@ std::vector<Term> VariablesOfReaders(Term statement) {
 bool StaysGeneral(Term result, Term solution) {
   const Term name = OwnName(solution);
   if (!name || !Is(solution, Kind::Conclusion) || !Is(result, Kind::Conclusion)) return false;
-  const Term told = StatementBody(result);
   // One that has lost its value for a moment gets it back.
   if (std::ranges::count(NotedNames(result), TermText(name))) return false;
   if (IsMadeElsewhere(result)) return true;
-  const bool tellsName = Is(told, Kind::Equal) && IsVariableTerm(Child(told, 0));
-  return !HasSource(result, solution) && OccursFree(name, tellsName ? Child(told, 1) : told);
+  // t x = 0 has the solution t = 0 for any x.
+  const auto speaksOfIt = [&](Term earlier) {
+    if (!IsAssumptionOrConclusion(earlier)) return false;
+    const Term told = StatementBody(earlier);
+    const bool tellsName = Is(told, Kind::Equal) && IsVariableTerm(Child(told, 0));
+    return OccursFree(name, tellsName ? Child(told, 1) : told);
+  };
+  return !HasSource(result, solution) && FindOrigin(result, speaksOfIt);
 }
 
 void LetReachGeneralResults(Term solution) {

@@ -170,9 +170,11 @@ bool ContradictsSource(Term conclusion) {
   const ScopedSet recorded(gUsedSources, &used);
   const ScopedSet computing(gComputingStatement, conclusion);
   const ScopedSet context(gNameContextTheory, Parent(conclusion));
-  // With x = 0 from another exercise, h = a/x is still right for any other x.
+  // With x = 0 from another exercise, h = a/x is still right for any other x, and so is t = 0, made
+  // of t x = 0.
   std::vector<Term> names;
   AddNamesIn(claim, names);
+  AddNamesIn(source, names);
   BoundNames general;
   for (Term name : names)
     if (const Term line = MeaningOf(name, conclusion).definition();

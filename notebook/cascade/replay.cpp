@@ -387,12 +387,6 @@ Term RunDerivationStep(DerivationCode code, Term part, StepWords words, Term con
 
 namespace {
 
-bool StaysGeneralIn(Term name, Term conclusion) {
-  const Untraced look;
-  const Term definition = FindVarRecord(name) ? DefinitionInSight(name) : nullptr;
-  return definition && StaysGeneral(conclusion, definition);
-}
-
 // With y = 8 - 3 x made of it, 3 x + y = 8 is about y whatever is typed for that. So is
 // 3 y^2 - 3 x = 0 about x, once y = x^2 was dragged in.
 bool HasResultAbout(Term name, Term conclusion) {
@@ -424,7 +418,7 @@ std::vector<Term> NamesToKeep(Term conclusion, std::span<const Term> names) {
   const std::vector<Term> variables = VariablesOfReaders(conclusion);
   std::vector<Term> kept(names.begin(), names.end());
   std::erase_if(kept, [&](Term name) {
-    return !StaysGeneralIn(name, conclusion) && !HasResultAbout(name, conclusion) &&
+    return !HasResultAbout(name, conclusion) &&
            std::ranges::none_of(variables, [&](Term place) { return Occurs(name, place); });
   });
   return kept;

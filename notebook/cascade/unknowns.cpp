@@ -130,15 +130,15 @@ bool ComesFromLaw(Term solution) {
 }  // namespace
 
 std::vector<Term> Unknowns::bereft() const {
-  if (deleted_.empty() && silent_.empty()) return {};
-  const Untraced look;
+  const Untraced look(conclusion_);
   Names read = given_;  // and those by which they are defined
   for (Term source : Sources(conclusion_))
     if (IsAssumptionOrConclusion(source)) AddNames(StatementBody(source), read);
   std::vector<Term> names;
   for (const auto& [text, name] : read) {
     const Term solution = DefinitionInSight(name);
-    if (Is(solution, Kind::Conclusion) && ((deleted_.contains(text) && !ComesFromLaw(solution)) ||
+    if (Is(solution, Kind::Conclusion) && (StaysGeneral(conclusion_, solution) ||
+                                           (deleted_.contains(text) && !ComesFromLaw(solution)) ||
                                            (!silent_.empty() && !HasSource(conclusion_, solution))))
       names.push_back(name);
   }

@@ -22,8 +22,8 @@ class Unknowns {
   Unknowns(Term conclusion, Term formula, Term source, std::span<const Term> cases);
 
   std::vector<Term> names() const;
-  // Those that had a typed value, which was deleted, or one that is not solved for now. What
-  // another exercise was solved for is no substitute.
+  // Those that had no value, or a typed one, which was deleted, or one that is not solved for now.
+  // What another exercise was solved for is no substitute.
   std::vector<Term> bereft() const;
   // What has said x = 4 stays a source while it says nothing of x, since it may again.
   void awaitSilent() const;
