@@ -779,7 +779,7 @@ void CheckClaimsWhenSettled(Program& program) {
     });
   }
   program.idle();
-  RunAsideFromTyping([] { CheckClaims(*gCurrentNotebook); });
+  CheckClaims(*gCurrentNotebook);
 }
 
 void RunAtRandom(unsigned seed) {
