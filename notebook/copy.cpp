@@ -106,7 +106,7 @@ void LeaveDefinitionsBehind(Term conclusion, const Copies& copies) {
   for (Term source : sources) {
     if (copies.contains(source) || !CanBeMadeWithout(conclusion, source)) continue;
     ForgetSource(conclusion, source);
-    if (Is(source, Kind::Rule))
+    if (Is(source, Kind::Rule) || Is(source, Kind::Independence))
       SetStatementBit(conclusion, StatementBit::Stale);
     else
       SetMadeElsewhere(conclusion, true);

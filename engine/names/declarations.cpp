@@ -29,9 +29,13 @@ Term BaseOfSubscripts(Term name) {
   return name;
 }
 
-bool IsIndependentOfAll(const VarRecord& record) {
-  return record.independence &&
-         ScopeOfIndependence(record.independence) == IndependenceScope::AllVariables;
+// The statement that declares them independent of each other; null for none.
+Term IndependenceBetween(const VarRecord& a, const VarRecord& b) {
+  for (Term declared : {a.independence, b.independence})
+    if (declared && (a.independence == b.independence ||
+                     ScopeOfIndependence(declared) == IndependenceScope::AllVariables))
+      return declared;
+  return nullptr;
 }
 
 bool EndsInImaginaryUnit(Term summand) {
@@ -177,9 +181,9 @@ bool AreIndependent(Term x, Term y) {
   const VarRecord* first = FindVarRecord(x);
   const VarRecord* second = FindVarRecord(y);
   if (!first || !second) return false;
-  return (first->independence && first->independence == second->independence) ||
-         IsIndependentOfAll(*first) || IsIndependentOfAll(*second) ||
-         (RunsByItself(x) && RunsByItself(y));
+  if (const Term declared = IndependenceBetween(*first, *second))
+    return RecordDependency(nullptr, declared);
+  return RunsByItself(x) && RunsByItself(y);
 }
 
 Term FindVariableInTerm(Term term, const VariableSearch& search) {

@@ -187,7 +187,9 @@ void FillCaseTheory(TheoryServices& theories, Term theory, OwnedTerm condition,
   Node(statement).level = 0;
   const int first = FirstBodyStatementIndex(theory);
   theories.insertStatement(theory, first, statement.release());
-  if (condition) theories.insertStatement(theory, first, NewAssumption(condition.release()));
+  if (!condition) return;
+  theories.insertStatement(theory, first, NewAssumption(condition.release()));
+  RecordDependency(Child(theory, first + 1), Child(theory, first));
 }
 
 }  // namespace

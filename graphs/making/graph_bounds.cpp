@@ -8,6 +8,7 @@
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
 #include "graphs/graph_node.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/notebook_calls.h"
 #include "portable/runtime/scoped.h"
 #include "view/refresh.h"
@@ -82,6 +83,7 @@ void WidenToRoundBounds(double& low, double& high) {
 void SetGraphBounds(Term graph, OwnedTerm xLow, OwnedTerm xHigh, OwnedTerm yLow, OwnedTerm yHigh) {
   SetRangeBoundsRounded(graph, GraphAxis::X, std::move(xLow), std::move(xHigh));
   SetRangeBoundsRounded(graph, GraphAxis::Y, std::move(yLow), std::move(yHigh));
+  NoteGraphBounds(graph);
 }
 
 void SetGraphBounds3D(Term graph, OwnedTerm xLow, OwnedTerm xHigh, OwnedTerm yLow, OwnedTerm yHigh,

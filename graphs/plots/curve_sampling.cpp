@@ -8,6 +8,7 @@
 #include "engine/names/names.h"
 #include "engine/numeric/range.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/sources.h"
 #include "graphs/graph_progress.h"
 #include "graphs/plots/plot_cover.h"
 #include "view/layout/metrics.h"
@@ -22,7 +23,8 @@ constexpr double kWayUnitsInPoint = 16;
 
 Term IndependenceOf(Term term) {
   const VarRecord* record = FindVarRecord(term);
-  return record ? record->independence : nullptr;
+  const Term declared = record ? record->independence : nullptr;
+  return RecordDependency(nullptr, declared) ? declared : nullptr;
 }
 
 bool IsIndependentOfAll(Term independence) {

@@ -137,6 +137,7 @@ void NoteStatementEdited(Term term) {
   if (gCascadeSuspended > 0) return;
   notebook->recomputedInWave.clear();
   NotifyDependents(notebook->root, statement);
+  if (IsGraphTerm(statement)) NoteGraphBounds(statement);
   NoteEditedDefinition(term);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <unordered_set>
 
@@ -22,6 +23,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/owned.h"
 #include "engine/terms/sources.h"
+#include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/graph_definitions.h"
@@ -180,11 +182,11 @@ OpenNames UndeclaredNamesWithValue() {
 // Whether something was made of what the statement says: a result or a graph.
 bool IsUsed(Term statement) { return HasSourceList(statement) || !DependentsOf(statement).empty(); }
 
-// What follows others and speaks of the names, or is made of what does.
-std::vector<Term> ConcernedBy(const NameSet& names, Term root) {
+// What follows others and holds such a name, or is made of what does.
+std::vector<Term> ConcernedBy(const std::function<bool(Term)>& isMeant, Term root) {
   std::unordered_set<Term> holders;
   WalkTermTree(root, [&](Term part) {
-    if (!Concern(names, part)) return;
+    if (!isMeant(part)) return;
     for (Term outer = part; outer && holders.insert(outer).second;) outer = Parent(outer);
   });
   std::unordered_set<Term> found;
@@ -387,11 +389,21 @@ void NoteDefinition(Term statement) {
   if (Is(statement, Kind::Declaration)) CatchNames(statement);
   // What the statement itself was made from cannot follow it.
   const auto upstream = AllSourcesOf(statement);
-  for (Term dependent : ConcernedBy(names, notebook->root))
+  const auto isMeant = [&](Term part) { return Concern(names, part); };
+  for (Term dependent : ConcernedBy(isMeant, notebook->root))
     if (Encloses(Parent(statement), dependent) && !Encloses(dependent, statement) &&
         dependent != gComputingStatement && !HasSource(dependent, statement) &&
         !upstream.contains(dependent))
       NoteFollower(dependent);
+}
+
+void NoteGraphBounds(Term graph) {
+  const auto isBound = [](Term part) {
+    const Predefined number = PredefinedNumberOfTerm(part);
+    return number >= Predefined::Left && number <= Predefined::Radius;
+  };
+  for (Term result : ConcernedBy(isBound, graph))
+    if (result != graph) NoteFollower(result);
 }
 
 void NoteRemadeDefinition(Term conclusion, Term before) {

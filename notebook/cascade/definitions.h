@@ -18,6 +18,8 @@ bool Mentions(Term term, const NameSet& names);
 
 // After the statement has come into its place, has begun to define a name, or defines another one.
 void NoteDefinition(Term statement);
+// After the bounds of a graph have changed, for the results in it that have used "left" or "top".
+void NoteGraphBounds(Term graph);
 // Before a part of a statement is edited, which may change or lose its name by that.
 void NoteBeforeEdit(Term part);
 // After an edit of the term, whose statement may have come to define something.

@@ -34,7 +34,7 @@ constexpr int kRoundsOfCircle = 3;
 
 struct Rewrite {
   Term statement;
-  OwnedTerm before;
+  OwnedTerm before;  // null when it says the same
 };
 std::vector<Rewrite> gRewrites;
 
@@ -54,8 +54,8 @@ Term CopyUninterrupted(Term term) {
 
 void TakeBackRewrites() {
   for (; !gRewrites.empty(); gRewrites.pop_back())
-    ReplaceTermInParent(StatementBody(gRewrites.back().statement),
-                        gRewrites.back().before.release());
+    if (const Term before = gRewrites.back().before.release())
+      ReplaceTermInParent(StatementBody(gRewrites.back().statement), before);
 }
 
 bool IsTypingPlace(const SelectionEntry& entry) {
@@ -108,6 +108,9 @@ class StandIns {
     }
   }
   StandIns(const StandIns&) = delete;
+  bool includes(Term statement) const {
+    return std::ranges::count(typed_, statement, &Formula::statement) > 0;
+  }
   ~StandIns() {
     for (const auto& [statement, index, formula] : typed_) SetChild(statement, index, formula);
     for (const Formula& typed : typed_)
@@ -175,7 +178,7 @@ class RecomputeSession {
                         (error == Message::RefutedByValues && IsRefutedByValues(conclusion, used));
     if (isMade) ForgetSourcesExcept(conclusion, used);
     for (const auto& [statement, before] : std::exchange(gRewrites, {}))
-      showRewritten(statement, before);
+      if (before) showRewritten(statement, before);
     const bool bodyChanged = isMade && TermText(StatementBody(conclusion)) != TermText(old);
     if (bodyChanged) {
       moveSelectionOff(old, conclusion);
@@ -220,6 +223,11 @@ class RecomputeSession {
       error = oCatchError([&] {
         ResolvePendingNames();
         ReapplyConclusionSteps(conclusion);
+        // The condition of its case, which a person may just be changing.
+        for (const auto& [condition, before] : gRewrites) {
+          if (before && standIns_.includes(condition)) oRaiseError(Message::CaseGone);
+          RecordDependency(conclusion, condition);
+        }
         // The graph of a formula that is typed anew waits for its name.
         if (IsOwnCurve(conclusion) && !NameToDefine(conclusion))
           oRaiseError(Message::NoLongerAnEquation);
@@ -369,9 +377,10 @@ bool StepRecompute(int milliseconds) {
 }
 
 void RewriteInReplay(Term statement, OwnedTerm body) {
-  if (TermText(body) == TermText(StatementBody(statement))) return;
-  const Term before = SwapIntoParent(StatementBody(statement), body.release());
-  gRewrites.push_back({statement, OwnedTerm(before)});
+  const Term old = StatementBody(statement);
+  const bool isSame = TermText(body) == TermText(old);
+  gRewrites.push_back(
+      {statement, OwnedTerm(isSame ? nullptr : SwapIntoParent(old, body.release()))});
 }
 
 void RecomputeConclusion(Term conclusion) {

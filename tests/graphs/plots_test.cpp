@@ -411,6 +411,7 @@ TEST_F(Plots, AStraightCurveOverAnIndependentVariableIsRefused) {
   InsertStatementIntoContainer(independence, gCurrentNotebookRoot);
   ResolveNames(gCurrentNotebookRoot);
   EXPECT_EQ(errorOf(graph), Message::RangeVariableIndependent);
+  EXPECT_TRUE(HasSource(graph, independence));  // so it is drawn again when that goes
 }
 
 TEST_F(Plots, AFailedExportLeavesTheOldFile) {

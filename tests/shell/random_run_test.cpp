@@ -768,17 +768,13 @@ void TraceNotebook() {
   }
 }
 
-// What looks false may only wait for idle work to see it. And a case whose condition was typed over
-// keeps its result until that is made again, which puts the condition back or marks the result.
+// What looks false may only wait for idle work to see it.
 void CheckClaimsWhenSettled(Program& program) {
   try {
     return CheckClaims(*gCurrentNotebook);
   } catch (const std::runtime_error&) {
-    ForEachStatement(gCurrentNotebook->root, [](Term statement) {
-      if (Is(Parent(statement), Kind::CaseTheory)) MarkConclusionStale(statement);
-    });
+    program.idle();
   }
-  program.idle();
   CheckClaims(*gCurrentNotebook);
 }
 
