@@ -6,6 +6,7 @@
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
+#include "engine/steps/trial_values.h"
 #include "engine/terms/build.h"
 #include "engine/terms/match.h"
 
@@ -14,9 +15,8 @@ using namespace formula;
 namespace {
 
 bool RunsThroughLabel(Term op, Term label) {
-  constexpr KindSet kCounting{Kind::Summation, Kind::IteratedProduct, Kind::EvaluateAt};
   const Term variable = BoundVariableOf(op);
-  return variable && !kCounting.contains(KindOf(op)) && TermsEqual(variable, label);
+  return variable && !kCountingOperators.contains(KindOf(op)) && TermsEqual(variable, label);
 }
 
 bool IsTakenForVariable(Term name) {

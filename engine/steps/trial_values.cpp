@@ -39,8 +39,9 @@ OwnedTerm SingleName(Term base, int index) {
 bool RunsThroughNames(Term term) {
   if (!Is(term, Kind::Subscript) || IsElement(term)) return false;
   if (FindVarRecord(term) && ValueInSight(term)) return false;
-  return std::ranges::any_of(OperatorsOver(term),
-                             [&](Term op) { return Occurs(BoundVariableOf(op), Child(term, 1)); });
+  return std::ranges::any_of(OperatorsOver(term), [&](Term op) {
+    return kCountingOperators.contains(KindOf(op)) && Occurs(BoundVariableOf(op), Child(term, 1));
+  });
 }
 
 bool HasSingleValues(Term base) {

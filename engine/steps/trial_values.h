@@ -16,6 +16,9 @@
 // fulfil.
 enum class Trial { First, Second, Small, Whole, Large };
 
+// Under the others, such as d/dx, the x of F_x is only a label.
+inline constexpr KindSet kCountingOperators{Kind::Summation, Kind::IteratedProduct,
+                                            Kind::EvaluateAt};
 // x_k under a sum over k, where it is another name for each k, unless x_k = k^2 tells them all
 bool RunsThroughNames(Term term);
 // Whether a number tells one of them, as x_2 = 5 does.

@@ -8,6 +8,7 @@
 #include "engine/names/names.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/cascade/judging.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
@@ -120,12 +121,12 @@ void CheckLinks(const Notebook& notebook) {
     Require(terms.contains(gEditedComment), "a comment outside the notebook is being edited");
 }
 
-// In a graph, an animation may have lent a name another value; and until names are resolved again,
-// working statements may not count.
+// But not in a graph, where an animation may have lent a name another value.
 void CheckClaims(const Notebook& notebook) {
-  if (gNamesDirty) return;
-  ForEachStatement(notebook.root, [](Term statement) {
-    if (Is(statement, Kind::Conclusion) && !IsGraphTerm(Parent(statement))) CheckClaim(statement);
+  RunAsideFromTyping([&] {
+    ForEachStatement(notebook.root, [](Term statement) {
+      if (Is(statement, Kind::Conclusion) && !IsGraphTerm(Parent(statement))) CheckClaim(statement);
+    });
   });
 }
 

@@ -775,7 +775,7 @@ void CheckClaimsWhenSettled(Program& program) {
   } catch (const std::runtime_error&) {
     program.idle();
   }
-  RunAsideFromTyping([] { CheckClaims(*gCurrentNotebook); });
+  CheckClaims(*gCurrentNotebook);
 }
 
 void RunAtRandom(unsigned seed) {
