@@ -514,6 +514,11 @@ Term IsolatedName(Term relation) {
   return nullptr;
 }
 
+bool HasFiniteValue(Term term) {
+  const auto value = ValueOf(term);
+  return value && std::ranges::all_of(value->elements, IsFinite);
+}
+
 Verdict CompareValues(Term before, Term after) {
   const auto a = ValueOf(before);
   if (!a || std::ranges::all_of(a->elements, [](Complex z) { return HasNaN(z); }))

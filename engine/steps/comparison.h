@@ -7,6 +7,8 @@
 
 enum class Verdict { Agree, Differ, Silent };
 
+// Also of a matrix.
+bool HasFiniteValue(Term term);
 // Silent where the source has no value.
 Verdict CompareValues(Term source, Term result);
 

@@ -18,6 +18,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/dependence.h"
 #include "engine/names/differential.h"
+#include "engine/names/meaning.h"
 #include "engine/names/motion.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
@@ -410,8 +411,12 @@ Verdict JudgeMatrixEquations(Term before, Term after, const Surroundings& around
     const Term value = Child(solved, TermsEqual(Child(solved, 0), x));
     const OwnedTerm left = Substituted(Child(other, 0), x, value);
     const OwnedTerm right = Substituted(Child(other, 1), x, value);
-    if (!HoldsOpenName(left) && !HoldsOpenName(right)) return JudgeFormulas(right, left, around);
-    // What stands open may be of another size than its trial value. Then the sum has no value.
+    std::vector<Term> names;
+    AddNamesIn(left, names);
+    AddNamesIn(right, names);
+    if (std::ranges::all_of(names, HasFiniteValue)) return JudgeFormulas(right, left, around);
+    // What stands open may be of another size than its trial value, and c = ln((1, 2)) is no
+    // number. Then the sum has no value.
     return JudgeFormulas(Copy(left) + Copy(right), Copy(right) + Copy(right), around);
   }
   return Verdict::Silent;
