@@ -74,6 +74,12 @@ void RequireRestored(const Notebook& notebook, const std::vector<std::string>& t
                            "\nin place of\n" + (was == then.end() ? "nothing" : *was));
 }
 
+std::vector<std::string> WithoutDots(std::vector<std::string> lines) {
+  for (std::string& line : lines)
+    if (line.ends_with(kWorking)) line.resize(line.size() - kWorking.size());
+  return lines;
+}
+
 bool HasOtherUndo() { return gEditedComment || gNotebookCalls.isApplyModeArmed(); }
 
 }  // namespace
@@ -96,7 +102,9 @@ void CheckUndoOf(Program& program, const std::function<void()>& command) {
   program.idle();
   if (gCurrentNotebook != notebook || HasOtherUndo()) return;
   const std::vector<std::string> after = StatementsOf(*notebook);
-  if (CanUndo()) program.menu(MenuCommand::Undo);
+  // Nothing to take back: only the line was left, and so a number that was typed there may count.
+  if (!CanUndo()) return RequireRestored(*notebook, WithoutDots(before), "The command");
+  program.menu(MenuCommand::Undo);
   RequireRestored(*notebook, before, "Undo");
   if (CanUndo()) program.menu(MenuCommand::Undo);
   RequireRestored(*notebook, after, "A second Undo");
