@@ -93,7 +93,7 @@ bool IsReadByGraph(Term definition, Term graph) {
 bool IsOwnCurve(Term conclusion) {
   const Term graph = Parent(conclusion);
   return Is(conclusion, Kind::Conclusion) && IsGraphTerm(graph) && !TableBehind(conclusion) &&
-         !Encloses(graph, Sources(conclusion).front());
+         !Sources(conclusion).empty() && !Encloses(graph, Sources(conclusion).front());
 }
 
 void DefineInGraph(Term graph, Term statement, Term name) {
