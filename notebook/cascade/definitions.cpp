@@ -269,6 +269,13 @@ std::vector<Term> VariablesOfReaders(Term statement) {
   return found;
 }
 
+bool HasUndeclaredName(Term statement) {
+  return IsAssumptionOrConclusion(statement) &&
+         formula::Contains(StatementBody(statement), [](Term part) {
+           return Is(part, Kind::Name) && !FindDeclarationOfName(EnclosingTheory(part), part);
+         });
+}
+
 bool StaysGeneral(Term result, Term solution) {
   const Term name = OwnName(solution);
   if (!name || !Is(solution, Kind::Conclusion) || !Is(result, Kind::Conclusion)) return false;

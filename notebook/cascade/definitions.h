@@ -26,9 +26,10 @@ void NoteBeforeEdit(Term part);
 void NoteEditedDefinition(Term term);
 // After a conclusion was made again: what has asked about the name that it now defines follows it.
 void NoteRemadeDefinition(Term conclusion, Term before);
-// What is typed as a number comes before a formula that stays open, and takes its dot away unless a
-// person has set that.
+// A number that is new on the page comes before a formula that stays open, and takes its dot away.
 void LetNumbersCount(std::span<const Term> definitions);
+// One that is half typed, that the next command will ask about, or whose declaration was deleted.
+bool HasUndeclaredName(Term statement);
 // Whether the result was worked out for any x, or on another page, and the solution is another
 // exercise's x = 2, which then makes no number of it.
 bool StaysGeneral(Term result, Term solution);

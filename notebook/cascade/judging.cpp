@@ -154,9 +154,13 @@ DerivationCode LoosestStep(std::span<const DerivationStep> steps) {
 bool ContradictsSource(Term conclusion) {
   const std::span<const DerivationStep> steps = DerivationSteps(conclusion);
   const std::span<const Term> sources = Sources(conclusion);
-  const auto isRule = [](Term source) { return Is(source, Kind::Rule); };
+  // Without its declaration, i may be any number.
+  const auto isUnclear = [](Term source) {
+    return Is(source, Kind::Rule) || HasUndeclaredName(source);
+  };
   if (steps.size() < 2 || sources.empty() || !IsAssumptionOrConclusion(sources.front()) ||
-      IsMadeElsewhere(conclusion) || std::ranges::any_of(sources, isRule))
+      IsMadeElsewhere(conclusion) || isUnclear(conclusion) ||
+      std::ranges::any_of(sources, isUnclear))
     return false;
   const DerivationCode copy = steps.front().code;
   if (copy != DerivationCode::CopyAsIs && copy != DerivationCode::CopyAsEquation) return false;

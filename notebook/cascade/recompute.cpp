@@ -3,7 +3,6 @@
 
 #include "boxes/editor/editor.h"
 #include "engine/algebra/formula.h"
-#include "engine/names/declarations.h"
 #include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
@@ -62,14 +61,6 @@ bool IsTypingPlace(const SelectionEntry& entry) {
   if (IsPlaceholderTerm(entry.term) || IsCaretCode(entry.code)) return true;
   return !IsWholeCode(entry.code) && !Is(entry.term, Kind::Matrix) &&
          (IsAtomTerm(entry.term) || SelectionRangeStart(entry, 0) == SelectionRangeEnd(entry, 0));
-}
-
-// One that is half typed, or that the next command will ask about.
-bool HasUndeclaredName(Term statement) {
-  return IsAssumptionOrConclusion(statement) &&
-         formula::Contains(StatementBody(statement), [](Term part) {
-           return Is(part, Kind::Name) && !FindDeclarationOfName(EnclosingTheory(part), part);
-         });
 }
 
 std::vector<Term> StatementsBeingTyped() {

@@ -6,7 +6,6 @@
 #include <random>
 #include <ranges>
 
-#include "engine/names/names.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
@@ -769,13 +768,11 @@ void TraceNotebook() {
   }
 }
 
-// What looks false may only wait for idle work to see it, or for the next command, which asks what
-// an undeclared name means and goes no further than a declaration without a name.
+// What looks false may only wait for idle work to see it.
 void CheckClaimsWhenSettled(Program& program) {
   try {
     return CheckClaims(*gCurrentNotebook);
   } catch (const std::runtime_error&) {
-    if (oCatchError([] { ResolveNames(gCurrentNotebookRoot); }) != Message::None) return;
     program.idle();
   }
   CheckClaims(*gCurrentNotebook);
