@@ -24,7 +24,7 @@ void NoteGraphBounds(Term graph);
 void NoteBeforeEdit(Term part);
 // After an edit of the term, whose statement may have come to define something.
 void NoteEditedDefinition(Term term);
-// After a conclusion was made again: what has asked about the name that it now defines follows it.
+// After a conclusion was made again, which may define another name now.
 void NoteRemadeDefinition(Term conclusion, Term before);
 // A number that is new on the page comes before a formula that stays open, and takes its dot away.
 void LetNumbersCount(std::span<const Term> definitions);

@@ -98,7 +98,8 @@ void CheckLinks(const Notebook& notebook) {
   std::unordered_set<Term> terms;
   CollectTerms(notebook.root, terms);
   for (const Term term : terms) {
-    if (const Term declaration = Is(term, Kind::DeclaredName) ? DeclarationOf(term) : nullptr) {
+    if (Is(term, Kind::DeclaredName)) {
+      const Term declaration = DeclarationOf(term);
       Require(terms.contains(declaration) && Is(declaration, Kind::Declaration),
               "a name has outlived its declaration");
       if (!Encloses(Parent(declaration), term))
