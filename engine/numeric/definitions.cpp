@@ -413,10 +413,11 @@ class ListBehindRunningName {
   std::optional<TemporaryValue> running_;
 };
 
-// While k runs, x_k is the x_2 that has been given a value by itself. But a list x keeps its own.
+// x_(1+1) is x_2, and so is x_k while k runs, if that has a value by itself. But a list x keeps its
+// own.
 bool PushSingleName(Term subscripted) {
   const Term base = Child(subscripted, 0), index = Child(subscripted, 1);
-  if (gEvalMode != EvalMode::Names || !FindVarRecord(base) || IsIntegerTerm(index) ||
+  if (gEvalMode != EvalMode::Names || !IsVariableTerm(base) || IsIntegerTerm(index) ||
       Is(FollowDefinitions(base), Kind::Matrix))
     return false;
   EvaluateTerm(index);
@@ -430,16 +431,15 @@ bool PushSingleName(Term subscripted) {
   return PushNameValue(single);
 }
 
-// As k + 1 under a sum over k.
 bool IsRunning(Term index) {
   const VarRecord* record = FindVarRecord(index);
-  return record ? record->temporary && !WithheldBy(record->temporary)
-                : std::ranges::any_of(Children(index), IsRunning);
+  return record && record->temporary && !WithheldBy(record->temporary);
 }
 
 void EvalSubscript(Term subscripted) {
   const bool isName = IsVariableTerm(subscripted);
-  if (IsRunning(Child(subscripted, 1)) && PushSingleName(subscripted)) return;
+  const Term base = Child(subscripted, 0), index = Child(subscripted, 1);
+  if ((!isName || IsRunning(index)) && PushSingleName(subscripted)) return;
   if (isName && PushNameValue(subscripted)) return;
   if (isName && IsNameByIndex(subscripted)) return PushMissingValue(subscripted);
   if (!isName && IsUndeclaredName(subscripted))
@@ -452,23 +452,23 @@ void EvalSubscript(Term subscripted) {
     element.emplace(subscripted).withhold();
   }
 
-  const ListBehindRunningName list(Child(subscripted, 0));
+  const ListBehindRunningName list(base);
   // Of a matrix that is written out, only the element asked for needs a value.
-  if (Term matrix = FollowDefinitions(Child(subscripted, 0)); Is(matrix, Kind::Matrix)) {
-    EvaluateTerm(Child(subscripted, 1));
+  if (Term matrix = FollowDefinitions(base); Is(matrix, Kind::Matrix)) {
+    EvaluateTerm(index);
     const MatrixSubscript subscript = PopSubscript();
     const auto [rows, columns] = GetMatrixDims(matrix);
     if (const auto position = ElementPosition(subscript, rows, columns))
       return EvaluateTerm(Child(matrix, *position));
     if (subscript.second || rows == 1 || columns == 1) return PushReal(gQuietNaN);
   }
-  EvaluateTerm(Child(subscripted, 0));
+  EvaluateTerm(base);
   // Unless x is a matrix, x_0 is a name of its own.
-  if (isName && IsTopScalar()) {
+  if (IsTopScalar() && IsVariableTerm(base)) {
     PopRawValue();
     return PushMissingValue(subscripted);
   }
-  EvaluateTerm(Child(subscripted, 1));
+  EvaluateTerm(index);
   SubscriptTopValue();
 }
 
