@@ -58,7 +58,6 @@ class Question {
   Meaning answerIn(Term theory) {
     if (const Term line = workingLineIn(theory))
       return {line, Is(line, Kind::Conclusion) ? Reason::Solved : Reason::Typed};
-    if (!gEngineOptions->guessWorkingStatements) return {};
     const Meaning typed = typedIn(theory), solved = solvedIn(theory);
     if (typed.counts() && solved.counts())
       return saysOf(solved.line) < saysOf(typed.line) ? solved : typed;
@@ -185,7 +184,9 @@ class Question {
   }
 
   std::optional<Reason> objectionTo(Term line) const {
-    if (IsStopped(line)) return Reason::SwitchedOff;
+    // Without guessing, a result goes on with the lines that it has used.
+    const bool mayBeFound = gEngineOptions->guessWorkingStatements || HasSource(asking_, line);
+    if (IsStopped(line) || !mayBeFound) return Reason::SwitchedOff;
     if (HasFailed(line)) return Reason::Failed;
     if (isOwnExercise(line) || SolvesReplayed(line, asking_)) return Reason::OwnExercise;
     if (closesCircle(line)) return Reason::Circle;
