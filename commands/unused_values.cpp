@@ -189,8 +189,9 @@ std::optional<OpenName> FindNameOfFartherLine(Term result) {
     if (FindOrigin(nearest, [&](Term earlier) { return earlier == used; })) {
       if (RunsThroughNumbers(FirstOrigin(result))) return OpenName{name, Message::FormulaCounts};
     } else if (!IsSolvedEquation(nearest) && !SaySame(nearest, used)) {
-      return OpenName{name, Is(nearest, Kind::Conclusion) ? Message::SolutionNotUsed
-                                                          : Message::OtherValueCounts};
+      return OpenName{StatementBody(nearest), Is(nearest, Kind::Conclusion)
+                                                  ? Message::SolutionNotUsed
+                                                  : Message::OtherValueCounts};
     }
   }
   return std::nullopt;
