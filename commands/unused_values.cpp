@@ -174,7 +174,7 @@ bool RunsThroughNumbers(Term line) {
 }
 
 // A name has one meaning on a page: after x = 4 and x = 3 a reader takes x for 3, but it is 4. So
-// one for which the nearest line above the result doesn't count.
+// the nearest line above the result, where that doesn't count, or a name that stands for a formula.
 std::optional<OpenName> FindNameOfFartherLine(Term result) {
   const ScopedSet context(gNameContextTheory, Parent(result));
   for (Term used : Sources(result)) {
