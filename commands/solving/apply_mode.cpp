@@ -128,17 +128,19 @@ void SetUpApplyPlaceholders(Term term) {
 
 // Selects where the step's first key went, and returns the keys.
 StepWords SelectStart(Term statement, StepWords words) {
-  StepWords paths = words;
-  const std::int32_t mode = TakeWord(paths);
+  const std::int32_t mode = words.empty() ? 0 : words.front();
+  if (mode == kApplyOnOneTerm || mode == kApplyOnTwoSelections) TakeWord(words);
+  const StepWords path = words;
   SelectionEntry first, second;
-  words = FindRecordedSelection(
-      statement, mode == kApplyOnOneTerm || mode == kApplyOnTwoSelections ? paths : words, first);
+  words = FindRecordedSelection(statement, words, first);
   ClearSelection();
   if (mode == kApplyOnTwoSelections) {
     words = FindRecordedSelection(statement, words, second);
     AddToSelection(first.term, first.code);
     AddToSelection(second.term, second.code);
   } else {
+    // What was typed on both sides of an equation has no place in 2 x, nor the other way round.
+    if (!HasSidesAsBefore(first.term, path)) oRaiseError(Message::SelectionGone);
     SetUpApplyPlaceholders(first.term);
   }
   return words;

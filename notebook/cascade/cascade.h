@@ -73,6 +73,8 @@ void RewriteInReplay(Term statement, OwnedTerm body);
 StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry& found);
 // The same for a step that was applied to a name, which may stand elsewhere now: in 2 x or 5 + x.
 StepWords FindRecordedName(Term conclusion, StepWords words, Term name, SelectionEntry& found);
+// Whether a relation was found where there was one, and no relation where there was none.
+bool HasSidesAsBefore(Term found, StepWords words);
 // The only place of the name in the term; null when there is none, or another one.
 Term OnlyPlaceOf(Term name, Term term);
 void SkipRecordedSelection(StepWords& words);

@@ -52,13 +52,15 @@ bool RangeFits(Term term, int code) {
          end <= ChildCount(term);
 }
 
+bool IsShapeOfRelation(std::int32_t shape) {
+  const std::int32_t kind = shape >> 8;  // as the file has it
+  return kind >= ' ' && kind <= '~' && kRelationKinds.contains(static_cast<Kind>(kind));
+}
+
 // Whether the term is still as recorded. What holds of x < 3 may be done with x > 3 as well.
 bool HasShape(Term term, std::int32_t shape) {
-  const std::int32_t kind = shape >> 8;  // as the file has it
-  const bool wasRelation =
-      kind >= ' ' && kind <= '~' && kRelationKinds.contains(static_cast<Kind>(kind));
   return shape == kUnknownShape || shape == TermShapeWord(term) ||
-         (wasRelation && IsRelationTerm(term));
+         (IsShapeOfRelation(shape) && IsRelationTerm(term));
 }
 
 // What was 8 y may be -(6 y) now. It has the same parts, and the number takes the minus along.
@@ -282,12 +284,11 @@ class UnknownsOfTheory {
   std::optional<BoundNames> unknowns_{std::in_place};
 };
 
-// Compares with what the selected part was when the step was made, not with what later edits have
-// made of it.
-bool HasRecordedShape(Term term, StepWords words) {
+// What the selected part was when the step was made, not what later edits have made of it.
+std::int32_t RecordedShape(StepWords words) {
   std::int32_t shape = TakeWord(words);
   while (shape != kEndOfPath && TakeWord(words) != kEndOfPath) shape = TakeWord(words);
-  return shape == kUnknownShape || shape == TermShapeWord(term);
+  return shape;
 }
 
 }  // namespace
@@ -357,6 +358,11 @@ StepWords FindRecordedSelection(Term conclusion, StepWords words, SelectionEntry
   return words;
 }
 
+bool HasSidesAsBefore(Term found, StepWords words) {
+  const std::int32_t shape = RecordedShape(words);
+  return shape == kUnknownShape || IsShapeOfRelation(shape) == IsRelationTerm(found);
+}
+
 Term OnlyPlaceOf(Term name, Term term) {
   Term found = nullptr;
   int count = 0;
@@ -369,7 +375,7 @@ Term OnlyPlaceOf(Term name, Term term) {
 }
 
 StepWords FindRecordedName(Term conclusion, StepWords words, Term name, SelectionEntry& found) {
-  const Term place = IsVariableTerm(name) && HasRecordedShape(name, words)
+  const Term place = IsVariableTerm(name) && HasShape(name, RecordedShape(words))
                          ? OnlyPlaceOf(name, StatementBody(conclusion))
                          : nullptr;
   if (!place) return FindRecordedSelection(conclusion, words, found);

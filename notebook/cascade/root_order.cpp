@@ -12,6 +12,7 @@
 #include "engine/names/onlooking.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/sources.h"
+#include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "portable/runtime/scoped.h"
 
@@ -29,9 +30,7 @@ Term FirstNameIn(Term term) {
 }
 
 // 3 of x - 3
-std::optional<double> RootOf(Term factor) {
-  const Term x = FirstNameIn(factor);
-  if (!x) return std::nullopt;
+std::optional<double> RootOf(Term factor, Term x) {
   const auto at = [&](int place) { return FiniteValueOf(Substituted(factor, x, Int(place))); };
   const auto start = at(0), next = at(1), last = at(2);
   if (!start || !next || !last || start->im != 0) return std::nullopt;
@@ -48,9 +47,13 @@ Term ProductIn(Term equation) {
   return Is(left, Kind::Product) ? left : nullptr;
 }
 
+// In order of name, root and place: of x (y - 3) = 0, no solution is the larger one.
 struct LinearFactor {
-  int index;
+  std::string name;
   double root;
+  int index;
+
+  auto operator<=>(const LinearFactor&) const = default;
 };
 
 // Of (x - 3)(x + 2) = 0. None when a factor has another form.
@@ -61,10 +64,11 @@ std::vector<LinearFactor> LinearFactorsOf(Term equation) {
   const Term product = ProductIn(equation);
   if (!product) return found;
   for (int i = 0; i < ChildCount(product); ++i) {
-    if (!FirstNameIn(Child(product, i))) continue;
-    const auto root = RootOf(Child(product, i));
+    const Term name = FirstNameIn(Child(product, i));
+    if (!name) continue;
+    const auto root = RootOf(Child(product, i), name);
     if (!root) return {};
-    found.push_back({i, *root});
+    found.push_back({TermText(name), *root, i});
   }
   return found;
 }
@@ -73,7 +77,7 @@ std::string RanksOf(const std::vector<LinearFactor>& factors) {
   std::string ranks;
   for (const LinearFactor& factor : factors)
     ranks += static_cast<char>('a' + std::ranges::count_if(factors, [&](const LinearFactor& other) {
-                                 return other.root < factor.root;
+                                 return other < factor;
                                }));
   return ranks;
 }
