@@ -626,6 +626,16 @@ bool MayVanish(Term factored) {
   return std::ranges::any_of(Is(factored, Kind::Quotient) ? parts.first(1) : parts, MayVanish);
 }
 
+// x ln(8) = 3 x ln(2)
+bool IsIdentity(Term equation) {
+  std::vector<Term> names;
+  std::vector<OwnedTerm> moving;
+  AddNamesIn(equation, names);
+  for (Term name : names) moving.push_back(Copy(name));
+  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {moving, {.needsAllRanges = true}}) ==
+         Verdict::Agree;
+}
+
 // As a - b does where a = b holds, and a^2 - b^2.
 bool VanishesBy(Term divisor, Term equation) {
   if (!Is(equation, Kind::Equal)) return false;
@@ -641,7 +651,8 @@ bool VanishesBy(Term divisor, Term equation) {
     return (Is(part, Kind::Quotient) && HoldsName(Child(part, 1))) ||
            (Is(part, Kind::Power) && HoldsName(Child(part, 0)) && !IsIntegerTerm(Child(part, 1)));
   };
-  return multiple && !Contains(*multiple, isOpenDivisor) && !HasNoValue(*multiple);
+  return multiple && !Contains(*multiple, isOpenDivisor) && !HasNoValue(*multiple) &&
+         !IsIdentity(equation);
 }
 
 // From a = b comes no a + b = b, by dividing by a - b.
