@@ -111,7 +111,7 @@ void RootOrder::keep() const {
   if (ranks_.empty() || !IsSolutionUsed(conclusion_)) return;
   const Term formula = StatementBody(conclusion_);
   const std::vector<LinearFactor> factors = LinearFactorsOf(formula);
-  const std::string ranks = RanksOf(factors);
+  std::string ranks = RanksOf(factors);
   if (!std::ranges::is_permutation(ranks, ranks_)) {
     std::set<std::string> notes = NotedNames(conclusion_);
     notes.insert(kMark + ranks_);
@@ -119,8 +119,11 @@ void RootOrder::keep() const {
   }
   const Term product = ProductIn(formula);
   std::vector<OwnedTerm> ordered;
-  for (const char rank : ranks_)
-    ordered.push_back(Copy(Child(product, factors[ranks.find(rank)].index)));
+  for (const char rank : ranks_) {
+    const std::size_t place = ranks.find(rank);
+    ordered.push_back(Copy(Child(product, factors[place].index)));
+    ranks[place] = kMark;  // the y of x y = 0 has the same root
+  }
   for (std::size_t i = 0; i < factors.size(); ++i)
     Put(product, factors[i].index, std::move(ordered[i]));
 }
