@@ -619,22 +619,40 @@ bool HoldsName(Term term) {
   return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
 }
 
+// Whether a name stands outside of the divisors: no x makes 5/x, or ln(8) - 3 ln(2), vanish.
+bool MayVanish(Term factored) {
+  if (FindVarRecord(factored)) return true;
+  const auto parts = Children(factored);
+  return std::ranges::any_of(Is(factored, Kind::Quotient) ? parts.first(1) : parts, MayVanish);
+}
+
+// x ln(8) = 3 x ln(2)
+bool IsIdentity(Term equation) {
+  std::vector<Term> names;
+  std::vector<OwnedTerm> moving;
+  AddNamesIn(equation, names);
+  for (Term name : names) moving.push_back(Copy(name));
+  return JudgeInPlace(Child(equation, 0), Child(equation, 1), {moving, {.needsAllRanges = true}}) ==
+         Verdict::Agree;
+}
+
 // As a - b does where a = b holds, and a^2 - b^2.
 bool VanishesBy(Term divisor, Term equation) {
   if (!Is(equation, Kind::Equal)) return false;
   const auto factored = [](OwnedTerm term) {
     return Own(FactorNiceTerm(Expanded(std::move(term)).release()));
   };
-  const auto multiple = Attempt([&] {
-    return FullySimplified(factored(Copy(divisor)) /
-                           factored(Copy(Child(equation, 0)) - Copy(Child(equation, 1))));
-  });
+  const auto gap =
+      Attempt([&] { return factored(Copy(Child(equation, 0)) - Copy(Child(equation, 1))); });
+  if (!gap || !MayVanish(*gap) || HasNoValue(*gap)) return false;
+  const auto multiple =
+      Attempt([&] { return FullySimplified(factored(Copy(divisor)) / Copy(*gap)); });
   const auto isOpenDivisor = [](Term part) {
     return (Is(part, Kind::Quotient) && HoldsName(Child(part, 1))) ||
            (Is(part, Kind::Power) && HoldsName(Child(part, 0)) && !IsIntegerTerm(Child(part, 1)));
   };
-  return multiple && !Contains(*multiple, isOpenDivisor) && !Contains(*multiple, IsInfinityTerm) &&
-         !Contains(*multiple, IsPlaceholderTerm);
+  return multiple && !Contains(*multiple, isOpenDivisor) && !HasNoValue(*multiple) &&
+         !IsIdentity(equation);
 }
 
 // From a = b comes no a + b = b, by dividing by a - b.
