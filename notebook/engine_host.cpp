@@ -57,6 +57,7 @@ void ConnectNotebooksToEngine() {
   host.chooseResultOfTwo = ChooseResultOfTwo;
   host.offerDeclaration = [](Term name, bool show) { AutoDeclareName(name, true, show); };
   host.insertDeclaration = InsertDeclaration;
+  host.readingChanges = RecordUndoOfReading;
   host.termReplaced = MoveSelectionTo;
   host.revealStatement = [](Term statement) { RevealTerm(statement); };
   host.notifyDependents = [](Term container, Term changed) {

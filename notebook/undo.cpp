@@ -51,6 +51,7 @@ struct UndoList {
   std::unordered_set<Term> working;    // the statements that were so when it began
   std::vector<SelectedPath> selected;  // as the command began
   std::unordered_set<Term> unfolded;   // the groups that it has opened
+  std::unordered_set<Term> reread;  // the statements in which it only gave a name another meaning
   std::vector<UndoEntry> entries;
   bool redo = false;
   bool wasDirty = false;  // the notebook, when it began
@@ -431,6 +432,25 @@ void RecordUndoMove(Term statement) {
     gUndo.entries.push_back({Change::Moved, statement, {}, PlaceOf(statement)});
 }
 
+void RecordUndoOfReading(Term declaration) {
+  if (gUndo.entries.empty() || gUndo.owner != NotebookOfTerm(declaration)) return;
+  const ScopedSet recording(gUndoRecording, true);
+  const auto holdsName = [&](Term formula) {
+    bool holds = false;
+    WalkTermTree(formula, [&](Term part) { holds |= NameText(part) == NameText(declaration); });
+    return holds;
+  };
+  ForEachStatement(gUndo.owner->root, [&](Term statement) {
+    // A conclusion is made again.
+    if (Is(statement, Kind::Conclusion) || Holds(Change::Replaced, statement) ||
+        Holds(Change::Inserted, statement) ||
+        std::ranges::none_of(FormulasOf(statement), holdsName))
+      return;
+    RecordUndoReplace(statement);
+    gUndo.reread.insert(statement);
+  });
+}
+
 void StartUndoForReplace(Term term) {
   if (!gUndoRecording) return;
   ResetUndoList();
@@ -486,6 +506,7 @@ void UndoLastChange() {
     NoteStatementEdited(statement);
     if (wasPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
   }
+  std::erase_if(touched, [](Term statement) { return gUndo.reread.contains(statement); });
   // What was edited may have begun or ceased to count by that.
   if (RestoreWorking(working)) {
     // The results that a solution had changed would only make it count again.

@@ -61,6 +61,9 @@ void RecordUndoDelete(Term statement);
 void RecordUndoUnfold(Term head);
 // Before the statement moves or changes its level.
 void RecordUndoMove(Term statement);
+// Before the page makes something else of the declared name: whatever holds it is read anew, which
+// belongs to the command that has changed the page.
+void RecordUndoOfReading(Term declaration);
 void StartUndoForReplace(Term term);
 // Begins a list with a copy of the statement that was made earlier; takes the copy over.
 void StartUndoWithSavedCopy(Term statement, Term copy);

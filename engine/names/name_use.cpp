@@ -158,21 +158,22 @@ bool SettleFunctions(Term term) {
     ClassOnPage& declared = ClassOfDeclaration(declaration);
     if (declared.written() != NameClass::Function) return;
     const Uses uses = UsesOnPage(declaration);
+    ClassOnPage settled = declared;
     // The first definition settles it, as the first use settles any other letter.
-    if (declared.isOpen && (uses.isDefined || uses.hasValue)) {
-      const NameClass defined = uses.isDefined ? NameClass::Function : NameClass::Variable;
-      hasChanged |= declared != defined;
-      declared = defined;
-      gEngineHost.deferLayout(declaration);
-      if (defined == NameClass::Variable) return;
-    }
-    const bool isFunction = !declared.isOpen || uses.makeFunction();
-    const NameClass settled = isFunction ? NameClass::Function : NameClass::Variable;
-    declared.isAlsoValue = isFunction && uses.isAlone;
-    if (declared == settled) return;
-    declared.nameClass = settled;
-    hasChanged = true;
-    gEngineHost.deferLayout(declaration);
+    if (declared.isOpen && (uses.isDefined || uses.hasValue))
+      settled = uses.isDefined ? NameClass::Function : NameClass::Variable;
+    else if (declared.isOpen)
+      settled.nameClass = uses.makeFunction() ? NameClass::Function : NameClass::Variable;
+    settled.isAlsoValue = settled == NameClass::Function && uses.isAlone;
+
+    const bool hasOtherClass = settled.nameClass != declared.nameClass;
+    if (hasOtherClass || settled.isOpen != declared.isOpen) gEngineHost.deferLayout(declaration);
+    // Beside a v that stands alone, v t is a product.
+    if (hasOtherClass || settled.isOpen != declared.isOpen ||
+        settled.isAlsoValue < declared.isAlsoValue)
+      gEngineHost.readingChanges(declaration);
+    declared = settled;
+    hasChanged |= hasOtherClass;
   });
   return hasChanged;
 }

@@ -5,6 +5,7 @@
 
 #include "engine/terms/term.h"
 
+bool IsOwnOfGraph(Term definition);
 // Where the lookup of a variable begins: in `gNameContextTheory` or, when a statement of the page
 // reads what that graph has for its own, around the graph.
 Term TheoryOfLookup(Term variable);

@@ -109,11 +109,6 @@ VarRecord* RecordIn(Term theory, Term variable, bool (*mayHaveRecord)(Term) = De
   return record;
 }
 
-bool IsOwnOfGraph(Term definition, Term graph) {
-  return Is(definition, Kind::Conclusion) && Parent(definition) == graph &&
-         !Encloses(graph, FirstOrigin(definition));
-}
-
 void GuessIncrement(RoleBinding& increment, Term variable) {
   if (!gEngineOptions->guessWorkingStatements || !gMayMakeWorking) return;
   if (std::exchange(increment.searched, true)) return;
@@ -188,13 +183,17 @@ TemporaryValue& PlaceOfUndeclared(Term name) {
   return EnsureVarTable(gNameContextTheory).undeclared[TermText(name)];
 }
 
+bool IsOwnOfGraph(Term definition) {
+  return Is(definition, Kind::Conclusion) && IsGraphTerm(Parent(definition)) &&
+         !Encloses(Parent(definition), FirstOrigin(definition));
+}
+
 Term TheoryOfLookup(Term variable) {
   const Term theory = gNameContextTheory;
   if (!IsGraphTerm(theory) || !EnclosingStatement(variable) || Encloses(theory, variable))
     return theory;
   const VarRecord* record = RecordIn(theory, variable);
-  const bool isForPlots =
-      record && !record->temporary && IsOwnOfGraph(record->value.statement, theory);
+  const bool isForPlots = record && !record->temporary && IsOwnOfGraph(record->value.statement);
   return isForPlots ? Parent(theory) : theory;
 }
 

@@ -214,8 +214,9 @@ void BindOwnStatement(Term statement) {
   if (Is(statement, Kind::Independence)) return BindIndependence(statement);
   if (!IsWorkingStatement(statement)) return;
   if (Is(statement, Kind::Table)) return BindTable(statement);
-  if (IsHalfSolved(statement) || BindAnyRole(statement) != Message::None)
-    MakeWorkingStatement(statement, false, false);
+  const bool defines = !IsHalfSolved(statement) && BindAnyRole(statement) == Message::None;
+  // A graph's own curve waits for the name that its formula gets next.
+  if (!defines && !IsOwnOfGraph(statement)) MakeWorkingStatement(statement, false, false);
 }
 
 // What is wrong with one statement is shown, and does not keep the others from counting.

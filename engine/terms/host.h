@@ -48,6 +48,10 @@ struct EngineHost {
   // When null, the engine makes it the container's first statement.
   Upcall<void(Term declaration, Term container)> insertDeclaration;
 
+  // The page is about to make something else of the declared name, and of what holds it: 2 f of
+  // f(2), or v(t) of v t.
+  Upcall<void(Term declaration)> readingChanges;
+
   // A resolution is about to free a term, or has changed its children (then both are the same):
   // what is selected in the old one is from now on the whole of the replacement.
   Upcall<void(Term old, Term replacement)> termReplaced;

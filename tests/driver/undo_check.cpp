@@ -105,7 +105,9 @@ void CheckUndoOf(Program& program, const std::function<void()>& command) {
   // Nothing to take back: only the line was left, and so a number that was typed there may count.
   if (!CanUndo()) return RequireRestored(*notebook, WithoutDots(before), "The command");
   program.menu(MenuCommand::Undo);
+  program.idle();  // a graph follows the name of its own curve once that is made again
   RequireRestored(*notebook, before, "Undo");
   if (CanUndo()) program.menu(MenuCommand::Undo);
+  program.idle();
   RequireRestored(*notebook, after, "A second Undo");
 }
