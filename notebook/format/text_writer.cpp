@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "boxes/code/code.h"
+#include "engine/names/declarations.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/numeric/tables/table_text.h"
 #include "engine/terms/derivation.h"
@@ -139,10 +140,27 @@ class RecordWriter {
     return line;
   }
 
+  // Of two declarations of one name, the reader binds all its uses to the first.
+  bool holdsNameOfOther(Term statement) const {
+    bool found = false;
+    WalkTermTree(statement, [&](Term name) {
+      if (found || !Is(name, Kind::DeclaredName)) return;
+      const Term declaration = DeclarationOf(name), first = DeclarationFoundBy(name);
+      found = first && first != declaration && numbers_.contains(declaration);
+    });
+    return found;
+  }
+
+  bool willBeStale(Term conclusion) const {
+    return HasStatementBit(conclusion, StatementBit::Stale) || holdsNameOfOther(conclusion) ||
+           std::ranges::any_of(Sources(conclusion),
+                               [&](Term source) { return holdsNameOfOther(source); });
+  }
+
   void writeBlock(Term statement) {
     if (staysConclusion(statement)) {
       out_.writeLine("%d");
-      WriteDerivationSteps(out_, statement);
+      WriteDerivationSteps(out_, statement, willBeStale(statement));
       out_.writeChar('\n');
     } else if (Is(statement, Kind::Comment)) {
       const eExpr& text = *CommentRecordOf(statement)->text;
