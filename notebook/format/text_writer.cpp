@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <charconv>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "boxes/code/code.h"
 #include "engine/names/declarations.h"
@@ -88,7 +89,12 @@ class RecordWriter {
  public:
   RecordWriter(oOStream& out, Term top, const WriteSettings& settings)
       : out_(out), settings_(settings) {
-    ForEachStatement(top, [&](Term statement) { numbers_.emplace(statement, numbers_.size()); });
+    ForEachStatement(top, [&](Term statement) {
+      numbers_.emplace(statement, numbers_.size());
+      if (!Is(statement, Kind::Declaration)) return;
+      const Term first = FindDeclaration(Parent(statement), LastDeclaredText(statement));
+      if (first && first != statement) passedOver_.insert(statement);
+    });
   }
 
   void write(Term statement) {
@@ -140,21 +146,20 @@ class RecordWriter {
     return line;
   }
 
-  // Of two declarations of one name, the reader binds all its uses to the first.
-  bool holdsNameOfOther(Term statement) const {
+  bool holdsPassedOver(Term statement) const {
     bool found = false;
     WalkTermTree(statement, [&](Term name) {
-      if (found || !Is(name, Kind::DeclaredName)) return;
-      const Term declaration = DeclarationOf(name), first = DeclarationFoundBy(name);
-      found = first && first != declaration && numbers_.contains(declaration);
+      found |= Is(name, Kind::DeclaredName) && passedOver_.contains(DeclarationOf(name));
     });
     return found;
   }
 
   bool willBeStale(Term conclusion) const {
-    return HasStatementBit(conclusion, StatementBit::Stale) || holdsNameOfOther(conclusion) ||
-           std::ranges::any_of(Sources(conclusion),
-                               [&](Term source) { return holdsNameOfOther(source); });
+    if (HasStatementBit(conclusion, StatementBit::Stale)) return true;
+    return !passedOver_.empty() && (holdsPassedOver(conclusion) ||
+                                    std::ranges::any_of(Sources(conclusion), [&](Term source) {
+                                      return holdsPassedOver(source);
+                                    }));
   }
 
   void writeBlock(Term statement) {
@@ -184,6 +189,8 @@ class RecordWriter {
   oOStream& out_;
   const WriteSettings& settings_;
   std::unordered_map<Term, std::size_t> numbers_;
+  // The reader binds the names of these to another declaration, which has the same name.
+  std::unordered_set<Term> passedOver_;
 };
 
 std::string ValueText(const PrefField&, const std::string& text) { return QuotedText(text); }
