@@ -40,14 +40,9 @@ Term WholeName(Term name) {
   return name;
 }
 
-// That of a copy is the notebook.
-Term TheoryAround(Term name) { return Parent(name) ? EnclosingTheory(name) : gCurrentNotebookRoot; }
-
 // So can v_0 beside a function v, and a current i_1.
 bool CanHaveValue(Term name) {
-  const Term declaration = Is(name, Kind::DeclaredName)
-                               ? DeclarationOf(name)
-                               : FindDeclarationOfName(TheoryAround(name), name);
+  const Term declaration = DeclarationSeenBy(name);
   if (!declaration) return true;
   const bool isOwn = NumberOfDeclaration(declaration) == Predefined::None;
   const bool isFunction = IsFunctionOnPage(declaration);

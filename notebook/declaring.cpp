@@ -141,12 +141,6 @@ void PutSignForWord(const std::string& word, std::string_view sign) {
   });
 }
 
-// Null when there is none.
-Term DeclarationSeenBy(Term name) {
-  return Is(name, Kind::DeclaredName) ? DeclarationOf(name)
-                                      : FindDeclarationOfName(EnclosingTheory(name), name);
-}
-
 bool HoldsName(Term formula, std::string_view text) {
   bool holds = false;
   WalkTermTree(formula, [&](Term term) { holds |= !text.empty() && NameText(term) == text; });

@@ -113,10 +113,15 @@ void NoteTreeChanged(Notebook& notebook, Term statement) {
   notebook.setDirty(true);
 }
 
-void UnbindNamesIf(Term tree, const std::function<bool(Term name)>& test) {
+// Whether there was one.
+bool UnbindNamesIf(Term tree, const std::function<bool(Term name)>& test) {
+  bool found = false;
   WalkTermTree(tree, [&](Term term) {
-    if (Is(term, Kind::DeclaredName) && test(term)) UnbindVariableReference(term);
+    if (!Is(term, Kind::DeclaredName) || !test(term)) return;
+    UnbindVariableReference(term);
+    found = true;
   });
+  return found;
 }
 
 // Whether the conclusion still speaks of the name, and so has not used what the definition says of
@@ -349,6 +354,7 @@ void PlaceStatement(Term statement, Term container, int index, int level) {
   if (!notebook) return;
   NoteTreeChanged(*notebook, statement);
   gNotebookCalls.relayoutBody(container, index);
+  UnbindNamesOutOfSight(statement);
   ForEachStatement(statement, KeepStaleness);
   ForEachStatement(statement, NoteDefinition);
 }
@@ -442,10 +448,12 @@ Term LiftStatement(Term statement) {
 }
 
 void UnbindNamesOutOfSight(Term root) {
-  UnbindNamesIf(root, [](Term name) {
+  const bool found = UnbindNamesIf(root, [](Term name) {
     const Term home = Parent(DeclarationOf(name));
     return !home || !Encloses(home, name);
   });
+  if (!found) return;
+  MarkDeclarationsChanged();
   // A name that has lost its declaration may be typeset differently now.
   if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
 }

@@ -81,7 +81,7 @@ bool CanBeMadeWithout(Term dependent, Term definition);
 
 // Before a statement leaves for good: nothing else in its notebook refers to it afterwards.
 void CutLinksTo(Term statement);
-// After statements changed their container: names that no longer see their declaration lose it.
+// After a change of place or formula: names that do not see their declaration lose it.
 void UnbindNamesOutOfSight(Term root);
 // The tables point to statements; they are built again when names are next resolved.
 void DropNameTables(Term root);

@@ -166,14 +166,7 @@ void AppendTagLabel(Term graph, OwnedTerm comment) {
 }
 
 void ResolveNamesOfNewStatement(Term statement) {
-  bool seesAll = true;
-  WalkTermTree(statement, [&](Term term) {
-    if (Is(term, Kind::DeclaredName)) seesAll &= Encloses(Parent(DeclarationOf(term)), term);
-  });
-  if (!seesAll) {
-    UnbindNamesOutOfSight(statement);
-    MarkDeclarationsChanged();
-  }
+  UnbindNamesOutOfSight(statement);
   const ScopedSet keep(gNameContextTheory);
   ResolvePendingNames();
 }

@@ -126,6 +126,7 @@ void NoteStatementEdited(Term term) {
   if (!notebook) return;
   if (!gReplayingDerivation) notebook->setDirty(true);
   MarkNamesDirty();
+  UnbindNamesOutOfSight(statement);
   if (NeedsFullResolution(statement)) MarkDeclarationsChanged();
   if (Is(statement, Kind::Declaration)) RememberDeclaredText(statement);
   if (Is(statement, Kind::Rule)) notebook->ruleCache.valid = false;

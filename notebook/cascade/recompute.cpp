@@ -172,6 +172,7 @@ class RecomputeSession {
       if (before) showRewritten(statement, before);
     const bool bodyChanged = isMade && TermText(StatementBody(conclusion)) != TermText(old);
     if (bodyChanged) {
+      UnbindNamesOutOfSight(conclusion);
       moveSelectionOff(old, conclusion);
       if (IsGraphTerm(Parent(conclusion))) {
         notebook_.selection = selection_;  // may lie in a name that changes

@@ -295,9 +295,7 @@ SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
   if (!IsAnyName(name) || StandsAlone(ShownText(name)[0]))
     return TypeCode(edit, entry, Command::Parentheses);
 
-  const Term declaration = Is(name, Kind::DeclaredName)
-                               ? DeclarationOf(name)
-                               : FindDeclarationOfName(EnclosingTheory(name), name);
+  const Term declaration = DeclarationSeenBy(name);
   if (declaration && ClassOfDeclaration(declaration) != NameClass::Function &&
       !IsFunctionToBe(function))
     return TypeCode(edit, entry, Command::Parentheses);
