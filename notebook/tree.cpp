@@ -446,8 +446,6 @@ void UnbindNamesOutOfSight(Term root) {
     const Term home = Parent(DeclarationOf(name));
     return !home || !Encloses(home, name);
   });
-  // A name that has lost its declaration may be typeset differently now.
-  if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
 }
 
 bool CanBeMadeWithout(Term dependent, Term definition) {
@@ -494,7 +492,6 @@ void CutLinksTo(Term statement) {
     const auto declaredInside = [&](Term name) { return Encloses(statement, DeclarationOf(name)); };
     UnbindNamesIf(root, declaredInside);
     ForEachTermHeldForUndo([&](Term held) { UnbindNamesIf(held, declaredInside); });
-    if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
   }
   DropNameTables(root);
 }
