@@ -174,7 +174,7 @@ bool RunsThroughNumbers(Term line) {
 }
 
 // A name has one meaning on a page: after x = 4 and x = 3 a reader takes x for 3, but it is 4. So
-// one for which the nearest line above the result doesn't count.
+// the nearest line above the result, where that doesn't count, or a name that stands for a formula.
 std::optional<OpenName> FindNameOfFartherLine(Term result) {
   const ScopedSet context(gNameContextTheory, Parent(result));
   for (Term used : Sources(result)) {
@@ -189,8 +189,9 @@ std::optional<OpenName> FindNameOfFartherLine(Term result) {
     if (FindOrigin(nearest, [&](Term earlier) { return earlier == used; })) {
       if (RunsThroughNumbers(FirstOrigin(result))) return OpenName{name, Message::FormulaCounts};
     } else if (!IsSolvedEquation(nearest) && !SaySame(nearest, used)) {
-      return OpenName{name, Is(nearest, Kind::Conclusion) ? Message::SolutionNotUsed
-                                                          : Message::OtherValueCounts};
+      return OpenName{StatementBody(nearest), Is(nearest, Kind::Conclusion)
+                                                  ? Message::SolutionNotUsed
+                                                  : Message::OtherValueCounts};
     }
   }
   return std::nullopt;

@@ -200,6 +200,12 @@ void NoteDefinitionsOfFile(Notebook& notebook) {
   ChangedNames(notebook.judgedValues, definitions);
 }
 
+void LetTypedLineCount(Notebook& notebook) {
+  const ScopedSet left(gCurrentSelection, nullptr);
+  NoteHalfTyped();
+  ListHoldersOfChangedValues(notebook);
+}
+
 bool StepJudging(int milliseconds) {
   Notebook& notebook = *gCurrentNotebook;
   ListHoldersOfChangedValues(notebook);

@@ -12,6 +12,9 @@ bool ContradictsSource(Term conclusion);
 // What an opened file says of its names is no news to its results.
 void NoteDefinitionsOfFile(Notebook& notebook);
 
+// So before it becomes a file, the line that is still being typed gets what leaving it would give.
+void LetTypedLineCount(Notebook& notebook);
+
 // Tries one conclusion of the current notebook, and more while the time lasts; false when there is
 // none.
 bool StepJudging(int milliseconds);

@@ -8,6 +8,7 @@
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/host.h"
 #include "engine/terms/payload.h"
+#include "notebook/cascade/judging.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/files/starters.h"
@@ -220,6 +221,7 @@ void AskAndOpenNotebook() {
 
 bool SaveNotebookTo(Notebook& notebook, const std::string& path) {
   notebook.autoSaveTick = 0;
+  if (&notebook == gCurrentNotebook) LetTypedLineCount(notebook);
   if (!WriteNotebookFile(notebook, path)) return false;
   notebook.path = path;
   notebook.fileHash = HashOfFile(path);
