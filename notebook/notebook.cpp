@@ -12,6 +12,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/cascade/judging.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
@@ -173,6 +174,10 @@ Notebook* InstallNotebook(NotebookData data, const std::string& path, FileView* 
   MarkDeclarationsChanged();
   ForEachStatement(notebook->root, [&](Term statement) {
     if (IsPlaying(statement)) notebook->runAtFirstDraw.push_back(statement);
+    // Of two declarations of one name, its results may have used the one that is passed over now.
+    if (Is(statement, Kind::Declaration) &&
+        FindDeclaration(Parent(statement), LastDeclaredText(statement)) != statement)
+      NoteDefinition(statement);
   });
 
   if (view) {

@@ -452,10 +452,7 @@ void UnbindNamesOutOfSight(Term root) {
     const Term home = Parent(DeclarationOf(name));
     return !home || !Encloses(home, name);
   });
-  if (!found) return;
-  MarkDeclarationsChanged();
-  // A name that has lost its declaration may be typeset differently now.
-  if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
+  if (found) MarkDeclarationsChanged();
 }
 
 bool CanBeMadeWithout(Term dependent, Term definition) {
@@ -502,7 +499,6 @@ void CutLinksTo(Term statement) {
     const auto declaredInside = [&](Term name) { return Encloses(statement, DeclarationOf(name)); };
     UnbindNamesIf(root, declaredInside);
     ForEachTermHeldForUndo([&](Term held) { UnbindNamesIf(held, declaredInside); });
-    if (Notebook* notebook = NotebookOfTerm(root)) gNotebookCalls.relayoutNotebook(*notebook);
   }
   DropNameTables(root);
 }

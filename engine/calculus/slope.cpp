@@ -113,22 +113,6 @@ OwnedTerm WithStandIns(OwnedTerm f, const Terms& names,
   return f;
 }
 
-// While it lives, what is declared a variable counts as a constant. Its bounds still hold.
-class DeclaredConstant {
- public:
-  explicit DeclaredConstant(Term declaration)
-      : class_(ClassOfDeclaration(declaration)), before_(class_) {
-    class_ = NameClass::Constant;
-  }
-  ~DeclaredConstant() { class_ = before_; }
-  DeclaredConstant(const DeclaredConstant&) = delete;
-  DeclaredConstant& operator=(const DeclaredConstant&) = delete;
-
- private:
-  ClassOnPage& class_;
-  ClassOnPage before_;
-};
-
 // As y in a second partial derivative by x and y.
 bool IsHeldStill(Term name) {
   const VarRecord* record = FindVarRecord(name);
@@ -260,11 +244,12 @@ bool HasParameters(Term f, Term x) {
 OwnedTerm WithParametersStill(OwnedTerm f, Term x,
                               const std::function<OwnedTerm(OwnedTerm)>& work) {
   const SeparateMemory memory;
-  std::forward_list<DeclaredConstant> constants;
+  std::forward_list<ScopedSet<NameClass>> constants;  // whose bounds still hold
   Terms others;
   for (OwnedTerm& name : StillVariables(f, x)) {
     if (Is(BaseName(name), Kind::DeclaredName) && !TermsEqual(BaseName(name), BaseName(x)))
-      constants.emplace_front(DeclarationOf(BaseName(name)));
+      constants.emplace_front(ClassOfDeclaration(DeclarationOf(BaseName(name))).assumed,
+                              NameClass::Constant);
     if (TermClass(name) == NameClass::Variable) others.push_back(std::move(name));
   }
   return WithStandIns(std::move(f), others, work);

@@ -144,13 +144,14 @@ Kind BindNameToDeclaration(Term name) {
     DeclarationOf(name) = declaration;
     SetKind(name, Kind::DeclaredName);
     // The h(x) of h(x)^2 stands in brackets from now on.
-    if (statement) gEngineHost.deferLayout(name);
+    gEngineHost.deferLayout(name);
   }
   return KindOf(name);
 }
 
 void UnbindVariableReference(Term declaredName) {
   RetypeTermAsText(Kind::Name, declaredName, NameText(declaredName));
+  gEngineHost.deferLayout(declaredName);
 }
 
 Term NewVariableReference(Term declaration) {

@@ -47,8 +47,9 @@ NameClass OfScalarResult(Term term) {
 
 // Whatever the value of a name is.
 NameClass DeclaredClass(Term term) {
-  return Is(term, Kind::DeclaredName) ? ClassOfDeclaration(DeclarationOf(term)).nameClass
-                                      : TermClass(term);
+  if (!Is(term, Kind::DeclaredName)) return TermClass(term);
+  const ClassOnPage& declared = ClassOfDeclaration(DeclarationOf(term));
+  return declared.assumed != NameClass::None ? declared.assumed : declared.nameClass;
 }
 
 // Beside a function v(t), v_0 is a constant. A current i_1 may change.

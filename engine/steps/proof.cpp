@@ -288,12 +288,12 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
 
 Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
   // Beside ln(A), A is a number like any other, and may be the one that was solved for.
-  std::forward_list<ScopedSet<ClassOnPage>> numbers;
+  std::forward_list<ScopedSet<NameClass>> numbers;
   if (Contains(before, TakesNumbersOnly) || Contains(after, TakesNumbersOnly))
     for (Term term : {before, after})
       WalkTermTree(term, [&](Term part) {
         if (IsOpenMatrix(part))
-          numbers.emplace_front(ClassOfDeclaration(DeclarationOf(BaseName(part))),
+          numbers.emplace_front(ClassOfDeclaration(DeclarationOf(BaseName(part))).assumed,
                                 NameClass::Variable);
       });
   const SeparateMemory memory;
@@ -533,6 +533,7 @@ void TryInNumbers(const std::function<void()>& judge) {
   EngineOptions options = *gEngineOptions;
   options.tolerance2 = options.tolerance3 = kNestedTolerance;
   const ScopedSet rougher(gEngineOptions, &options);
+  const ScopedSet unasked(gMayAsk, false);
   const ScopedSet unchanged(gMayMakeWorking, false);
   const ScopedSet moving(gConstantsMayMove, true);
   const ScopedSet unrolled(gRandomSeed);
@@ -657,7 +658,6 @@ bool VanishesBy(Term divisor, Term equation) {
 
 // From a = b comes no a + b = b, by dividing by a - b.
 bool DividesByZero(Term result, Term source, Term statement) {
-  const ScopedSet unasked(gMayAsk, false);
   return std::ranges::any_of(Children(result), [&](Term side) {
     const Term divisor = Is(side, Kind::Quotient) ? Child(side, 1) : nullptr;
     if (!divisor || !HoldsName(divisor)) return false;

@@ -286,7 +286,7 @@ std::int32_t NormalizeSelectionPosition(Term term, std::int32_t position) {
   return all ? kSelectWhole : position;
 }
 
-void WriteDerivationSteps(oOStream& stream, Term conclusion, bool isStale) {
+void WriteDerivationSteps(oOStream& stream, Term conclusion) {
   for (const DerivationStep& step : DerivationSteps(conclusion)) {
     stream.writeCompactInt(static_cast<int>(step.code))
         .writeCompactInt(static_cast<int>(step.words.size()))
@@ -296,7 +296,8 @@ void WriteDerivationSteps(oOStream& stream, Term conclusion, bool isStale) {
     for (std::int32_t word : step.words) stream.writeCompactInt(word);
     stream.writeCompactInt(step.flag).writeLine("}");
   }
-  const int marks = (isStale ? kStaleMark : 0) | (HasFailed(conclusion) ? kFailedMark : 0) |
+  const int marks = (HasStatementBit(conclusion, StatementBit::Stale) ? kStaleMark : 0) |
+                    (HasFailed(conclusion) ? kFailedMark : 0) |
                     (IsMadeElsewhere(conclusion) ? kElsewhereMark : 0);
   stream.writeCompactInt(kEndOfSteps).writeCompactInt(marks).writeCompactInt(kEndOfChain);
 }

@@ -153,5 +153,5 @@ std::int32_t NormalizeSelectionPosition(Term term, std::int32_t position);
 
 // ---- In a notebook's file; with the steps go the marks "stale" and "failed"
 
-void WriteDerivationSteps(oOStream& stream, Term conclusion, bool isStale);
+void WriteDerivationSteps(oOStream& stream, Term conclusion);
 void ReadDerivationSteps(Term conclusion, oIStream& stream, int fileVersion);

@@ -159,6 +159,8 @@ struct ClassOnPage {
   NameClass nameClass = NameClass::None;
   bool isOpen = false;
   bool isAlsoValue = false;  // a function that stands alone, too, and is a variable there
+  // What a computation takes the name for meanwhile. The page goes on showing the class above.
+  NameClass assumed = NameClass::None;
 
   constexpr ClassOnPage(NameClass settled) : nameClass(settled) {}
   constexpr operator NameClass() const { return nameClass; }

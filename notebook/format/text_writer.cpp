@@ -1,10 +1,8 @@
 #include <algorithm>
 #include <charconv>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "boxes/code/code.h"
-#include "engine/names/declarations.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/numeric/tables/table_text.h"
 #include "engine/terms/derivation.h"
@@ -89,12 +87,7 @@ class RecordWriter {
  public:
   RecordWriter(oOStream& out, Term top, const WriteSettings& settings)
       : out_(out), settings_(settings) {
-    ForEachStatement(top, [&](Term statement) {
-      numbers_.emplace(statement, numbers_.size());
-      if (!Is(statement, Kind::Declaration)) return;
-      const Term first = FindDeclaration(Parent(statement), LastDeclaredText(statement));
-      if (first && first != statement) passedOver_.insert(statement);
-    });
+    ForEachStatement(top, [&](Term statement) { numbers_.emplace(statement, numbers_.size()); });
   }
 
   void write(Term statement) {
@@ -146,26 +139,10 @@ class RecordWriter {
     return line;
   }
 
-  bool holdsPassedOver(Term statement) const {
-    bool found = false;
-    WalkTermTree(statement, [&](Term name) {
-      found |= Is(name, Kind::DeclaredName) && passedOver_.contains(DeclarationOf(name));
-    });
-    return found;
-  }
-
-  bool willBeStale(Term conclusion) const {
-    if (HasStatementBit(conclusion, StatementBit::Stale)) return true;
-    return !passedOver_.empty() && (holdsPassedOver(conclusion) ||
-                                    std::ranges::any_of(Sources(conclusion), [&](Term source) {
-                                      return holdsPassedOver(source);
-                                    }));
-  }
-
   void writeBlock(Term statement) {
     if (staysConclusion(statement)) {
       out_.writeLine("%d");
-      WriteDerivationSteps(out_, statement, willBeStale(statement));
+      WriteDerivationSteps(out_, statement);
       out_.writeChar('\n');
     } else if (Is(statement, Kind::Comment)) {
       const eExpr& text = *CommentRecordOf(statement)->text;
@@ -189,8 +166,6 @@ class RecordWriter {
   oOStream& out_;
   const WriteSettings& settings_;
   std::unordered_map<Term, std::size_t> numbers_;
-  // The reader binds the names of these to another declaration, which has the same name.
-  std::unordered_set<Term> passedOver_;
 };
 
 std::string ValueText(const PrefField&, const std::string& text) { return QuotedText(text); }

@@ -1,6 +1,8 @@
 // What scripts cannot reach: tables from the clipboard, and recorded steps that have been damaged.
 #include <gtest/gtest.h>
 
+#include "boxes/command_codes.h"
+#include "engine/names/declarations.h"
 #include "engine/terms/derivation.h"
 #include "engine/terms/payload.h"
 #include "notebook/cascade/cascade.h"
@@ -11,6 +13,7 @@
 #include "platform/desktop/clipboard.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/scoped.h"
+#include "portable/ui/dialogs/dialog_ids.h"
 #include "tests/driver/program.h"
 #include "tests/driver/temporary_folder.h"
 #include "view/cells.h"
@@ -89,6 +92,23 @@ TEST(Commands, WhatWasTriedInVainOrEndedByEscLeavesTheNotebookUnchanged) {
   const ScopedSet escape(gPollCalls.takeEscape, [] { return WaitingKey::Escape; });
   program.key("Ctrl+3");
   EXPECT_FALSE(gCurrentNotebook->dirty);
+}
+
+TEST(Commands, WhatTheyTakeForConstantMeanwhileStaysAVariableOnThePage) {
+  Program program;
+  DeleteStatement(FindDeclaration(gCurrentNotebookRoot, "cos"));
+  program.type("x*sin(y*x^2)");
+  program.key("Ctrl+a");
+  program.code(Command::Integral);
+  program.type("x");
+  NameClass shown = NameClass::None;
+  program.driver.answerDialog(int(DialogId::MustIntroduceName), [&](platform::Dialog& dialog) {
+    shown = ClassOfDeclaration(FindDeclaration(gCurrentNotebookRoot, "y"));
+    platform::testing::Driver::press(dialog, platform::kCancelButton);
+  });
+  program.select(2, {0, 0, 1});
+  program.menu(MenuCommand::IntegrateBySubstitution);
+  EXPECT_EQ(shown, NameClass::Variable);
 }
 
 TEST(Isolate, ScrollsToAllSolutionsThatFit) {

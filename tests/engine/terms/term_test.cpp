@@ -244,9 +244,10 @@ TEST_F(Terms, StepsSurviveAFileAndDamagedOnesAreRefused) {
   const OwnedTerm written = NewConclusion("x");
   AppendDerivationStep(written, {DerivationCode::CopyAsIs});
   AppendDerivationStep(written, {DerivationCode::RowEchelon, true, true, 9, 1, {-1, 70000}});
+  SetStatementBit(written, StatementBit::Stale);
   ConclusionError(written) = Message::NoValue;
   oOMemoryStream out;
-  WriteDerivationSteps(out, written, true);
+  WriteDerivationSteps(out, written);
   const std::string text = out.takeBuffer();
 
   const auto readInto = [](Term conclusion, std::string_view bytes) {
