@@ -154,9 +154,16 @@ DerivationCode LoosestStep(std::span<const DerivationStep> steps) {
 bool ContradictsSource(Term conclusion) {
   const std::span<const DerivationStep> steps = DerivationSteps(conclusion);
   const std::span<const Term> sources = Sources(conclusion);
-  // Without its declaration, i may be any number.
-  const auto isUnclear = [](Term source) {
-    return Is(source, Kind::Rule) || HasUndeclaredName(source);
+  // Without its declaration, or beside another one, i may be any number.
+  const auto isUnclear = [&](Term source) {
+    bool found = Is(source, Kind::Rule);
+    if (IsAssumptionOrConclusion(source))
+      WalkTermTree(StatementBody(source), [&](Term part) {
+        if (NameText(part).empty()) return;
+        const Term declaration = DeclarationSeenBy(part);
+        found |= !declaration || declaration != FindDeclarationOfName(Parent(conclusion), part);
+      });
+    return found;
   };
   if (steps.size() < 2 || sources.empty() || !IsAssumptionOrConclusion(sources.front()) ||
       IsMadeElsewhere(conclusion) || isUnclear(conclusion) ||

@@ -170,7 +170,9 @@ class RecomputeSession {
     if (isMade) ForgetSourcesExcept(conclusion, used);
     for (const auto& [statement, before] : std::exchange(gRewrites, {}))
       if (before) showRewritten(statement, before);
-    const bool bodyChanged = isMade && TermText(StatementBody(conclusion)) != TermText(old);
+    const Term made = StatementBody(conclusion);
+    // The same i may belong to another declaration now.
+    const bool bodyChanged = isMade && (TermText(made) != TermText(old) || !TermsEqual(made, old));
     if (bodyChanged) {
       UnbindNamesOutOfSight(conclusion);
       moveSelectionOff(old, conclusion);
