@@ -49,6 +49,9 @@ std::string ContentOf(Term statement) {
 // One line for each, without the declarations, which may be made on the way and then stay, and the
 // value with which an animation is busy.
 std::vector<std::string> StatementsOf(const Notebook& notebook) {
+  // As the next command will read them: log(sin) is a product.
+  MarkDeclarationsChanged();
+  oCatchError(ResolvePendingNames);
   std::vector<std::string> lines;
   ForEachStatement(notebook.root, [&](Term statement) {
     if (Is(statement, Kind::Declaration) || !Parent(statement)) return;
@@ -94,9 +97,6 @@ void CheckUndoOf(Program& program, const std::function<void()>& command) {
   const Notebook* const notebook = gCurrentNotebook;
   // After Cancel in one of its questions, names are still open.
   if (!notebook || HasOtherUndo() || CanUndo() || gDeclarationsChanged) return command();
-  MarkNamesDirty();
-  ResolvePendingNames();
-
   const std::vector<std::string> before = StatementsOf(*notebook);
   command();
   program.idle();
