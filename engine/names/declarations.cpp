@@ -125,22 +125,19 @@ Term FindDeclarationOfName(Term container, Term name) {
   return FindDeclaration(container, NameText(BaseOfSubscripts(SkipParentheses(name))));
 }
 
-Term DeclarationFoundBy(Term name) {
+Term DeclarationSeenBy(Term name) {
+  if (Is(name, Kind::DeclaredName)) return DeclarationOf(name);
   const Term statement = EnclosingStatement(name);
   // A graph's ranges use the names that the graph declares.
   return FindDeclaration(IsGraphTerm(statement) ? statement : EnclosingTheory(name),
                          NameText(name));
 }
 
-Term DeclarationSeenBy(Term name) {
-  return Is(name, Kind::DeclaredName) ? DeclarationOf(name) : DeclarationFoundBy(name);
-}
-
 Kind BindNameToDeclaration(Term name) {
   if (!Is(name, Kind::Name)) return KindOf(name);
   Term statement = EnclosingStatement(name);
   if (Is(statement, Kind::Declaration)) return Kind::Name;
-  if (Term declaration = DeclarationFoundBy(name)) {
+  if (Term declaration = DeclarationSeenBy(name)) {
     DeclarationOf(name) = declaration;
     SetKind(name, Kind::DeclaredName);
     // The h(x) of h(x)^2 stands in brackets from now on.

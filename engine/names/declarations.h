@@ -30,9 +30,6 @@ void RememberDeclaredText(Term declaration);
 Term FindDeclaration(Term container, std::string_view text);
 // The same for a name; a subscripted one is found by its base.
 Term FindDeclarationOfName(Term container, Term name);
-// The one that the name's text finds from where it stands. A bound name may still belong to
-// another, which then has the same text.
-Term DeclarationFoundBy(Term name);
 // The one that the name belongs to, or will; null when there is none.
 Term DeclarationSeenBy(Term name);
 
