@@ -193,6 +193,9 @@ void ExchangeBodies(Term statement, Term saved) {
     SwapTermBodies(statement, saved);
   Node(statement).box = box;
   SetFlag(statement, TermFlag::Collapsed, collapsed);
+  // What it has declared meanwhile keeps its name.
+  if (Is(statement, Kind::Declaration) && NameText(statement).empty())
+    std::ranges::copy(LastDeclaredText(saved), LastDeclaredText(statement));
   ForgetLayout(statement);
   gCurrentNotebook->dequeue(statement);
   gNotebookCalls.relayoutTerm(statement);
@@ -276,6 +279,25 @@ std::vector<Term> InvertList() {
   gUndo.number = ++gUndoListsMade;
   gUndo.redo = !gUndo.redo;
   return touched;
+}
+
+// All that holds the name, as it is read so far.
+void RecordReadersOf(std::string_view name) {
+  const ScopedSet recording(gUndoRecording, true);
+  const auto holdsName = [&](Term formula) {
+    bool holds = false;
+    WalkTermTree(formula, [&](Term part) { holds |= NameText(part) == name; });
+    return holds;
+  };
+  ForEachStatement(gUndo.owner->root, [&](Term statement) {
+    // A conclusion is made again.
+    if (Is(statement, Kind::Conclusion) || Holds(Change::Replaced, statement) ||
+        Holds(Change::Inserted, statement) ||
+        std::ranges::none_of(FormulasOf(statement), holdsName))
+      return;
+    RecordUndoReplace(statement);
+    gUndo.reread.insert(statement);
+  });
 }
 
 // What was selected before the command that has been taken back, if it is all there and near what
@@ -420,7 +442,11 @@ void RecordUndoDelete(Term statement) {
   const bool kept = MakeRoomFor(statement);
   const StatementPlace place = PlaceOf(statement);
   OwnedTerm lifted(LiftStatement(statement));
-  if (kept) gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
+  if (!kept) return;
+  // The name now belongs to another declaration, by which it may be a function.
+  if (Is(statement, Kind::Declaration) && FindDeclaration(place.container, NameText(statement)))
+    RecordReadersOf(NameText(statement));
+  gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
 }
 
 void RecordUndoUnfold(Term head) {
@@ -433,22 +459,8 @@ void RecordUndoMove(Term statement) {
 }
 
 void RecordUndoOfReading(Term declaration) {
-  if (gUndo.entries.empty() || gUndo.owner != NotebookOfTerm(declaration)) return;
-  const ScopedSet recording(gUndoRecording, true);
-  const auto holdsName = [&](Term formula) {
-    bool holds = false;
-    WalkTermTree(formula, [&](Term part) { holds |= NameText(part) == NameText(declaration); });
-    return holds;
-  };
-  ForEachStatement(gUndo.owner->root, [&](Term statement) {
-    // A conclusion is made again.
-    if (Is(statement, Kind::Conclusion) || Holds(Change::Replaced, statement) ||
-        Holds(Change::Inserted, statement) ||
-        std::ranges::none_of(FormulasOf(statement), holdsName))
-      return;
-    RecordUndoReplace(statement);
-    gUndo.reread.insert(statement);
-  });
+  if (!gUndo.entries.empty() && gUndo.owner == NotebookOfTerm(declaration))
+    RecordReadersOf(NameText(declaration));
 }
 
 void StartUndoForReplace(Term term) {

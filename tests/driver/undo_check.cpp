@@ -13,6 +13,7 @@
 #include "notebook/cascade/graph_definitions.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/selection.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/streams.h"
@@ -83,6 +84,13 @@ std::vector<std::string> WithoutDots(std::vector<std::string> lines) {
   return lines;
 }
 
+// A number that is being typed counts once its line is left, which may be by Undo.
+void LeaveTypedLine() {
+  const std::vector<SelectionEntry> selected = CopySelectionList();
+  NoteHalfTyped();
+  for (const SelectionEntry& entry : selected) AddToSelection(entry.term, entry.code);
+}
+
 bool HasOtherUndo() { return gEditedComment || gNotebookCalls.isApplyModeArmed(); }
 
 }  // namespace
@@ -93,6 +101,7 @@ void CheckUndoOf(Program& program, const std::function<void()>& command) {
   for (int times = 0; times < 2; ++times) {
     program.menu(MenuCommand::Clarify);
     program.idle();
+    LeaveTypedLine();
   }
   const Notebook* const notebook = gCurrentNotebook;
   // After Cancel in one of its questions, names are still open.
