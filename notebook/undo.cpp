@@ -281,12 +281,12 @@ std::vector<Term> InvertList() {
   return touched;
 }
 
-// All that holds the name, as it is read so far.
-void RecordReadersOf(std::string_view name) {
+// All that holds the name of the declaration, as it is read so far.
+void RecordReadersOf(Term declaration) {
   const ScopedSet recording(gUndoRecording, true);
   const auto holdsName = [&](Term formula) {
     bool holds = false;
-    WalkTermTree(formula, [&](Term part) { holds |= NameText(part) == name; });
+    WalkTermTree(formula, [&](Term part) { holds |= NameText(part) == NameText(declaration); });
     return holds;
   };
   ForEachStatement(gUndo.owner->root, [&](Term statement) {
@@ -445,7 +445,7 @@ void RecordUndoDelete(Term statement) {
   if (!kept) return;
   // The name now belongs to another declaration, by which it may be a function.
   if (Is(statement, Kind::Declaration) && FindDeclaration(place.container, NameText(statement)))
-    RecordReadersOf(NameText(statement));
+    RecordReadersOf(statement);
   gUndo.entries.push_back({Change::Deleted, statement, std::move(lifted), place});
 }
 
@@ -460,7 +460,7 @@ void RecordUndoMove(Term statement) {
 
 void RecordUndoOfReading(Term declaration) {
   if (!gUndo.entries.empty() && gUndo.owner == NotebookOfTerm(declaration))
-    RecordReadersOf(NameText(declaration));
+    RecordReadersOf(declaration);
 }
 
 void StartUndoForReplace(Term term) {
