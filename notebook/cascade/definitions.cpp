@@ -129,8 +129,9 @@ bool HasValue(Term definition) {
   const ScopedSet context(gNameContextTheory, Parent(definition));
   const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
+  const OwnedTerm value(CopyTerm(Child(told, 1)));  // as others ask, not its own exercise
   const auto isFinite = formula::Attempt([&] {
-    EvaluateTerm(Child(told, 1));
+    EvaluateTerm(value);
     const StackValue& value = TopEntry();
     bool found = true;
     for (int i = 0; i < value.shape().elementCount(); ++i)
