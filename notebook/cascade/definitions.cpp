@@ -229,7 +229,7 @@ Term WithoutArguments(Term defined) {
 Term DefinedName(Term statement) { return WithoutArguments(DefinedPart(statement)); }
 
 bool IsBound(Term name) {
-  while (Is(Parent(name), Kind::Subscript) && IndexInParent(name) == 0) name = Parent(name);
+  name = WithSubscripts(name);
   return std::ranges::any_of(OperatorsOver(name), [&](Term op) {
     const bool isDerivative = Is(op, Kind::Derivative) || Is(op, Kind::Power);
     const Term variable = isDerivative ? nullptr : BoundVariableOf(op);
