@@ -43,7 +43,8 @@ class CommentVisit : public ExprHost {
   }
   bool hasChanged() const { return hasChanged_; }
   bool isLatestChange() const { return undoList_ == UndoListNumber() || !CanUndo(); }
-  void marksChanged() override { gEngineHost.invalidateTermDisplay(gEditedComment); }
+  // In an empty place the caret may stand outside the comment.
+  void marksChanged() override { const ScopedHiliteOff repaintsOldAndNew; }
   void setWidth(int points) override {
     int& width = CommentRecordOf(gEditedComment)->width;
     if (!widthBefore_) widthBefore_ = width;
@@ -91,7 +92,6 @@ void Visit(Term comment, OwnedTerm before) {
   gVisit.begin(std::move(before));
   gEditedComment = comment;
   BeginExprEdit(CommentRecordOf(comment)->text, gVisit);
-  gEngineHost.invalidateTermDisplay(comment);
 }
 
 void TypeIntoComment(int code) {

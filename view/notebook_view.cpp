@@ -116,7 +116,6 @@ void PressComment(FileView& view, Term comment, BoxPoint point, bool isDoubleCli
     return BoxPoint{inside.x - origin.x, inside.y - origin.y};
   };
   BeginCommentEdit(comment);
-  InvalidateTermDisplay(comment);
   const BoxPoint pressed = inText(point);
   const bool onRuler = ExprRulerMouse(pressed.x, pressed.y, true);
   if (!onRuler) {

@@ -75,7 +75,8 @@ bool CanApply(Term function, Term argument, bool isTypedAsCall) {
 Term WalkChildren(Term term) {
   for (int i = FirstBodyChild(term); i < ChildCount(term); ++i)
     if (Child(term, i)) i = IndexInParent(ResolveNamesInTerm(Child(term, i)));
-  if (Is(term, Kind::Power)) MakeExponentWhole(term);
+  const Term whole = Is(term, Kind::Power) ? MakeExponentWhole(term) : nullptr;
+  if (whole) Relaid(whole);
   return term;
 }
 

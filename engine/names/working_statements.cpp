@@ -199,7 +199,7 @@ bool IsHalfSolved(Term statement) {
   bool found = false;
   WalkTermTree(Child(StatementBody(statement), 1), [&](Term part) {
     const bool isIndexed = Is(Parent(part), Kind::Subscript) && IndexInParent(part) == 0;
-    found |= !isIndexed && TermsEqual(part, name);
+    found |= !isIndexed && TermsEqual(part, name) && !IsBoundInPlace(part);
   });
   return found;
 }

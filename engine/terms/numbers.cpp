@@ -186,14 +186,15 @@ Kind ResolveNumeralTerm(Term numeral) {
   return KindOf(numeral);
 }
 
-void MakeExponentWhole(Term power) {
+Term MakeExponentWhole(Term power) {
   const Term exponent = Child(power, 1);
   const Term number = Is(exponent, Kind::Negation) ? Child(exponent, 0) : exponent;
-  if (!Is(number, Kind::Real)) return;
+  if (!Is(number, Kind::Real)) return nullptr;
   const double value = RealValue(number);
-  if (value > kMaxInt || value != std::floor(value)) return;
+  if (value > kMaxInt || value != std::floor(value)) return nullptr;
   IntegerValue(number) = static_cast<std::int32_t>(value);
   SetKind(number, Kind::Integer);
+  return number;
 }
 
 std::string FormatIntegerText(std::int32_t n) { return std::to_string(n); }

@@ -31,7 +31,8 @@ bool IsIntegerNumeralText(std::string_view text);
 // Turns a numeral, in place, into an integer or a real, if it has a finite value.
 Kind ResolveNumeralTerm(Term numeral);
 // x^2.0 -> x^2, in place. The exponent still shows how it was typed.
-void MakeExponentWhole(Term power);
+// Returns the number that has changed, if any.
+Term MakeExponentWhole(Term power);
 
 enum class RealDigits {
   Display,  // the notebook's display precision

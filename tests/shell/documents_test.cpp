@@ -192,6 +192,19 @@ TEST_F(Documents, APastedPartIsDrawnWhereItStands) {
   }
 }
 
+// The empty place below "lim" takes no room, so its caret stands outside the comment.
+TEST_F(Documents, APressInACommentLeavesNoCaretBehind) {
+  program.key("Enter");
+  program.code(Command::Limit);
+  program.key("Tab");
+  const BoxRect comment = Node(ShownStatementAt(2)).box;
+  program.driver.click(
+      *gCurrentFileView->nativeWindow(),
+      gCurrentFileView->toDevice(comment.left + 3 * comment.height(), comment.top));
+  program.idle();
+  EXPECT_NO_THROW(CheckScreen(*gCurrentNotebook));
+}
+
 TEST_F(Documents, NumbersKeepTheDigitsOfTheirNotebookWhileAnotherIsCurrent) {
   program.type("0.123456789");
   program.menu(MenuCommand::Clarify);

@@ -251,6 +251,14 @@ TEST_F(LayoutTest, WhatIsPutIntoAPartThatMovesIsLaidOut) {
   EXPECT_TRUE(IsPlaced(At(2, {0, 1, 0, 0})));
 }
 
+// A real number shows fewer digits than the integer that it becomes as an exponent.
+TEST_F(LayoutTest, AnExponentThatTurnsOutWholeIsLaidOutAgain) {
+  Open("~A : x^-12345.0\n", " displayDigits=3");
+  const BoxRect shown = BoxOf(At(0, {0}));
+  RelayoutNotebook(gCurrentNotebook);
+  EXPECT_EQ(BoxOf(At(0, {0})), shown);
+}
+
 TEST_F(LayoutTest, ThePageHeaderHasItsCodesFilledIn) {
   Open("", " pageHeader=\"?n, page ?p.?a of ??\"");
   EXPECT_EQ(PageHeaderText(*gCurrentNotebook, {12, 3}),
