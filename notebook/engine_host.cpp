@@ -16,7 +16,7 @@ namespace {
 
 void InsertDeclaration(Term declaration, Term container) {
   InsertStatementAtTop(declaration, container);
-  ShiftUndoIndexes(container, IndexInParent(declaration));
+  NoteArrivalForUndo(declaration);
 }
 
 void MoveSelectionTo(Term old, Term replacement) {

@@ -131,6 +131,17 @@ bool RefersTo(const UndoList& list, Term statement) {
   });
 }
 
+// Whether Undo declares the name that the declaration has, in the same place.
+bool BringsBackNameOf(Term declaration, const UndoList& list) {
+  const std::string_view name = NameText(declaration);
+  return !name.empty() && std::ranges::any_of(list.entries, [&](const UndoEntry& entry) {
+    const Term earlier = entry.held ? entry.held.get() : entry.statement;
+    const Term home = entry.place.container ? entry.place.container : Parent(entry.statement);
+    return Is(earlier, Kind::Declaration) && home == Parent(declaration) &&
+           NameText(earlier) == name;
+  });
+}
+
 void ForgetEarlierList() { const UndoList old = std::exchange(gEarlierUndo, {}); }
 
 bool IsWithoutEffect(const UndoEntry& entry) {
@@ -476,10 +487,15 @@ void StartUndoWithSavedCopy(Term statement, Term copy) {
     gUndo.entries.push_back({Change::Replaced, statement, std::move(saved)});
 }
 
-void ShiftUndoIndexes(Term container, int index) {
-  const Term arrived = Child(container, index);
+void NoteArrivalForUndo(Term arrived) {
+  const Term container = Parent(arrived);
+  const int index = IndexInParent(arrived);
   ForEachList([&](UndoList& list) {
     if (IsWorkingStatement(arrived)) list.working.insert(arrived);
+    if (BringsBackNameOf(arrived, list)) {
+      list.entries.push_back({Change::Inserted, arrived});
+      return;
+    }
     for (UndoEntry& entry : list.entries)
       if (entry.place.container == container && entry.place.index >= index) ++entry.place.index;
   });

@@ -67,8 +67,9 @@ void RecordUndoOfReading(Term declaration);
 void StartUndoForReplace(Term term);
 // Begins a list with a copy of the statement that was made earlier; takes the copy over.
 void StartUndoWithSavedCopy(Term statement, Term copy);
-// A statement came in at this place that Undo will leave there.
-void ShiftUndoIndexes(Term container, int index);
+// A statement came in by itself. Undo will leave it there, unless it declares a name whose earlier
+// declaration Undo brings back.
+void NoteArrivalForUndo(Term statement);
 
 void UndoLastChange();
 

@@ -145,7 +145,7 @@ void SetAnimationValue(Term graph, double value) {
   Term equation = FindAnimationValueEquation(graph);
   if (!equation) {
     equation = InsertValueStatement(graph);
-    ShiftUndoIndexes(graph, IndexInParent(Parent(equation)));
+    NoteArrivalForUndo(Parent(equation));
   }
   const Term statement = Parent(equation);
   if (const Term variable = AnimationVariable(graph); !TermsEqual(Child(equation, 0), variable)) {
