@@ -141,12 +141,6 @@ void PutSignForWord(const std::string& word, std::string_view sign) {
   });
 }
 
-bool HoldsName(Term formula, std::string_view text) {
-  bool holds = false;
-  WalkTermTree(formula, [&](Term term) { holds |= !text.empty() && NameText(term) == text; });
-  return holds;
-}
-
 // v(?t) = ..., and v(t) = 3 t, where v is declared as something else than a function, so that it
 // has been typed as a product. Plain for all else.
 Use MisreadUseOf(Term name) {

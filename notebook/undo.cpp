@@ -295,11 +295,7 @@ std::vector<Term> InvertList() {
 // All that holds the name of the declaration, as it is read so far.
 void RecordReadersOf(Term declaration) {
   const ScopedSet recording(gUndoRecording, true);
-  const auto holdsName = [&](Term formula) {
-    bool holds = false;
-    WalkTermTree(formula, [&](Term part) { holds |= NameText(part) == NameText(declaration); });
-    return holds;
-  };
+  const auto holdsName = [&](Term formula) { return HoldsName(formula, NameText(declaration)); };
   ForEachStatement(gUndo.owner->root, [&](Term statement) {
     // A conclusion is made again.
     if (Is(statement, Kind::Conclusion) || Holds(Change::Replaced, statement) ||

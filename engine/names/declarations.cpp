@@ -133,6 +133,12 @@ Term DeclarationSeenBy(Term name) {
                          NameText(name));
 }
 
+bool HoldsName(Term formula, std::string_view text) {
+  bool holds = false;
+  WalkTermTree(formula, [&](Term term) { holds |= !text.empty() && NameText(term) == text; });
+  return holds;
+}
+
 Kind BindNameToDeclaration(Term name) {
   if (!Is(name, Kind::Name)) return KindOf(name);
   Term statement = EnclosingStatement(name);

@@ -33,6 +33,9 @@ Term FindDeclarationOfName(Term container, Term name);
 // The one that the name belongs to, or will; null when there is none.
 Term DeclarationSeenBy(Term name);
 
+// Whether the name with that text occurs, declared or not.
+bool HoldsName(Term formula, std::string_view text);
+
 // In place, an undeclared name becomes a declared one if it sees a declaration. Returns its kind.
 Kind BindNameToDeclaration(Term name);
 // The reverse.

@@ -18,6 +18,7 @@
 #include "engine/numeric/range.h"
 #include "engine/numeric/tables/table.h"
 #include "engine/terms/build.h"
+#include "engine/terms/error_term.h"
 #include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
@@ -36,10 +37,15 @@
 #include "notebook/strings.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
+#include "portable/runtime/error.h"
+#include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
 #include "portable/ui/application.h"
 
 namespace {
+
+// Neither a save nor typing waits for a long sum to find out whether it has a value.
+constexpr std::uint32_t kMostPolls = 1'000'000;
 
 Term gHalfTyped = nullptr;
 
@@ -129,17 +135,20 @@ bool HasValue(Term definition) {
   const ScopedSet context(gNameContextTheory, Parent(definition));
   const Untraced look;
   const ScopedSet unchanged(gMayMakeWorking, false);
-  const OwnedTerm value(CopyTerm(Child(told, 1)));  // as others ask, not its own exercise
-  const auto isFinite = formula::Attempt([&] {
-    EvaluateTerm(value);
+  const OwnedTerm right(CopyTerm(Child(told, 1)));  // as others ask, not its own exercise
+  const PollAllowance allowance(kMostPolls);
+  bool isFinite = true;
+  const Message error = oCatchError([&] {
+    EvaluateTerm(right);
     const StackValue& value = TopEntry();
-    bool found = true;
     for (int i = 0; i < value.shape().elementCount(); ++i)
-      found &= std::isfinite(value.element(i).re) && std::isfinite(value.element(i).im);
+      isFinite &= std::isfinite(value.element(i).re) && std::isfinite(value.element(i).im);
     PopRawValue();
-    return found;
   });
-  return isFinite.value_or(false);
+  ClearErrorTerm();
+  if (error == Message::UserBreak && allowance.isUsedUp()) return true;  // a long sum is a number
+  if (error == Message::UserBreak || error == Message::OutOfMemory) oRaiseError(error);
+  return error == Message::None && isFinite;
 }
 
 // y = 2/3, but not y = x + 1, whatever x is.

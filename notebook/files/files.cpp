@@ -221,7 +221,8 @@ void AskAndOpenNotebook() {
 
 bool SaveNotebookTo(Notebook& notebook, const std::string& path) {
   notebook.autoSaveTick = 0;
-  if (&notebook == gCurrentNotebook) LetTypedLineCount(notebook);
+  // Whatever ends this, the save goes on.
+  if (&notebook == gCurrentNotebook) oCatchError([&] { LetTypedLineCount(notebook); });
   if (!WriteNotebookFile(notebook, path)) return false;
   notebook.path = path;
   notebook.fileHash = HashOfFile(path);
