@@ -327,9 +327,9 @@ std::vector<Term> Unknowns(Term source, Term claim) {
 }
 
 bool HoldsNow(Term relation) {
-  if (Is(relation, Kind::Equal))
-    return CompareValues(Child(relation, 0), Child(relation, 1)) == Verdict::Agree;
-  return Attempt([&] { return EvaluateToReal(relation); }) == 1;
+  return Attempt([&] { return EvaluateToReal(relation); }) == 1 ||
+         (Is(relation, Kind::Equal) &&
+          CompareValues(Child(relation, 0), Child(relation, 1)) == Verdict::Agree);
 }
 
 std::optional<Complex> GapAt(Term equation, Term x, Complex place) {
