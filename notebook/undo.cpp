@@ -312,7 +312,8 @@ void RecordReadersOf(Term declaration) {
 std::vector<SelectionEntry> SelectedBefore(const std::vector<SelectedPath>& selected,
                                            const std::vector<Term>& touched) {
   std::vector<SelectionEntry> entries;
-  bool isNear = touched.empty();
+  // A declaration is near whatever holds its name.
+  bool isNear = std::ranges::all_of(touched, [](Term t) { return Is(t, Kind::Declaration); });
   for (const SelectedPath& before : selected) {
     const Term statement = before.statement;
     if (!NotebookOfTerm(statement) || !IsStatementShown(statement)) return {};
@@ -434,6 +435,8 @@ void RecordUndoReplace(Term term) {
       !MakeRoomFor(statement))
     return;
   gUndo.entries.push_back({Change::Replaced, statement, OwnedTerm(CopyOwnParts(statement))});
+  // With another class, what holds its name says something else.
+  if (Is(statement, Kind::Declaration)) RecordReadersOf(statement);
 }
 
 void RecordUndoReplace(Term parent, int index) {
