@@ -13,6 +13,7 @@
 #include "engine/steps/proof.h"
 #include "engine/terms/build.h"
 #include "engine/terms/error_term.h"
+#include "engine/terms/options.h"
 #include "engine/terms/questions.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/term_text.h"
@@ -47,7 +48,9 @@ std::size_t HashOfLine(Term definition) {
 
 // Of what decides whether the statement gives its name a value, and which.
 std::size_t HashOf(Term definition) {
-  return HashOfLine(definition) + 2 * IsWorkingStatement(definition) + HasFailed(definition);
+  return HashOfLine(definition) + 8 * gEngineOptions->guessWorkingStatements +
+         4 * HasUndeclaredName(definition) + 2 * IsWorkingStatement(definition) +
+         HasFailed(definition);
 }
 
 // Those that were typed, edited or pasted since the last look.
