@@ -3,25 +3,25 @@
 #include <algorithm>
 #include <span>
 
+#include "engine/algebra/formula.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
-#include "engine/terms/build.h"
-#include "engine/terms/numbers.h"
 #include "engine/terms/selection_code.h"
-#include "engine/terms/special_names.h"
+
+using namespace formula;
 
 namespace {
 
-// d x, or d f(x)
-Term CopyOfDifferential(Term term) {
-  if (!term || Is(term, Kind::Integral)) return nullptr;
+// d x, or d f(x); a product also where the d is the last factor
+OwnedTerm CopyOfDifferential(Term term) {
+  if (Is(term, Kind::Integral)) return {};
   const std::span<const Term> parts = Children(term);
   const auto d = std::ranges::find_if(parts, IsDifferentialOperator);
   if (Is(term, Kind::Product) && d != parts.end())
-    return CopyChildRange(term, int(d - parts.begin()), ChildCount(term));
+    return NodeOf(Kind::Product, TakeChildren(Copy(term), int(d - parts.begin())));
   for (Term part : parts)
-    if (const Term found = CopyOfDifferential(part)) return found;
-  return nullptr;
+    if (OwnedTerm found = CopyOfDifferential(part)) return found;
+  return {};
 }
 
 }  // namespace
@@ -53,7 +53,7 @@ OwnedTerm WithDifferentialOf(Term part, int selectionCode, OwnedTerm result) {
   if (!IsWholeCode(selectionCode) || !IsZeroTerm(result) || !Is(Parent(part), Kind::Integral) ||
       IndexInParent(part) != 0)
     return result;
-  OwnedTerm product(CopyOfDifferential(part));
+  OwnedTerm product = CopyOfDifferential(part);
   if (!product) return result;
   InsertTermChild(product, 0, result.release());
   return product;
