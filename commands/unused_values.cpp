@@ -220,8 +220,7 @@ void SelectEnclosedFormula() {
 // After Esc has ended the work on a line, what is computed with that is no more up to date than it.
 bool IsMadeFromStale(Term result) {
   return Is(result, Kind::Conclusion) && std::ranges::any_of(AllSourcesOf(result), [](Term source) {
-           return Is(source, Kind::Conclusion) && HasStatementBit(source, StatementBit::Stale) &&
-                  !gCurrentNotebook->pendingRecompute.contains(source);
+           return IsStale(source) && !gCurrentNotebook->pendingRecompute.contains(source);
          });
 }
 

@@ -19,6 +19,7 @@
 #include "engine/terms/sources.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/judging.h"
 #include "notebook/cascade/unknowns.h"
 #include "notebook/comments.h"
 #include "notebook/notebook_calls.h"
@@ -153,16 +154,12 @@ bool IsWithoutEffect(const UndoEntry& entry) {
          TermsEqual(Child(statement, 0), Child(entry.held, 0));
 }
 
-// Whether a solution counts no longer.
-bool RestoreWorking(const std::unordered_set<Term>& working) {
-  bool hasSilenced = false;
+void RestoreWorking(const std::unordered_set<Term>& working) {
   ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
     const bool wasWorking = working.contains(statement);
-    if (IsWorkingStatement(statement) == wasWorking) return;
-    MakeWorkingStatement(statement, wasWorking, false);
-    hasSilenced |= !wasWorking && Is(statement, Kind::Conclusion);
+    if (IsWorkingStatement(statement) != wasWorking)
+      MakeWorkingStatement(statement, wasWorking, false);
   });
-  return hasSilenced;
 }
 
 StatementPlace PlaceOf(Term statement) {
@@ -312,7 +309,8 @@ void RecordReadersOf(Term declaration) {
 std::vector<SelectionEntry> SelectedBefore(const std::vector<SelectedPath>& selected,
                                            const std::vector<Term>& touched) {
   std::vector<SelectionEntry> entries;
-  bool isNear = touched.empty();
+  // A declaration is near whatever holds its name.
+  bool isNear = std::ranges::all_of(touched, [](Term t) { return Is(t, Kind::Declaration); });
   for (const SelectedPath& before : selected) {
     const Term statement = before.statement;
     if (!NotebookOfTerm(statement) || !IsStatementShown(statement)) return {};
@@ -434,6 +432,8 @@ void RecordUndoReplace(Term term) {
       !MakeRoomFor(statement))
     return;
   gUndo.entries.push_back({Change::Replaced, statement, OwnedTerm(CopyOwnParts(statement))});
+  // With another class, what holds its name says something else.
+  if (Is(statement, Kind::Declaration)) RecordReadersOf(statement);
 }
 
 void RecordUndoReplace(Term parent, int index) {
@@ -531,12 +531,10 @@ void UndoLastChange() {
     if (wasPlaying) gCurrentNotebook->runAtFirstDraw.push_back(statement);
   }
   std::erase_if(touched, [](Term statement) { return gUndo.reread.contains(statement); });
-  // What was edited may have begun or ceased to count by that.
-  if (RestoreWorking(working)) {
-    // The results that a solution had changed would only make it count again.
-    while (StepRecompute()) {
-    }
-  }
+  // What was edited may have begun or ceased to count by that. And what has come back is no new
+  // line, to which others would give way.
+  RestoreWorking(working);
+  LetTypedLineCount(*gCurrentNotebook);
   // What was said of the command that is taken back.
   ShowDefaultStatusText();
   gNotebookCalls.invalidateNotebookViews(*gCurrentNotebook);

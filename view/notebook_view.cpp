@@ -95,6 +95,7 @@ void PressButton(FileView& view, Term statement, BoxPoint point) {
   if (TrackMenuButton(*button, point, view, box.left, box.top) != MenuChoice::Changed) return;
 
   const ScopedHiliteOff off;
+  const ScopedSet before(gSelectedForCommand, PathsOfSelection());
   StartUndoForReplace(statement);
   sentence.store(*button);
   TermChanged(statement);

@@ -215,8 +215,10 @@ void BindOwnStatement(Term statement) {
   if (!IsWorkingStatement(statement)) return;
   if (Is(statement, Kind::Table)) return BindTable(statement);
   const bool defines = !IsHalfSolved(statement) && BindAnyRole(statement) == Message::None;
-  // A graph's own curve waits for the name that its formula gets next.
-  if (!defines && !IsOwnOfGraph(statement)) MakeWorkingStatement(statement, false, false);
+  // A graph's own curve waits for the name that its formula gets next, and a result after Undo for
+  // what is made of it again.
+  if (!defines && !IsOwnOfGraph(statement) && !FindOrigin(statement, IsStale))
+    MakeWorkingStatement(statement, false, false);
 }
 
 // What is wrong with one statement is shown, and does not keep the others from counting.

@@ -296,7 +296,7 @@ void WriteDerivationSteps(oOStream& stream, Term conclusion) {
     for (std::int32_t word : step.words) stream.writeCompactInt(word);
     stream.writeCompactInt(step.flag).writeLine("}");
   }
-  const int marks = (HasStatementBit(conclusion, StatementBit::Stale) ? kStaleMark : 0) |
+  const int marks = (IsStale(conclusion) ? kStaleMark : 0) |
                     (HasFailed(conclusion) ? kFailedMark : 0) |
                     (IsMadeElsewhere(conclusion) ? kElsewhereMark : 0);
   stream.writeCompactInt(kEndOfSteps).writeCompactInt(marks).writeCompactInt(kEndOfChain);

@@ -113,6 +113,10 @@ inline void SetStatementBit(Term statement, std::uint8_t bit, bool on = true) {
   std::uint8_t& bits = StatementBits(statement);
   bits = on ? bits | bit : bits & ~bit;
 }
+// Whether it is still to be made again.
+inline bool IsStale(Term statement) {
+  return Is(statement, Kind::Conclusion) && HasStatementBit(statement, StatementBit::Stale);
+}
 
 // For statements of every kind; only assumptions, conclusions and tables can be working.
 bool IsWorkingStatement(Term statement);

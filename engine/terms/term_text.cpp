@@ -76,8 +76,7 @@ bool IsNameOrWildcard(Term term) {
 }
 
 bool ReadsAsInteger(Term term) {
-  return Is(term, Kind::Integer) ||
-         (Is(term, Kind::Numeral) && std::ranges::all_of(TermText(term), IsDigit));
+  return IsNumberTerm(term) && std::ranges::all_of(TermText(term), IsDigit);
 }
 
 // What needs no brackets before an argument: f, f_1, f^2.

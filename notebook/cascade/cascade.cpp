@@ -162,7 +162,7 @@ void NotifyDependents(Term container, Term changed, bool breakLinks) {
 
 void ShowStale(Term conclusion) {
   SetMadeElsewhere(conclusion, false);
-  if (HasStatementBit(conclusion, StatementBit::Stale)) return;
+  if (IsStale(conclusion)) return;
   SetStatementBit(conclusion, StatementBit::Stale);
   if (NotebookOfTerm(conclusion)) gEngineHost.invalidateTermDisplay(conclusion);
 }
@@ -190,16 +190,15 @@ void NoteFollower(Term dependent) {
 }
 
 void KeepStaleness(Term statement) {
-  if (Is(statement, Kind::Conclusion) && HasStatementBit(statement, StatementBit::Stale))
-    GoStale(statement);
+  if (IsStale(statement)) GoStale(statement);
 }
 
 void QueueStaleConclusionsNow() {
   if (!gCurrentNotebook) return;
   gCurrentNotebook->recomputedInWave.clear();
   ForEachStatement(gCurrentNotebookRoot, [](Term statement) {
-    if (Is(statement, Kind::Conclusion) && (HasStatementBit(statement, StatementBit::Stale) ||
-                                            ConclusionError(statement) == Message::ErrorWhenSaved))
+    if (IsStale(statement) ||
+        (Is(statement, Kind::Conclusion) && ConclusionError(statement) == Message::ErrorWhenSaved))
       MarkConclusionStale(statement);
   });
 }

@@ -97,9 +97,8 @@ NameSet ChangedNames(JudgedValues& values, std::span<const Term> definitions) {
 // In a graph, an animation may have lent a name another value.
 bool CanBeJudged(Term statement) {
   if (!HasSourceList(statement) || Sources(statement).empty()) return false;
-  return IsGraphTerm(statement) ||
-         (DerivationSteps(statement).size() > 1 && !IsGraphTerm(Parent(statement)) &&
-          !HasStatementBit(statement, StatementBit::Stale));
+  return IsGraphTerm(statement) || (DerivationSteps(statement).size() > 1 &&
+                                    !IsGraphTerm(Parent(statement)) && !IsStale(statement));
 }
 
 void ListHoldersOfChangedValues(Notebook& notebook) {

@@ -82,7 +82,7 @@ bool LookAlike(const platform::Bitmap& a, const platform::Bitmap& b) {
 }
 
 void CheckClaim(Term conclusion) {
-  if (HasFailed(conclusion) || HasStatementBit(conclusion, StatementBit::Stale)) return;
+  if (HasFailed(conclusion) || IsStale(conclusion)) return;
   bool isFalse = false;
   oCatchError([&] { isFalse = ContradictsSource(conclusion); });  // Esc leaves it unjudged
   if (isFalse)

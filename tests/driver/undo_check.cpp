@@ -69,9 +69,8 @@ bool IsRestored(const std::string& now, const std::string& then) {
   return now == then || now == then + std::string(kWorking);
 }
 
-void RequireRestored(const Notebook& notebook, const std::vector<std::string>& then,
+void RequireRestored(const std::vector<std::string>& now, const std::vector<std::string>& then,
                      const std::string& what) {
-  const std::vector<std::string> now = StatementsOf(notebook);
   const auto [is, was] = std::ranges::mismatch(now, then, IsRestored);
   if (is == now.end() && was == then.end()) return;
   throw std::runtime_error(what + " leaves\n" + (is == now.end() ? "nothing" : *is) +
@@ -111,12 +110,16 @@ void CheckUndoOf(Program& program, const std::function<void()>& command) {
   program.idle();
   if (gCurrentNotebook != notebook || HasOtherUndo()) return;
   const std::vector<std::string> after = StatementsOf(*notebook);
+  const bool isReadWhole = !gDeclarationsChanged;
   // Nothing to take back: only the line was left, and so a number that was typed there may count.
-  if (!CanUndo()) return RequireRestored(*notebook, WithoutDots(before), "The command");
+  if (!CanUndo())
+    return RequireRestored(StatementsOf(*notebook), WithoutDots(before), "The command");
   program.menu(MenuCommand::Undo);
   program.idle();  // a graph follows the name of its own curve once that is made again
-  RequireRestored(*notebook, before, "Undo");
+  RequireRestored(StatementsOf(*notebook), before, "Undo");
   if (CanUndo()) program.menu(MenuCommand::Undo);
   program.idle();
-  RequireRestored(*notebook, after, "A second Undo");
+  const std::vector<std::string> repeated = StatementsOf(*notebook);
+  // The question that was cancelled then may have got its answer now.
+  if (isReadWhole) RequireRestored(repeated, after, "A second Undo");
 }

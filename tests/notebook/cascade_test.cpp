@@ -22,7 +22,6 @@ using Names = NotebookTest;
 using enum DerivationCode;
 using testing::ElementsAre;
 
-bool IsStale(Term conclusion) { return HasStatementBit(conclusion, StatementBit::Stale); }
 std::string BodyText(Term statement) { return TermText(StatementBody(statement)); }
 
 TEST_F(Cascade, AConclusionFollowsItsSourceUntilItIsTypedInto) {

@@ -1,4 +1,5 @@
 #include "boxes/document.h"
+#include "engine/names/names.h"
 #include "engine/terms/build.h"
 #include "fixture.h"
 #include "notebook/comments.h"
@@ -200,12 +201,21 @@ TEST_F(MouseTest, AnIconLightsTheGroupThatWouldGoWithIt) {
 }
 
 TEST_F(MouseTest, APopupButtonChangesItsStatement) {
-  Open("~V (2 0) : f\n~A : f\n");
-  driver_->answerPopup(oMenuCodeOfValue(PopupMenu::NameClass, int(NameClass::Function)));
-  Click({IconOf(0).x + 50, IconOf(0).y});
-  EXPECT_EQ(ClassOfDeclaration(At(0)), NameClass::Function);
-  Keys("«Undo»");
-  EXPECT_EQ(ClassOfDeclaration(At(0)), NameClass::Variable);
+  Open("~V (5 0) : f\n~V (2 0) : x\n~A : f(x)^2 + 1\n");
+  Click(MiddleOf(At(2, {0, 1})));
+  for (const NameClass chosen : {NameClass::Variable, NameClass::Function}) {
+    const std::string before = Outline(), selected = Selection();
+    driver_->answerPopup(oMenuCodeOfValue(PopupMenu::NameClass, int(chosen)));
+    Click({IconOf(0).x + 50, IconOf(0).y});
+    ResolvePendingNames();
+    EXPECT_EQ(ClassOfDeclaration(At(0)), chosen);
+    EXPECT_NE(Outline(), before);
+    Keys("«Undo»");
+    ResolvePendingNames();
+    EXPECT_EQ(Outline(), before);
+    EXPECT_EQ(Selection(), selected);
+    Keys("«Undo»");
+  }
 }
 
 TEST_F(MouseTest, TheMappingOfASurfaceDecidesOnItsColourButtons) {

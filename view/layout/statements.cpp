@@ -152,7 +152,7 @@ BoxRect LayoutFormulaStatement(Term statement) {
 
 void DrawFormulaStatement(Term statement) {
   DrawOwnIcon(statement);
-  if (HasStatementBit(statement, StatementBit::Stale)) {
+  if (IsStale(statement)) {
     const int y = gTermRect.baseline() + gIconSize / 2 - gHalfLineWeight;
     DrawLine({gTermRect.left, y}, {gTermRect.left + gIconSize, y}, Dash::Dotted);
   }
