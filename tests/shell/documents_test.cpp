@@ -205,6 +205,14 @@ TEST_F(Documents, APressInACommentLeavesNoCaretBehind) {
   EXPECT_NO_THROW(CheckScreen(*gCurrentNotebook));
 }
 
+TEST_F(Documents, AccentsAboveASqueezedLineAreDrawnWhole) {
+  program.key("Enter");
+  program.code(Command::Style + int(StandardStyle::Squeezed));
+  program.code(Command::Style + int(StandardStyle::Larger));
+  program.type("A\xD9");
+  EXPECT_NO_THROW(CheckScreen(*gCurrentNotebook));
+}
+
 TEST_F(Documents, NumbersKeepTheDigitsOfTheirNotebookWhileAnotherIsCurrent) {
   program.type("0.123456789");
   program.menu(MenuCommand::Clarify);

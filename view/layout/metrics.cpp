@@ -127,7 +127,7 @@ DrawScope::~DrawScope() {
 }
 
 BoxRect WithInkMargin(BoxRect box) {
-  const int margin = std::max(gQuarterLineUnit, box.height() / 3);
+  const int margin = std::max(gQuarterLineUnit, 2 * box.height() / 3);
   InsetBoxRect(box, -margin, -margin);
   return box;
 }

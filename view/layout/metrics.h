@@ -73,7 +73,8 @@ class [[nodiscard]] DrawScope {
   EngineOptions* options_ = gEngineOptions;
 };
 
-// Accents, brackets and carets reach beyond their box, the farther the larger their font is.
+// Accents, brackets and carets reach beyond their box, the farther the larger their font is: by up
+// to half an em, where a line is squeezed to 3/4.
 BoxRect WithInkMargin(BoxRect box);
 
 int TextSizeAt(int level);

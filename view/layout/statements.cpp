@@ -370,7 +370,7 @@ void DrawStatementBody(Term container) {
   const int top = gTermClipBox.top - gTermRect.top;
   const int bottom = top + gTermClipBox.height();
   // The ink of the neighbours may reach in; but on paper they belong to other pages.
-  const int margin = gRootBeingPrinted ? -1 : PointsAsUnits(kGreatestFontSize) / 3;
+  const int margin = gRootBeingPrinted ? -1 : PointsAsUnits(kGreatestFontSize) / 2;
   for (const Term statement : StatementsBetween(container, top - margin, bottom + margin))
     if (IsPlaced(statement) && Node(statement).box.bottom > top - margin) DrawTermNode(statement);
 }
