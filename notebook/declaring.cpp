@@ -186,6 +186,7 @@ void Declare(Term name, const DeclareAnswer& answer) {
   if (answer.number == Predefined::None) {
     NameQuestions::noteDeclared(
         InsertNewDeclarationNamed(text, answer.nameClass, gCurrentNotebookRoot));
+    SettleFunctions(gCurrentNotebookRoot);  // beside s(t), the s of sin(s) is a value
   } else {
     const std::string_view usual = PredefinedNameText(answer.number);
     if (usual != text) PutSignForWord(text, usual);

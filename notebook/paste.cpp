@@ -755,7 +755,10 @@ void PasteText(std::string_view utf8, const std::function<void(int)>& type) {
   if (!math.empty() && IsTableData(trimmed)) return PasteTable(text);
   const Term selected = FirstSelectedTerm();
   const bool canType = type && !(selected && IsStatementTerm(selected));
-  if (const int command = canType ? CommandOfSign(utf8) : 0) return type(command);
+  if (const int command = canType ? CommandOfSign(utf8) : 0) {
+    const UndoStep step;  // with the line that it begins
+    return type(command);
+  }
   // The cell of a table holds no formula.
   const bool isForCell = canType && selected && IsTableEditNumeral(selected);
   if (isForCell && HoldsNumber(math) && NumberStageOf(math) == NumberStage::Whole) {

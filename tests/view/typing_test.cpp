@@ -553,6 +553,12 @@ TEST_F(TypingTest, APastedSignIsTyped) {
     Keys("x«6115»9");
     EXPECT_EQ(Formula(0), formula);
   }
+  // Undo takes back the line that it begins, too.
+  Open("~A : 2\n");
+  Keys("«6115»");
+  EXPECT_EQ(Formula(1), "\\B9");
+  Keys("«Undo»");
+  EXPECT_EQ(Outline(), "A0:2");
 }
 
 // The reason stands in the status bar.
