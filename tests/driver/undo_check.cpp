@@ -49,10 +49,12 @@ std::string ContentOf(Term statement) {
 
 // One line for each, without the declarations, which may be made on the way and then stay, and the
 // value with which an animation is busy.
-std::vector<std::string> StatementsOf(const Notebook& notebook) {
+std::vector<std::string> StatementsOf(Program& program, const Notebook& notebook) {
+  program.idle();
   // As the next command will read them: log(sin) is a product.
   MarkDeclarationsChanged();
   oCatchError(ResolvePendingNames);
+  program.idle();  // a graph follows the name of its own curve once that is made again
   std::vector<std::string> lines;
   ForEachStatement(notebook.root, [&](Term statement) {
     if (Is(statement, Kind::Declaration) || !Parent(statement)) return;
@@ -105,21 +107,17 @@ void CheckUndoOf(Program& program, const std::function<void()>& command) {
   const Notebook* const notebook = gCurrentNotebook;
   // After Cancel in one of its questions, names are still open.
   if (!notebook || HasOtherUndo() || CanUndo() || gDeclarationsChanged) return command();
-  const std::vector<std::string> before = StatementsOf(*notebook);
+  const std::vector<std::string> before = StatementsOf(program, *notebook);
   command();
-  program.idle();
   if (gCurrentNotebook != notebook || HasOtherUndo()) return;
-  const std::vector<std::string> after = StatementsOf(*notebook);
+  const std::vector<std::string> after = StatementsOf(program, *notebook);
   const bool isReadWhole = !gDeclarationsChanged;
   // Nothing to take back: only the line was left, and so a number that was typed there may count.
-  if (!CanUndo())
-    return RequireRestored(StatementsOf(*notebook), WithoutDots(before), "The command");
+  if (!CanUndo()) return RequireRestored(after, WithoutDots(before), "The command");
   program.menu(MenuCommand::Undo);
-  program.idle();  // a graph follows the name of its own curve once that is made again
-  RequireRestored(StatementsOf(*notebook), before, "Undo");
+  RequireRestored(StatementsOf(program, *notebook), before, "Undo");
   if (CanUndo()) program.menu(MenuCommand::Undo);
-  program.idle();
-  const std::vector<std::string> repeated = StatementsOf(*notebook);
+  const std::vector<std::string> repeated = StatementsOf(program, *notebook);
   // The question that was cancelled then may have got its answer now.
   if (isReadWhole) RequireRestored(repeated, after, "A second Undo");
 }
