@@ -6,6 +6,7 @@
 #include "engine/numeric/analysis/recognize.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/terms/host.h"
+#include "engine/terms/match.h"
 
 namespace formula {
 
@@ -35,6 +36,19 @@ Terms Operands(Kind kind, OwnedTerm term) {
 }
 
 void Append(Terms& terms, Terms more) { std::ranges::move(more, std::back_inserter(terms)); }
+
+Terms Remaining(const Terms& terms, const Terms& taken) {
+  std::vector<Term> open(taken.begin(), taken.end());
+  Terms rest;
+  for (Term term : terms) {
+    const auto same = std::ranges::find_if(open, [&](Term one) { return TermsEqual(one, term); });
+    if (same == open.end())
+      rest.push_back(Copy(term));
+    else
+      open.erase(same);
+  }
+  return rest;
+}
 
 bool ExpandsToZero(Term term) {
   if (IsPlainNumber(term) || AsFraction(term)) {

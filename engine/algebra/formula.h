@@ -79,6 +79,8 @@ Terms TakeChildren(Term term, int first = 0);
 // The children of a term of the kind; any other term alone.
 Terms Operands(Kind kind, OwnedTerm term);
 void Append(Terms& terms, Terms more);
+// Copies of what is left when each of the taken terms has met one of the others.
+Terms Remaining(const Terms& terms, const Terms& taken);
 
 // Replaces each child by change(child). The term is only lent.
 template <class Change>

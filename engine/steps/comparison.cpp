@@ -567,7 +567,9 @@ bool IsRealThroughout(Term term) {
 
 Verdict CompareTruth(Term source, Term claim, const Assumed& assumed) {
   if (HasLostMeaning(source, claim)) return Verdict::Differ;
-  if (!HasOpenName(source) && HoldsNow(source) && HoldsNow(claim)) return Verdict::Agree;
+  // Where y = 1/x fails, it says nothing of the c in 4 c = 0.5 c.
+  if (!HasOpenName(source) && (HoldsNow(source) ? HoldsNow(claim) : HasOpenName(claim)))
+    return Verdict::Agree;
   if (KindOf(source) == KindOf(claim)) {
     const Verdict left = CompareValues(Child(source, 0), Child(claim, 0));
     const Verdict right = CompareValues(Child(source, 1), Child(claim, 1));

@@ -8,7 +8,6 @@
 #include "engine/numeric/rounding.h"
 #include "engine/steps/isolate_rules.h"
 #include "engine/steps/trial_values.h"
-#include "engine/terms/match.h"
 
 using namespace formula;
 
@@ -39,25 +38,11 @@ Ratio Inverse(Ratio ratio) {
   return inverse;
 }
 
-// What is left of the factors when each of the taken ones has met one of them.
-Terms WithoutFactors(const Terms& factors, const Terms& taken) {
-  std::vector<Term> open(taken.begin(), taken.end());
-  Terms rest;
-  for (Term factor : factors) {
-    const auto same = std::ranges::find_if(open, [&](Term one) { return TermsEqual(one, factor); });
-    if (same == open.end())
-      rest.push_back(Copy(factor));
-    else
-      open.erase(same);
-  }
-  return rest;
-}
-
 // a/x and b/(x y) -> a y and b, over x y. Answers with these common factors.
 Terms BringToOneDenominator(std::vector<Ratio>& ratios) {
   Terms common;
-  for (const Ratio& ratio : ratios) Append(common, WithoutFactors(ratio.below, common));
-  for (Ratio& ratio : ratios) Append(ratio.above, WithoutFactors(common, ratio.below));
+  for (const Ratio& ratio : ratios) Append(common, Remaining(ratio.below, common));
+  for (Ratio& ratio : ratios) Append(ratio.above, Remaining(common, ratio.below));
   return common;
 }
 

@@ -222,6 +222,15 @@ bool DifferAsTyped(Term left, Term right, Term typed) {
   return differs && !IsRoundedTo(left, right, typed) && !IsRoundedTo(right, left, typed);
 }
 
+// c + 4 = c + 0.5 says 4 = 0.5.
+OwnedTerm WithoutSharedSummands(Term equation) {
+  using namespace formula;
+  const Terms left = Operands(Kind::Sum, Copy(Child(equation, 0)));
+  const Terms right = Operands(Kind::Sum, Copy(Child(equation, 1)));
+  return Binary(Kind::Equal, Joined(Kind::Sum, Remaining(left, right)),
+                Joined(Kind::Sum, Remaining(right, left)));
+}
+
 // Three of 2*6 = 12 = 3*4.
 void AddSides(Term claim, std::vector<Term>& sides) {
   for (Term side : Children(claim))
@@ -296,8 +305,9 @@ std::int32_t RecordedShape(StepWords words) {
 }  // namespace
 
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
-  const Term claim = StatementBody(conclusion);
-  if (!Is(claim, Kind::Equal) || HasUserName(claim)) return false;
+  if (!Is(StatementBody(conclusion), Kind::Equal)) return false;
+  const OwnedTerm claim = WithoutSharedSummands(StatementBody(conclusion));
+  if (HasUserName(claim)) return false;
   const Term typed = StatementBody(FirstOrigin(conclusion));
   // 0 = 5 tells of x = x + 5 that it has no solution, but 3 + 4 = 5 + 6 is a check.
   if (!HoldDefinitions(sources) && HasUserName(typed)) return false;
