@@ -138,11 +138,9 @@ bool HoldDefinitions(std::span<const Term> sources) {
 
 bool HasUsedDefinitions() { return gUsedSources && HoldDefinitions(*gUsedSources); }
 
-// Whether definitions have left only numbers of a relation, or p + 3 = p + 7. But 0 x = 4 does lead
-// to 0 = 4.
+// Whether definitions have left only numbers of a relation. But 0 x = 4 does lead to 0 = 4.
 bool HasValuesForAllNames(Term conclusion) {
-  return HasUsedDefinitions() &&
-         (!HasUserName(StatementBody(conclusion)) || ContradictsSource(conclusion));
+  return HasUsedDefinitions() && !HasUserName(StatementBody(conclusion));
 }
 
 // 0.01 of 0.54; 0 where the digits go on.
