@@ -21,13 +21,14 @@ namespace {
 // The places of each subscript of a name, the latest subscript first.
 using Subscripts = std::map<int, std::vector<Term>, std::greater<>>;
 
-Subscripts SubscriptsOf(const std::string& name, Term term) {
+Subscripts SubscriptsOf(const std::string& name, std::span<const Term> formulas) {
   Subscripts found;
-  WalkTermTree(term, [&](Term part) {
-    if (Is(part, Kind::Subscript) && Is(Child(part, 0), Kind::DeclaredName) &&
-        NameText(Child(part, 0)) == name && IsIntegerTerm(Child(part, 1)))
-      found[TermToInteger(Child(part, 1))].push_back(part);
-  });
+  for (Term formula : formulas)
+    WalkTermTree(formula, [&](Term part) {
+      if (Is(part, Kind::Subscript) && Is(Child(part, 0), Kind::DeclaredName) &&
+          NameText(Child(part, 0)) == name && IsIntegerTerm(Child(part, 1)))
+        found[TermToInteger(Child(part, 1))].push_back(part);
+    });
   return found;
 }
 
@@ -40,18 +41,18 @@ bool StandsForFraction(Term name) {
 
 }  // namespace
 
-void ReuseArbitraryNames(Term result, Term earlier, int counterBefore) {
+void ReuseArbitraryNames(std::span<const Term> result, std::span<const Term> earlier,
+                         int counterBefore) {
   EngineOptions& options = *gEngineOptions;
   if (options.subscriptCounter <= counterBefore) return;
   bool someAreNew = false;
   for (const std::string& name : std::set{options.realName, options.integerName}) {
-    const Subscripts now = SubscriptsOf(name, result);
-    Subscripts spare = SubscriptsOf(name, earlier);
+    Subscripts fresh = SubscriptsOf(name, result), spare = SubscriptsOf(name, earlier);
+    std::erase_if(fresh, [&](const auto& entry) { return spare.erase(entry.first) > 0; });
     std::erase_if(spare, [&](const auto& entry) {
-      return now.contains(entry.first) ||
-             (name == options.integerName && StandsForFraction(entry.second.front()));
+      return name == options.integerName && StandsForFraction(entry.second.front());
     });
-    for (const auto& [subscript, places] : now) {
+    for (const auto& [subscript, places] : fresh) {
       if (subscript <= counterBefore || subscript > options.subscriptCounter) continue;
       someAreNew |= spare.empty();
       if (spare.empty()) break;

@@ -218,8 +218,11 @@ class RecomputeSession {
         ResolvePendingNames();
         ReapplyConclusionSteps(conclusion);
         // The condition of its case, which a person may just be changing.
-        for (const auto& [condition, before] : gRewrites) {
-          if (before && standIns_.includes(condition)) oRaiseError(Message::CaseGone);
+        for (auto& [condition, before] : gRewrites) {
+          if (TermText(StatementBody(condition)) == TermText(before))
+            ReplaceTermInParent(StatementBody(condition), before.release());
+          else if (standIns_.includes(condition))
+            oRaiseError(Message::CaseGone);
           RecordDependency(conclusion, condition);
         }
         // The graph of a formula that is typed anew waits for its name.
@@ -371,10 +374,10 @@ bool StepRecompute(int milliseconds) {
 }
 
 void RewriteInReplay(Term statement, OwnedTerm body) {
-  const Term old = StatementBody(statement);
-  const bool isSame = TermText(body) == TermText(old);
-  gRewrites.push_back(
-      {statement, OwnedTerm(isSame ? nullptr : SwapIntoParent(old, body.release()))});
+  OwnedTerm before(SwapIntoParent(StatementBody(statement), body.release()));
+  // The steps may run again without some value.
+  if (!std::ranges::count(gRewrites, statement, &Rewrite::statement))
+    gRewrites.push_back({statement, std::move(before)});
 }
 
 void RecomputeConclusion(Term conclusion) {

@@ -493,9 +493,16 @@ void ReapplyConclusionSteps(Term conclusion) {
   const int counter = gEngineOptions->subscriptCounter;
   const Term source = SourceStatementAt(conclusion, 0);
   const std::vector<Term> theories = TheoriesOfSteps(conclusion, source);
+  const std::span cases = std::span(theories).first(theories.size() - 1);
+  // All that shares the conclusion's k_1, and the source, whose names are no new ones.
+  const auto claim = [&](Term formula) {
+    std::vector<Term> formulas = ConditionsOf(cases);
+    formulas.insert(formulas.end(), {formula, source});
+    return formulas;
+  };
+  const std::vector<Term> claimBefore = claim(before);
   SetNameContext(Parent(conclusion));
-  const Unknowns unknowns(conclusion, before, source,
-                          std::span(theories).first(theories.size() - 1));
+  const Unknowns unknowns(conclusion, before, source, cases);
   const RootOrder order(conclusion, before);
   const OwnedTerm formula = unknowns.formula();
   const ScopedSet shown(gFormulaBeforeReplay, formula);
@@ -505,7 +512,7 @@ void ReapplyConclusionSteps(Term conclusion) {
   unknowns.awaitSilent();
   {
     const ScopedSet computing(gComputingStatement, conclusion);
-    ReuseArbitraryNames(StatementBody(conclusion), before, counter);
+    ReuseArbitraryNames(claim(StatementBody(conclusion)), claimBefore, counter);
   }
   unknowns.note();
   order.keep();

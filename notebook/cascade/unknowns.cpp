@@ -31,9 +31,7 @@ void AddNames(Term term, Names& names) {
 Names NamesOfClaim(Term formula, Term source, std::span<const Term> cases) {
   Names names;
   AddNames(ToldIn(formula, source), names);
-  for (Term theory : cases)
-    for (Term statement : BodyStatements(theory))
-      if (Is(statement, Kind::Assumption)) AddNames(StatementBody(statement), names);
+  for (Term condition : ConditionsOf(cases)) AddNames(condition, names);
   return names;
 }
 
@@ -52,6 +50,14 @@ Term NameOnSide(Term formula, int side) {
 }
 
 }  // namespace
+
+std::vector<Term> ConditionsOf(std::span<const Term> cases) {
+  std::vector<Term> conditions;
+  for (Term theory : cases)
+    for (Term statement : BodyStatements(theory))
+      if (Is(statement, Kind::Assumption)) conditions.push_back(StatementBody(statement));
+  return conditions;
+}
 
 Term ToldIn(Term formula, Term source) {
   const bool isAnswer = IsAssumptionOrConclusion(source) && Is(formula, Kind::Equal) &&

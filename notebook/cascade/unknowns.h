@@ -46,6 +46,8 @@ class Unknowns {
   std::array<std::string, 2> sides_;   // the names that are sides of the formula, or have been
 };
 
+// The formulas under which a conclusion in these theories holds.
+std::vector<Term> ConditionsOf(std::span<const Term> cases);
 // What a result of the source says: of x + 1 = 4, only the 4 when x + 1 was asked for.
 Term ToldIn(Term formula, Term source);
 // Before the result or the graph forgets the definition, which goes.

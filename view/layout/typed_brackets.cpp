@@ -58,7 +58,9 @@ bool AreBracketsHidden(Term parentheses) {
 
 void ShowAllDigitsOf(Term number) {
   const Term before = std::exchange(gTypedNumber, number);
-  if (before && before != number) LayOutAgain(before);
+  if (before == number) return;
+  if (before) LayOutAgain(before);
+  RelayoutTerm(number);
 }
 
 bool ShowsAllDigits(Term number) { return number && number == gTypedNumber; }
