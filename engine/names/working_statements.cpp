@@ -210,11 +210,20 @@ void BindTable(Term table) {
     RaiseErrorAtTerm(Message::CannotTabulate, label);
 }
 
+// What was calculated of "t" is "t = 4" for as long as something else gives t that value. But a
+// graph keeps its curve while the formula of that is typed anew.
+bool OnlyTellsValue(Term statement) {
+  const Term origin = FirstOrigin(statement);
+  return origin != statement && IsAssumptionOrConclusion(origin) &&
+         !IsGraphTerm(Parent(statement)) && !IsRelationTerm(StatementBody(origin));
+}
+
 void BindOwnStatement(Term statement) {
   if (Is(statement, Kind::Independence)) return BindIndependence(statement);
   if (!IsWorkingStatement(statement)) return;
   if (Is(statement, Kind::Table)) return BindTable(statement);
-  const bool defines = !IsHalfSolved(statement) && BindAnyRole(statement) == Message::None;
+  const bool defines = !OnlyTellsValue(statement) && !IsHalfSolved(statement) &&
+                       BindAnyRole(statement) == Message::None;
   // A graph's own curve waits for the name that its formula gets next, and a result after Undo for
   // what is made of it again.
   if (!defines && !IsOwnOfGraph(statement) && !FindOrigin(statement, IsStale))
@@ -335,14 +344,6 @@ bool IsOneOfSeveralSolutions(Term statement, Term name) {
 }
 
 namespace {
-
-// What was calculated of "t" is "t = 4" for as long as something else gives t that value. But a
-// graph keeps its curve while the formula of that is typed anew.
-bool OnlyTellsValue(Term statement) {
-  const Term origin = FirstOrigin(statement);
-  return origin != statement && IsAssumptionOrConclusion(origin) &&
-         !IsGraphTerm(Parent(statement)) && !IsRelationTerm(StatementBody(origin));
-}
 
 constexpr Role kValueRoles[] = {Role::Value, Role::Function, Role::Table};
 
