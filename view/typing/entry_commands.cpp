@@ -559,10 +559,16 @@ void RunOnSelection(int code) {
   Edit edit(run.isUndoStepOpen);
   Outcome outcome = RunInTypingRun(edit, run, entries, code);
 
-  SelectAll(std::move(outcome.entries));
-  const Term typed = SelectedEntries().size() == 1 ? FirstSelectedTerm() : nullptr;
-  if (edit.hasChangedFormula() && !gReplayingDerivation)
+  const Term typed = outcome.entries.size() == 1 ? outcome.entries[0].term : nullptr;
+  if (edit.hasChangedFormula() && !gReplayingDerivation) {
+    if (Is(typed, Kind::Real) && !ShowsAllDigits(typed)) {
+      // The caret stands among the digits that were shown until now.
+      const OwnedTerm full(CopyTerm(typed));
+      outcome.entries[0].code = RealTermToNumeral(full, outcome.entries[0].code);
+    }
     ShowAllDigitsOf(typed && IsNumberTerm(typed) ? typed : nullptr);
+  }
+  SelectAll(std::move(outcome.entries));
   edit.finish();
   if (IsArrow(code) && SelectedEntries().size() == 1 &&
       SelectedEntries().front() != entries.front())
