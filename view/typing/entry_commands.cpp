@@ -498,9 +498,9 @@ SelectionEntry BehindPasted(const SelectionEntry& entry) {
   return takesKeys ? entry : NextStop(entry, 1);
 }
 
-// What is typed there takes the place of nothing.
+// What is typed there takes the place of nothing, and changes no number or name.
 bool IsFreePlace(const SelectionEntry& entry) {
-  return (IsCaret(entry) || IsPlaceholderTerm(entry.term)) &&
+  return ((IsCaret(entry) && !IsTextEntry(entry)) || IsPlaceholderTerm(entry.term)) &&
          !Is(EnclosingStatement(entry.term), Kind::Conclusion);
 }
 
