@@ -116,6 +116,8 @@ int Driver::unusedAnswers() const {
              gScript->popups.size() + gScript->dialogs.size());
 }
 
+void Driver::forgetAnswers() { *gScript = {.rest = gScript->rest}; }
+
 void Driver::answerTheRest(Answerer* answerer) { gScript->rest = answerer; }
 
 void Driver::press(Dialog& dialog, int id, Notify how) {

@@ -64,6 +64,7 @@ class Driver {
   // Fills in the controls as enter() does, then presses the button.
   void answerDialog(int dialog, int button, std::vector<std::pair<int, std::string>> entries = {});
   int unusedAnswers() const;
+  void forgetAnswers();
   // Not owned; null makes an unprepared question throw again.
   void answerTheRest(Answerer* answerer);
 

@@ -136,10 +136,22 @@ class Script {
     gGraphAlertListener = [this](Message alert) { boxes_.push_back(static_cast<int>(alert)); };
   }
 
-  // Stops at the first line that fails, and reports it.
+  // Reports each line that fails, and goes on with the next new notebook.
   bool run() {
+    bool passed = true;
+    for (; !runToFailure(); passed = false) {
+      next_ = lineNumber_;
+      while (next_ < lines_.size() && !lines_[next_].starts_with("new")) ++next_;
+      boxes_.clear();
+      program_.driver.forgetAnswers();
+    }
+    return passed;
+  }
+
+ private:
+  bool runToFailure() {
     try {
-      Require(readable_, "the file cannot be read");
+      Require(std::exchange(readable_, true), "the file cannot be read");
       while (next_ < lines_.size()) runNextLine();
       requireNoBoxes();
       Require(program_.driver.unusedAnswers() == 0, "an answer was never asked for");
@@ -152,7 +164,6 @@ class Script {
     return false;
   }
 
- private:
   void runNextLine() {
     static const std::map<std::string, void (Script::*)()> kVerbs = {
         {"new", &Script::newNotebook}, {"open", &Script::open},     {"save", &Script::save},
