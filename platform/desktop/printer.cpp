@@ -34,6 +34,15 @@ QString FollowLinks(const QString& path) {
   return real.isEmpty() ? path : real;
 }
 
+// Each file gets a device of its own, since one that has met a full disk never writes again.
+std::shared_ptr<QPrinter> DeviceForFile(const QPrinter& chosen) {
+  auto device = std::make_shared<QPrinter>(QPrinter::HighResolution);
+  device->setOutputFormat(QPrinter::PdfFormat);
+  device->setPageLayout(chosen.pageLayout());
+  device->setColorMode(chosen.colorMode());
+  return device;
+}
+
 // The toolkit only says that a step failed; the system's last error may say why.
 PrintResult Failure() {
   switch (errno) {
@@ -94,27 +103,26 @@ struct Printer::Impl {
     return failed ? Failure() : PrintResult::Done;
   }
 
-  // Leaves no unfinished file, and the setup as the user chose it.
+  // Leaves no unfinished file.
   void forgetDraft() {
-    if (target.isEmpty()) return;
-    QFile::remove(device->outputFileName());
-    device->setOutputFileName(chosen);
-    target.clear();
+    if (!target.isEmpty()) QFile::remove(device->outputFileName());
   }
 
   std::shared_ptr<QPrinter> device;
   PainterCanvas canvas;
-  QString chosen;
-  QString target;  // the file behind it, while a draft is written beside that
+  QString target;  // the file that replaces the draft beside it; empty for a printer
   int pages = 0;
 };
 
 std::unique_ptr<Printer> Printer::open(PrintSetup& setup) {
-  QPrinter& device = setup.native();
-  if (device.printerName().isEmpty() && device.outputFileName().isEmpty()) return nullptr;
-  if (device.printerState() != QPrinter::Active) device.setResolution(kPrinterDotsPerInch);
+  const QPrinter& chosen = setup.native();
+  const QString file = chosen.outputFileName();
+  if (chosen.printerName().isEmpty() && file.isEmpty()) return nullptr;
   auto impl = std::make_unique<Impl>();
-  impl->device = setup.device_;
+  impl->device = file.isEmpty() ? setup.device_ : DeviceForFile(chosen);
+  impl->target = FollowLinks(file);
+  if (impl->device->printerState() != QPrinter::Active)
+    impl->device->setResolution(kPrinterDotsPerInch);
   return std::unique_ptr<Printer>(new Printer(std::move(impl)));
 }
 
@@ -130,14 +138,12 @@ PrintResult Printer::startDocument(const std::string& title) {
   QPrinter& device = *impl_->device;
   device.setDocName(ShownText(title));
   impl_->pages = 0;
-  impl_->chosen = device.outputFileName();
-  const QString target = FollowLinks(impl_->chosen);
+  const QString& target = impl_->target;
   if (const QFileInfo old(target); old.exists() && !(old.isFile() && old.isWritable()))
     return PrintResult::FileProtected;
-  impl_->target = target;
-  if (!impl_->target.isEmpty())
+  if (!target.isEmpty())
     device.setOutputFileName(
-        QString("%1.%2.part").arg(impl_->target).arg(QCoreApplication::applicationPid()));
+        QString("%1.%2.part").arg(target).arg(QCoreApplication::applicationPid()));
   errno = 0;
   if (impl_->canvas.open(device, Rect::at({}, dots()), 1)) return PrintResult::Done;
   const PrintResult failure = Failure();
@@ -147,8 +153,9 @@ PrintResult Printer::startDocument(const std::string& title) {
 
 PrintResult Printer::startPage() {
   if (!impl_->canvas.isOpen()) return PrintResult::Failed;
+  errno = 0;
   // The first page is open from the start.
-  if (impl_->pages++ > 0 && !impl_->device->newPage()) return PrintResult::Failed;
+  if (impl_->pages++ > 0 && !impl_->device->newPage()) return Failure();
   return impl_->state();
 }
 

@@ -1,10 +1,8 @@
 #include "portable/ui/ports/printing.h"
 
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -20,6 +18,8 @@ namespace {
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
+
+constexpr int kMuchText = 3000;  // more than the system would hold back
 
 class PrintJob : public testing::Test {
  protected:
@@ -39,7 +39,8 @@ class PrintJob : public testing::Test {
   std::vector<Message> print(const std::function<void()>& onSecondPage = [] {}) {
     oPrintJob(5, [&](wPrinterPort& port, int page) {
       pages.push_back(page);
-      port.drawString("page", kDefaultFont, 100, 200);
+      for (int place = 0; place < kMuchText; ++place)
+        port.drawString("page", kDefaultFont, place, place * place % kMuchText);
       if (page == 2) onSecondPage();
     });
     EXPECT_FALSE(gPrinting);
@@ -133,15 +134,11 @@ TEST_F(PrintJob, AnErrorIsShownOnceAndTheNextJobWorks) {
   EXPECT_THAT(oReadFile(path), testing::StartsWith("%PDF"));
 }
 
-TEST_F(PrintJob, AFullDiskIsNamedAndLeavesTheOldFile) {
-  rlimit usual;
-  getrlimit(RLIMIT_FSIZE, &usual);
-  std::signal(SIGXFSZ, SIG_IGN);
-  const rlimit small{1000, usual.rlim_max};
-  const std::vector<Message> shown = print([&] { setrlimit(RLIMIT_FSIZE, &small); });
-  setrlimit(RLIMIT_FSIZE, &usual);
-  EXPECT_THAT(shown, ElementsAre(Message::SpoolerDiskFull));
+TEST_F(PrintJob, AFullDiskIsNamedAndLeavesTheOldFileAndTheNextJobWorks) {
+  fs::create_symlink("/dev/full", path + "." + std::to_string(getpid()) + ".part");
+  EXPECT_THAT(print(), ElementsAre(Message::SpoolerDiskFull));
   EXPECT_EQ(oReadFile(path), "old");
+  EXPECT_THAT(print(), ElementsAre());
 }
 
 TEST_F(PrintJob, AFileThatCannotBeMadeIsAPrinterError) {
