@@ -200,13 +200,15 @@ IsolateCases CasesOfExponential(const RelationSides& s, IsolateCases cases) {
   return CasesByRange(s, std::move(cases), AsItStands(s), /*reachesZero=*/false);
 }
 
-// b^u = c -> u = log_b(c)
+// b^u = c -> u = log_b(c), for the i x of e^(i x) and the like also + 2 pi i k/ln(b)
 IsolateCases IsolateExponent(const RelationSides& s) {
-  Term base = Child(s.side, 0);
+  Term base = Child(s.side, 0), exponent = Child(s.side, 1);
   if (IsDegenerateBase(base)) return {};
-  return CasesOfExponential(
-      s, Inverted(s, 1, Binary(Kind::Application, LogarithmTo(base), Copy(s.other)),
-                  SlopeForBase(base)));
+  OwnedTerm answer = Binary(Kind::Application, LogarithmTo(base), Copy(s.other));
+  if (gAutoCasing && s.isEquation() && MayBeNonReal(exponent) && !IsMatrixValued(exponent))
+    answer = std::move(answer) + Simplified(AnyNumberOfPeriods(SolutionBit::ImaginaryPeriod) /
+                                            Call(Predefined::Ln, Copy(base)));
+  return CasesOfExponential(s, Inverted(s, 1, std::move(answer), SlopeForBase(base)));
 }
 
 // log_b(u) = c -> u = b^c
