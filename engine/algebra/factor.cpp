@@ -53,10 +53,31 @@ bool HasName(Term term) {
   return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
 }
 
-// x/y, sqrt(x)
-bool IsNoPolynomial(Term part) {
-  return (Is(part, Kind::Quotient) && HasName(Child(part, 1))) ||
-         (IsRootKind(part) && HasName(Child(part, 0)));
+// Of those that hold names: 2 for 3 (x + 1) (x - 1) and for (x + 1)^2, but 1 for 2 (x + 2).
+int CountFactors(Term factored) {
+  if (Is(factored, Kind::Product)) {
+    int count = 0;
+    for (Term factor : Children(factored)) count += CountFactors(factor);
+    return count;
+  }
+  if (!HasName(factored)) return 0;
+  return Is(factored, Kind::Power) ? 2 : 1;
+}
+
+// An x/y or sqrt(x) that the sum doesn't have.
+bool BringsDivisorOrRoot(Term term, Term sum) {
+  const bool isOne = (Is(term, Kind::Quotient) && HasName(Child(term, 1))) ||
+                     (IsRootKind(term) && HasName(Child(term, 0)));
+  return (isOne && !Occurs(term, sum)) || std::ranges::any_of(Children(term), [sum](Term part) {
+           return BringsDivisorOrRoot(part, sum);
+         });
+}
+
+// The more factors, the better, and then the shorter; x (x + 5 + 6/x) is none for x (x + 5) + 6.
+std::pair<int, int> RankOf(Term factored, Term sum) {
+  const int count = CountFactors(factored);
+  if (count < 2 || BringsDivisorOrRoot(factored, sum)) return {};
+  return {count, -static_cast<int>(NodeCount(factored))};
 }
 
 // x (x + 5) + 6 -> (x + 3) (x + 2); null for x (x + 5) + sin x.
@@ -69,27 +90,22 @@ OwnedTerm FactorMultipliedOut(Term sum) {
   return isLonger ? Copy(sum) : std::move(factored);
 }
 
-// (a x + b)^2 - x^2 -> (a x + b + x) (a x + b - x), x e^x + x + e^x + 1 -> (x + 1) (e^x + 1); null
-// for x (x + 5) + 6, of which x (x + 5 + 6/x) would come.
-OwnedTerm FactorAsItStands(Term sum, Polynomial polynomial) {
-  OwnedTerm factored = Tidied(FactorPolynomial(std::move(polynomial)));
-  const bool isWhole = Contains(sum, IsNoPolynomial) || !Contains(factored, IsNoPolynomial);
-  return isWhole && !Is(factored, Kind::Sum) ? std::move(factored) : OwnedTerm();
-}
-
 OwnedTerm FactorInMainVariable(OwnedTerm sum) {
+  // 3 sqrt(2) - 1 is a number. In a product, its roots lose their squares: sqrt(12) -> 2 sqrt(3)
+  if (!HasName(MainVariable())) {
+    ChangeChildren(sum, [](OwnedTerm part) { return std::move(part) * Int(1); });
+    return sum;
+  }
   Polynomial polynomial = Polynomial::of(CopyTerm(sum));
-  // 3 sqrt(2) - 1 is a number.
-  if (!HasName(MainVariable())) return Own(polynomial.descendingSum());
   if (HasConstantCoefficients(polynomial)) return FactorPolynomial(std::move(polynomial));
 
   OwnedTerm multipliedOut = FactorMultipliedOut(sum);
   // Beyond squares, there may be questions, and one is enough.
   if (multipliedOut && polynomial.degree() > 2) return multipliedOut;
-  OwnedTerm factored = FactorAsItStands(sum, std::move(polynomial));
-  if (!multipliedOut) return factored ? std::move(factored) : std::move(sum);
-  const bool isShorter = factored && NodeCount(factored) < NodeCount(multipliedOut);
-  return isShorter ? std::move(factored) : std::move(multipliedOut);
+  // (a x + b)^2 - x^2 -> (a x + b + x) (a x + b - x), x e^x + x + e^x + 1 -> (x + 1) (e^x + 1)
+  OwnedTerm asItStands = Tidied(FactorPolynomial(std::move(polynomial)));
+  OwnedTerm& other = multipliedOut ? multipliedOut : sum;
+  return std::move(RankOf(asItStands, sum) > RankOf(other, sum) ? asItStands : other);
 }
 
 OwnedTerm FactorSum(OwnedTerm sum) {
@@ -149,17 +165,6 @@ OwnedTerm FactorProduct(OwnedTerm product) {
   OwnedTerm gathered = GatherLikePowers(std::move(common));
   rest = Unwrapped(std::move(rest));
   return Stabilized(IsOneTerm(rest) ? std::move(gathered) : std::move(gathered) * std::move(rest));
-}
-
-// Of those that hold names: 2 for 3 (x + 1) (x - 1) and for (x + 1)^2, but 1 for 2 (x + 2).
-int CountFactors(Term factored) {
-  if (Is(factored, Kind::Product)) {
-    int count = 0;
-    for (Term factor : Children(factored)) count += CountFactors(factor);
-    return count;
-  }
-  if (!HasName(factored)) return 0;
-  return Is(factored, Kind::Power) ? 2 : 1;
 }
 
 // What the sums have come to that the term is a product, quotient or power of: at best, one was
