@@ -101,7 +101,7 @@ class SummandFactors {
     const bool opens =
         whole && whole->numerator != INT32_MIN &&
         ((own->denominator == 1 && outer.denominator == 1) || CountsAsPositive(Child(power, 0)));
-    if (opens && !(Is(power, Kind::Power) && HidesSignOfDifference(power, outer)))
+    if (opens && !HidesSignOfDifference(power, outer))
       collect(Child(power, 0), *whole);
     else
       record(power, outer);

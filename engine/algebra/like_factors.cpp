@@ -19,11 +19,17 @@ namespace {
 
 // ---- Two neighbouring factors
 
+// Of a power or root.
+OwnedTerm OuterExponent(Term term) {
+  return Is(term, Kind::Power)  ? Copy(Child(term, 1))
+         : Is(term, Kind::Root) ? Simplified(Int(1) / Copy(Child(term, 1)))
+                                : Rational({1, 2});
+}
+
 bool HasInnerBase(Term term) {
   if (!IsPowerOrRoot(term)) return false;
   Term inner = Child(term, 0);
-  const auto e = IsRootKind(term) ? Fraction{1, 2} : AsFraction(Child(term, 1));
-  if (Is(inner, Kind::Power) && HidesSignOfDifference(inner, e)) return false;
+  if (HidesSignOfDifference(inner, AsFraction(OuterExponent(term)))) return false;
   return IsRootKind(term) || CountsAsPositive(inner);
 }
 
@@ -36,11 +42,8 @@ Term InnermostBase(Term factor) {
 // The exponent that the entry gives to its innermost base.
 OwnedTerm WholeExponent(const CollectEntry& entry) {
   Terms factors;
-  for (Term layer = entry.term; HasInnerBase(layer); layer = Child(layer, 0)) {
-    factors.push_back(Is(layer, Kind::Power)  ? Copy(Child(layer, 1))
-                      : Is(layer, Kind::Root) ? Simplified(Int(1) / Copy(Child(layer, 1)))
-                                              : Rational({1, 2}));
-  }
+  for (Term layer = entry.term; HasInnerBase(layer); layer = Child(layer, 0))
+    factors.push_back(OuterExponent(layer));
   if (entry.weight != Fraction{1, 1}) factors.push_back(Rational(entry.weight));
   return Joined(Kind::Product, std::move(factors));
 }
@@ -284,7 +287,8 @@ class ProductTable {
   void multiply(std::int32_t n, int sign) { multiply(Int(n), Coefficient(Fraction{n, 1}), sign); }
 
   void addItem(OwnedTerm term, int sign) {
-    if (const auto exponent = Is(term, Kind::Power) ? AsFraction(Child(term, 1)) : std::nullopt)
+    const auto exponent = Is(term, Kind::Power) ? AsFraction(Child(term, 1)) : std::nullopt;
+    if (exponent && !HidesSignOfDifference(Child(term, 0), exponent))
       return addPower(Take(term, 0), {sign * exponent->numerator, exponent->denominator});
     if (Is(term, Kind::SquareRoot) && Is(Child(term, 0), Kind::Integer))
       return addRootOfInteger(IntegerValue(Child(term, 0)), sign);

@@ -78,7 +78,7 @@ bool HasDifference(Term term) {
 bool CountsAsPositive(Term term) { return TurningFactors(term) == 0; }
 
 bool HidesSignOfDifference(Term power, std::optional<Fraction> e) {
-  const auto n = AsFraction(Child(power, 1));
+  const auto n = Is(power, Kind::Power) ? AsFraction(Child(power, 1)) : std::nullopt;
   const auto product = n && e ? MultiplyFractions(*n, *e) : std::nullopt;
   return product && !IsOdd(n->numerator) && IsOdd(product->numerator) &&
          HasDifference(Child(power, 0));
