@@ -199,10 +199,12 @@ OwnedTerm WithSolvedPutIn(OwnedTerm f, Term part, Term x, OwnedTerm value) {
       if (place == 0) return f;
       value = Call(Predefined::Ln, std::move(value)) / Call(Predefined::Ln, Copy(Child(part, 0)));
       break;
-    case Kind::Application:
-      if (!Is(Child(part, 0), Predefined::Ln)) return f;
-      value = Pow(Named(Predefined::E), std::move(value));
+    case Kind::Application: {
+      const bool isLn = Is(Child(part, 0), Predefined::Ln);
+      if (!isLn && !Is(Child(part, 0), Predefined::Exp)) return f;
+      value = Call(isLn ? Predefined::Exp : Predefined::Ln, std::move(value));
       break;
+    }
     default: return f;
   }
   return WithSolvedPutIn(std::move(f), Child(part, place), x, Simplified(std::move(value)));
