@@ -172,6 +172,16 @@ bool HasOtherSolutions(Term equation, Term part) {
   return false;
 }
 
+// 6/x = 0 has no solution, not an infinite one, and x/(x - 1) = 1/(x - 1) has no solution 1.
+bool NamesNoSolution(Term result, Term relation) {
+  if (HasNoValue(result)) return !HasNoValue(relation);
+  const Term x = Is(result, Kind::Equal) ? IsolatedName(result) : nullptr;
+  return x && std::ranges::any_of(DivisorsWith(x, relation), [&](Term divisor) {
+           const Term value = Child(result, TermsEqual(Child(result, 0), x));
+           return IsZeroForGood(Substituted(divisor, x, value));
+         });
+}
+
 // ---- Case theories
 
 // The theory is visible at the statement's place in the outline; inside it, all is at the top.
@@ -365,8 +375,7 @@ void IsolateRun::solve() {
     for (Branch& branch : branches_) ExchangeRelationSides(branch.relation);
   for (Branch& branch : branches_) {
     branch.relation = Stabilized(std::move(branch.relation));
-    // 6/x = 0 has no solution, not an infinite one.
-    if (isolates && !branch.isConditional && HasNoValue(branch.relation) && !HasNoValue(relation_))
+    if (!branch.isConditional && NamesNoSolution(branch.relation, relation_))
       RaiseErrorAtTerm(Message::CannotIsolateFurther, relation_);
   }
 }

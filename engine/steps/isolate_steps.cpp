@@ -304,13 +304,6 @@ std::array<OwnedTerm, 3> CoefficientsOf(const RelationSides& s, Term x) {
   return {sum(0), sum(1), sum(2)};
 }
 
-// The formula for a x^2 is worth keeping where a is 0 only for the time being.
-bool IsZeroForGood(Term term) {
-  const OwnedTerm simple = FullySimplified(Copy(term));
-  return !Contains(simple, IsNameOfUser) &&
-         (SignClass(simple) == Sign::Zero || IsInexactZero(simple));
-}
-
 // b x + r < 0 -> x < -r/b, reversed where b < 0, and r < 0 where b = 0
 IsolateCases IsolateLinear(const RelationSides& s, Term x, Term b, Term rest) {
   if (IsZeroForGood(b)) return {};
@@ -431,6 +424,12 @@ void ExchangeRelationSides(Term relation) {
   SetChild(relation, 0, DetachChild(relation, 1));
   SetChild(relation, 1, left);
   SetKind(relation, ReversedRelationKind(KindOf(relation)));
+}
+
+bool IsZeroForGood(Term term) {
+  const OwnedTerm simple = FullySimplified(Copy(term));
+  return !Contains(simple, IsNameOfUser) &&
+         (SignClass(simple) == Sign::Zero || IsInexactZero(simple));
 }
 
 IsolateCases IsolateStep(Term relation, int index) {

@@ -26,6 +26,10 @@ Kind ReversedRelationKind(Kind relation);
 // a < b -> b > a, in place. Anything but a relation stays as it is.
 void ExchangeRelationSides(Term relation);
 
+// Whether the term is 0 whatever its names are worth: where a is 0 only for the time being, the
+// formula for a x^2 is worth keeping.
+bool IsZeroForGood(Term term);
+
 // Leaves that child of the left side standing alone.
 IsolateCases IsolateStep(Term relation, int index);
 
