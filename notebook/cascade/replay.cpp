@@ -220,13 +220,16 @@ bool DifferAsTyped(Term left, Term right, Term typed) {
   return differs && !IsRoundedTo(left, right, typed) && !IsRoundedTo(right, left, typed);
 }
 
-// c + 4 = c + 0.5 says 4 = 0.5.
-OwnedTerm WithoutSharedSummands(Term equation) {
+// c + 4 = c + 0.5 says 4 = 0.5. But 1 - e^-40 = 1 doesn't say that e^-40 is nothing.
+OwnedTerm WithoutSharedNames(Term relation) {
   using namespace formula;
-  const Terms left = Operands(Kind::Sum, Copy(Child(equation, 0)));
-  const Terms right = Operands(Kind::Sum, Copy(Child(equation, 1)));
-  return Binary(Kind::Equal, Joined(Kind::Sum, Remaining(left, right)),
-                Joined(Kind::Sum, Remaining(right, left)));
+  const auto summands = [&](int side) { return Operands(Kind::Sum, Copy(Child(relation, side))); };
+  const auto rest = [&](int side) {
+    Terms shared = summands(1 - side);
+    std::erase_if(shared, std::not_fn(HasUserName));
+    return Joined(Kind::Sum, Remaining(summands(side), shared));
+  };
+  return Binary(KindOf(relation), rest(0), rest(1));
 }
 
 // Three of 2*6 = 12 = 3*4.
@@ -303,10 +306,10 @@ std::int32_t RecordedShape(StepWords words) {
 }  // namespace
 
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
-  if (!Is(StatementBody(conclusion), Kind::Equal)) return false;
-  const OwnedTerm claim = WithoutSharedSummands(StatementBody(conclusion));
-  if (HasUserName(claim)) return false;
   const Term typed = StatementBody(FirstOrigin(conclusion));
+  if (!Is(StatementBody(conclusion), Kind::Equal) || !IsRelationTerm(typed)) return false;
+  const OwnedTerm claim = WithoutSharedNames(StatementBody(conclusion));
+  if (HasUserName(claim)) return false;
   // 0 = 5 tells of x = x + 5 that it has no solution, but 3 + 4 = 5 + 6 is a check.
   if (!HoldDefinitions(sources) && HasUserName(typed)) return false;
   std::vector<Term> sides;
