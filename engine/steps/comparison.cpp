@@ -519,6 +519,11 @@ bool HasFiniteValue(Term term) {
   return value && std::ranges::all_of(value->elements, IsFinite);
 }
 
+bool IsDeniedByValues(Term relation) {
+  const auto value = Attempt([&] { return EvaluateToComplex(relation); });
+  return value && value->re == 0;
+}
+
 Verdict CompareValues(Term before, Term after) {
   const auto a = ValueOf(before);
   if (!a || std::ranges::all_of(a->elements, [](Complex z) { return HasNaN(z); }))

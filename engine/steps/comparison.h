@@ -9,6 +9,8 @@ enum class Verdict { Agree, Differ, Silent };
 
 // Also of a matrix.
 bool HasFiniteValue(Term term);
+// What cannot be told is not denied.
+bool IsDeniedByValues(Term relation);
 // Silent where the source has no value.
 Verdict CompareValues(Term source, Term result);
 

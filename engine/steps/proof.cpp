@@ -422,11 +422,6 @@ Verdict JudgeMatrixEquations(Term before, Term after, const Surroundings& around
   return Verdict::Silent;
 }
 
-bool IsDeniedByValues(Term relation) {
-  const auto value = Attempt([&] { return EvaluateToComplex(relation); });
-  return value && value->re == 0;
-}
-
 bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around) {
   if (TermsEqual(before, after)) return false;
   if (Contains(after, IsPlaceholderTerm)) return false;  // "?" makes no claim

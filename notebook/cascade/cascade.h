@@ -62,7 +62,7 @@ void RecomputeConclusion(Term conclusion);  // not called yet
 // Other background work on the current notebook, with its names resolved and nothing asked.
 void RunAsideFromTyping(const std::function<void()>& work);
 void ReapplyConclusionSteps(Term conclusion);
-// Whether it is a check that fails: 6 = 7, made of a typed 2 x = 7 with x = 3.
+// Whether it is a check that fails: 6 = 7 or 6 > 7, made of a typed 2 x = 7 or 2 x > 7 with x = 3.
 // What was made of a formula is an answer: Sort List rightly says [3, 1] = [1, 3].
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources);
 // For a replayed step that also made another statement: its formula, which goes again should the

@@ -167,7 +167,10 @@ class RecomputeSession {
     }();
     const bool isMade = error == Message::None ||
                         (error == Message::RefutedByValues && IsRefutedByValues(conclusion, used));
-    if (isMade) ForgetSourcesExcept(conclusion, used);
+    if (isMade)
+      ForgetSourcesExcept(conclusion, used);
+    else
+      TakeBackRewrites();
     for (const auto& [statement, before] : std::exchange(gRewrites, {}))
       if (before) showRewritten(statement, before);
     const Term made = StatementBody(conclusion);
@@ -231,9 +234,9 @@ class RecomputeSession {
         // Such a name has no value, and makes p = ? of p = 5.
         if (HasPlaceholder(conclusion) && std::ranges::any_of(used, HasUndeclaredName))
           oRaiseError(Message::UndeclaredName);
+        if (IsRefutedByValues(conclusion, used)) oRaiseError(Message::RefutedByValues);
       });
     }
-    if (error != Message::None) TakeBackRewrites();
     notebook_.selection = {};
     ClearPathWords();
     ClearErrorTerm();

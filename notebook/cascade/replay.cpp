@@ -220,6 +220,18 @@ bool DifferAsTyped(Term left, Term right, Term typed) {
   return differs && !IsRoundedTo(left, right, typed) && !IsRoundedTo(right, left, typed);
 }
 
+// 7 < 5 and 7 < 7. But only rounding denies 1 - e^-40 < 1.
+bool IsDeniedOrder(Term relation) {
+  using namespace formula;
+  const Term left = SkipParentheses(Child(relation, 0)), right = Child(relation, 1);
+  if (IsRelationTerm(left))  // 0 < 7 < 2
+    return IsDeniedOrder(left) ||
+           IsDeniedOrder(Binary(KindOf(relation), Copy(Child(left, 1)), Copy(right)));
+  return IsDeniedByValues(relation) &&
+         (TermsEqual(left, right) ||
+          IsDeniedByValues(Binary(Kind::Equal, Copy(left), Copy(right))));
+}
+
 // c + 4 = c + 0.5 says 4 = 0.5. But 1 - e^-40 = 1 doesn't say that e^-40 is nothing.
 OwnedTerm WithoutSharedNames(Term relation) {
   using namespace formula;
@@ -307,11 +319,12 @@ std::int32_t RecordedShape(StepWords words) {
 
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
   const Term typed = StatementBody(FirstOrigin(conclusion));
-  if (!Is(StatementBody(conclusion), Kind::Equal) || !IsRelationTerm(typed)) return false;
+  if (!IsRelationTerm(StatementBody(conclusion)) || !IsRelationTerm(typed)) return false;
   const OwnedTerm claim = WithoutSharedNames(StatementBody(conclusion));
   if (HasUserName(claim)) return false;
   // 0 = 5 tells of x = x + 5 that it has no solution, but 3 + 4 = 5 + 6 is a check.
   if (!HoldDefinitions(sources) && HasUserName(typed)) return false;
+  if (!Is(claim, Kind::Equal)) return IsDeniedOrder(claim);
   std::vector<Term> sides;
   AddSides(claim, sides);
   if (std::ranges::any_of(sides, IsRelationTerm)) return false;
@@ -519,5 +532,4 @@ void ReapplyConclusionSteps(Term conclusion) {
   }
   unknowns.note();
   order.keep();
-  if (IsRefutedByValues(conclusion, *gUsedSources)) oRaiseError(Message::RefutedByValues);
 }
