@@ -337,7 +337,7 @@ void SetSelectionWorking(bool on) {
       KeepForOwnGraphs(rival);
     MakeWorkingStatement(statement, on, true);
     if (!on) SetStoppedBit(statement);
-    if (IsWorkingStatement(statement)) LetReachGeneralResults(statement);
+    if (IsWorkingStatement(statement)) NoteChosenDefinition(statement);
     if (IsWorkingStatement(statement) && Is(Parent(statement), Kind::CaseTheory))
       SetStatusText(oLoadResString(NotebookString::CountsInCase));
   }

@@ -302,11 +302,12 @@ bool StaysGeneral(Term result, Term solution) {
   return !HasSource(result, solution) && FindOrigin(result, speaksOfIt);
 }
 
-void LetReachGeneralResults(Term solution) {
-  for (Term result : BodyStatements(Parent(solution)))
-    if (!IsMadeFrom(solution, result) && StaysGeneral(result, solution)) {
+void NoteChosenDefinition(Term statement) {
+  gRetyped = {};
+  for (Term result : BodyStatements(Parent(statement)))
+    if (!IsMadeFrom(statement, result) && StaysGeneral(result, statement)) {
       RecordUndoReplace(result);
-      RecordDependency(result, solution);
+      RecordDependency(result, statement);
       NoteFollower(result);
     }
 }

@@ -33,8 +33,9 @@ bool HasUndeclaredName(Term statement);
 // Whether the result was worked out for any x, or on another page, and the solution is another
 // exercise's x = 2, which then makes no number of it.
 bool StaysGeneral(Term result, Term solution);
-// Unless a person says that the solution is to count.
-void LetReachGeneralResults(Term solution);
+// After a person has said that the statement is to count: then it reaches such a result, too, and a
+// line that is just being retyped doesn't get its red dot back.
+void NoteChosenDefinition(Term statement);
 // An edit may have made a result or a graph read a name that no command has asked about. Where the
 // page says what that is, it is declared as such, and its value counts. False when there is none.
 bool DeclareAwaitedNames();
