@@ -411,8 +411,7 @@ OwnedTerm IntegratedWithParameters(Term integral, Term x) {
   const OwnedTerm f = FactorsOfDifferential(Child(integral, 0), x);
   if (f && TermClass(x) == NameClass::Matrix && Occurs(x, f))  // A^2 d A
     RaiseErrorAtTerm(Message::ConstantDifferential, x);
-  if (!f || !HasParameters(f, x) || HoldsName(MovingNames(integral, gComputingStatement), f))
-    return {};
+  if (!f || !HasParameters(f, x) || HoldsMovingName(integral, f)) return {};
   OwnedTerm found = WithParametersStill(
       Copy(integral), x, [&](OwnedTerm held) { return IntegratedAsWritten(std::move(held), x); });
   return Is(found, Kind::Integral) ? OwnedTerm() : std::move(found);

@@ -24,16 +24,6 @@ namespace {
 
 constexpr int kHighestOrder = 20;
 
-// What moves with x, though nothing says how: F, where F = m a was typed but a = F/m counts, and p
-// with q = 120 - 3 p.
-bool HoldsUntoldName(Term f, Term x) {
-  if (!FindVarRecord(f))
-    return std::ranges::any_of(Children(f), [&](Term part) { return HoldsUntoldName(part, x); });
-  const bool isTyped = FindVarRecord(x) && Is(DefinitionInSight(x), Kind::Assumption);
-  return !TermsEqual(f, x) && !DefinitionInSight(f) &&
-         (IsDefinedThrough(f, x) || (isTyped && IsDefinedThrough(x, f)));
-}
-
 bool IsTiedTo(Term name, Term x) { return DefinitionInSight(name) && IsDefinedThrough(name, x); }
 
 void CollectStillVariables(Term term, Term x, Terms& found) {
@@ -120,7 +110,7 @@ bool IsHeldStill(Term name) {
 }
 
 // Who writes dN/dt = -k N does not take N for a constant.
-bool HoldsMovingName(Term f, Term d) {
+bool MayMove(Term f, Term d) {
   const Term x = Child(d, 0);
   if (Occurs(x, f)) return HoldsName(MovingNames(d, gComputingStatement), f);
   const Terms others = StillVariables(f, x);
@@ -181,7 +171,7 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order) {
   }
   if (HoldsUntoldName(f, x)) return {};
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
-  if (HoldsMovingName(opened, d)) return DerivedThroughValue(f, d);
+  if (MayMove(opened, d)) return DerivedThroughValue(f, d);
   OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order);
   if (slope && !Contains(slope, HasIndex)) return slope;
   // Products of vectors and determinants have no rule until they are worked out, and sums are
@@ -236,7 +226,6 @@ OwnedTerm WithOthersStill(OwnedTerm f, Term x, const std::function<OwnedTerm(Own
 
 bool HasParameters(Term f, Term x) {
   return (Occurs(x, f) || Contains(f, IsAreaUnderCurve)) && !Contains(f, IsOpenOperator) &&
-         !HoldsUntoldName(f, x) &&
          (!std::ranges::all_of(StillVariables(f, x), IsFreeOfVariables) ||
           !MatricesMeantAsNumbers(f).empty());
 }

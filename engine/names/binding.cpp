@@ -216,7 +216,7 @@ void BoundNames::enter(Term op) {
 void BoundNames::add(Term op) {
   const Term variable = BoundVariableOf(op);
   if (!FindVarRecord(variable)) return;
-  if (IsDerivative(op) || Is(op, Kind::Integral)) addMovingNames(op);
+  addMovingNames(op);
   constexpr KindSet kRunning{Kind::Integral, Kind::Summation, Kind::IteratedProduct};
   // d/dx in an integral over x does not change what x is there.
   const bool runs = kRunning.contains(KindOf(op)) || RunsByItself(variable);

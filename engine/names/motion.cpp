@@ -1,4 +1,4 @@
-// What moves with x under d/dx, and under the integral over x?
+// What moves with x under d/dx, under the integral over x, and under a limit?
 //
 // 1. What a formula ties to x moves as the formula says.
 // 2. So does what is derived by itself, as r in d/dt r^3: nobody writes that of a constant. Only
@@ -127,12 +127,11 @@ void CollectDerivedNames(Term term, Term x, bool isAsked, std::vector<Term>& nam
 }  // namespace
 
 std::vector<Term> MovingNames(Term op, Term formula, Term first) {
-  const bool isPartial = Is(op, Kind::Derivative) && IsPartial(op);
-  if (isPartial || Is(op, Kind::Summation) || Is(op, Kind::IteratedProduct)) return {};
+  const bool moves = IsDerivative(op) || Is(op, Kind::Integral) || Is(op, Kind::Limit);
+  if (!moves || (Is(op, Kind::Derivative) && IsPartial(op))) return {};
   const Term x = BoundVariableOf(op);
   const bool isTie = IsRelationTerm(first) && TiesNames(formula);
-  const bool isCurve = Is(first, Kind::Equal) && TiesNames(first, x) && SpeaksOf(first, x) &&
-                       !FindOperatorOver(x, first);
+  const bool isCurve = TiesNames(first, x) && SpeaksOf(first, x) && !FindOperatorOver(x, first);
   std::vector<Term> others = VariablesIn(Children(formula)), moving;
   std::erase_if(others, [=](Term y) { return TermsEqual(y, x) || AreIndependent(y, x); });
   const auto add = [&](auto moves) {
@@ -154,6 +153,19 @@ std::vector<Term> MovingNames(Term op, Term statement) {
 
 bool HoldsName(const std::vector<Term>& names, Term term) {
   return std::ranges::any_of(names, [=](Term name) { return Occurs(name, term); });
+}
+
+bool HoldsUntoldName(Term f, Term x) {
+  if (!FindVarRecord(f))
+    return std::ranges::any_of(Children(f), [&](Term part) { return HoldsUntoldName(part, x); });
+  const bool isTyped = FindVarRecord(x) && Is(DefinitionInSight(x), Kind::Assumption);
+  return !TermsEqual(f, x) && !DefinitionInSight(f) &&
+         (IsDefinedThrough(f, x) || (isTyped && IsDefinedThrough(x, f)));
+}
+
+bool HoldsMovingName(Term op, Term f) {
+  return HoldsUntoldName(f, BoundVariableOf(op)) ||
+         HoldsName(MovingNames(op, gComputingStatement), f);
 }
 
 bool IsCoordinate(Term name) {

@@ -1,4 +1,4 @@
-// What moves with x under d/dx and under the integral over x: the rule stands in motion.cpp.
+// What moves with x under d/dx, an integral or a limit: the rule stands in motion.cpp.
 #pragma once
 
 #include <vector>
@@ -13,6 +13,12 @@ std::vector<Term> MovingNames(Term op, Term statement);
 
 // Whether the term holds one of the names.
 bool HoldsName(const std::vector<Term>& names, Term term);
+
+// What moves with x, though nothing says how: F, where F = m a was typed but a = F/m counts, and p
+// with q = 120 - 3 p.
+bool HoldsUntoldName(Term f, Term x);
+// Whether the term holds either kind, so that it is not to be computed under the operator.
+bool HoldsMovingName(Term op, Term f);
 
 // x, y or z
 bool IsCoordinate(Term name);

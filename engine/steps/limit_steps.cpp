@@ -14,6 +14,7 @@
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
+#include "engine/names/motion.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/numeric/analysis/recognize.h"
@@ -142,8 +143,10 @@ bool HoldsInTrials(Term limit, Test test) {
   return hasNames && (!*hasNames || holds(Trial::Second));
 }
 
-// (1 + 1/x)^x comes to 1 at infinity, and 1/x to plus infinity at 0 even from below.
+// (1 + 1/x)^x comes to 1 at infinity, and 1/x to plus infinity at 0 even from below. The y of
+// y = x^2 moves with x.
 bool IsValueOfLimit(Term substituted, Term limit) {
+  if (HoldsMovingName(limit, ExpressionOf(limit))) return false;
   if (Is(substituted, Kind::Matrix) && Is(ExpressionOf(limit), Kind::Matrix))
     return std::ranges::equal(Children(substituted), Children(ExpressionOf(limit)),
                               [&](Term value, Term element) {
