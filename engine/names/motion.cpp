@@ -1,6 +1,7 @@
 // What moves with x under d/dx, under the integral over x, and under a limit?
 //
-// 1. What a formula ties to x moves as the formula says.
+// 1. What a formula ties to x moves as the formula says. With x^2 = u, u moves, too, but stays
+// open.
 // 2. So does what is derived by itself, as r in d/dt r^3: nobody writes that of a constant. Only
 //    dy/dx alone is 0 with y = 3.
 // 3. An equation between names, such as x y = 7, is a curve. There y and z move, whatever they are
@@ -124,6 +125,17 @@ void CollectDerivedNames(Term term, Term x, bool isAsked, std::vector<Term>& nam
   for (Term child : Children(term)) CollectDerivedNames(child, x, isAsked, names);
 }
 
+bool IsTiedBackward(Term name, Term x) {
+  const auto ties = [=](Term line) {
+    const Term tied = NameTiedBackward(line);
+    return tied && TermsEqual(tied, name) && OccursFree(x, Child(StatementBody(line), 0)) &&
+           !IsStopped(line) && !HasFailed(line) && RecordDependency(nullptr, line);
+  };
+  for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
+    if (std::ranges::any_of(BodyStatements(theory), ties)) return true;
+  return false;
+}
+
 }  // namespace
 
 std::vector<Term> MovingNames(Term op, Term formula, Term first) {
@@ -155,12 +167,21 @@ bool HoldsName(const std::vector<Term>& names, Term term) {
   return std::ranges::any_of(names, [=](Term name) { return Occurs(name, term); });
 }
 
+Term NameTiedBackward(Term statement) {
+  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
+    return nullptr;
+  const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
+  const bool isTied =
+      FindVarRecord(right) && TermClass(right) == NameClass::Variable && !FindVarRecord(left);
+  return isTied ? right : nullptr;
+}
+
 bool HoldsUntoldName(Term f, Term x) {
   if (!FindVarRecord(f))
     return std::ranges::any_of(Children(f), [&](Term part) { return HoldsUntoldName(part, x); });
   const bool isTyped = FindVarRecord(x) && Is(DefinitionInSight(x), Kind::Assumption);
   return !TermsEqual(f, x) && !DefinitionInSight(f) &&
-         (IsDefinedThrough(f, x) || (isTyped && IsDefinedThrough(x, f)));
+         (IsDefinedThrough(f, x) || (isTyped && IsDefinedThrough(x, f)) || IsTiedBackward(f, x));
 }
 
 bool HoldsMovingName(Term op, Term f) {
