@@ -46,6 +46,9 @@ Sequence Approach(const SampledTerm& f, double point, double from) {
   }
   const double reach = std::clamp(from - point, -1.0, 1.0);
   for (const double distance : kDistances) values.push_back(f(point + reach * distance));
+  // Rounded to 1/0, it has lost its sign.
+  for (std::size_t i = 1; i < values.size(); ++i)
+    if (std::isinf(values[i].real())) values[i] = std::copysign(gPosInfinity, values[i - 1].real());
   return values;
 }
 
@@ -134,11 +137,9 @@ class End {
   }
 
  private:
-  // tan x -> infinity below pi/2, -infinity above it
+  // 1/(1 - x) -> infinity below 1, -infinity above it
   OwnedTerm withSignedPoles(OwnedTerm f) const {
-    using enum Predefined;
-    const Predefined g = Is(f, Kind::Application) ? PredefinedNumberOfTerm(Child(f, 0)) : None;
-    if ((g == Tan || g == Cot || g == Sec || g == Csc) && std::isfinite(point_)) {
+    if (std::isfinite(point_) && !std::isfinite(std::abs(valueOf(substitutedIn(f))))) {
       const Sequence values = Approach({f, x_}, point_, from_);
       const bool negative = values.back().real() < 0;
       if (TendsTo(values, negative ? gNegInfinity : gPosInfinity))
