@@ -98,13 +98,17 @@ bool FileView::queryClose() {
 
 bool FileView::idleStep() { return notebook->idle(); }
 
-// What is not seen must not be edited.
 void FileView::becomeActive() {
-  const bool isSeen = !hasWindow() || !window()->nativeWindow()->minimised();
-  MakeNotebookCurrent(isSeen ? notebook : nullptr, isSeen ? this : nullptr);
+  MakeNotebookCurrent(notebook, this);
   for (const Notebook* open : OpenNotebooks()) {
     for (const FileView* view : open->views)
       oCheckMenuCommand(kNotebookListMenu, view, view == this);
   }
   UpdateNotebookMenus();
+}
+
+bool MayEditNotebook() {
+  const FileView* view = gCurrentFileView;
+  return gCurrentNotebook &&
+         !(view && view->hasWindow() && view->window()->nativeWindow()->minimised());
 }

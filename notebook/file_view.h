@@ -37,3 +37,6 @@ class FileView : public oScrollPane {
   WindowLayout layout_;
   std::optional<std::string> listedName_;  // in the menu of open notebooks
 };
+
+// Not while it is minimised: what is not seen must not be edited.
+bool MayEditNotebook();

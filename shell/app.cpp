@@ -81,8 +81,8 @@ void InitEngineAndEditorState() {
   RegisterExamplePictures();
   gShellCalls.openFile = OpenNotebookOrNew;
   gViewCalls.feedTestModeKey = FeedTestModeKey;
-  RegisterCommands(WorksOn::Program, {{Command::Exit, [] { RequestQuit(false); }}});
-  RegisterCommands(WorksOn::Notebook, {{Command::CloseNotebook, CloseActiveDocument}});
+  RegisterCommands(WorksOn::Program, {{Command::CloseNotebook, CloseActiveDocument},
+                                      {Command::Exit, [] { RequestQuit(false); }}});
   ResetUndoList();
 }
 

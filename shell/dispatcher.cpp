@@ -8,6 +8,7 @@
 #include "examples/examples.h"
 #include "graphs/graph_menu.h"
 #include "interchange/interchange.h"
+#include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/undo.h"
 #include "platform/windows/queue.h"
@@ -42,7 +43,10 @@ const std::map<int, MenuAction>& Actions() {
   return kById;
 }
 
-bool CanAct(const MenuAction& action) { return gCurrentNotebook || !action.needsNotebook; }
+// The executor judges a command code itself.
+bool CanAct(const MenuAction& action) {
+  return action.sendsCode || !action.needsNotebook || MayEditNotebook();
+}
 
 void UpdateMenus() {
   LoadReturnKeyCommands();

@@ -50,14 +50,14 @@ void AddColours(MenuActions& actions) {
 
 MenuActions SingleActions() {
   return {
-      WithoutNotebook(CodeAction(MenuCommand::NewNotebook, Command::NewNotebook)),
-      WithoutNotebook(CodeAction(MenuCommand::OpenNotebook, Command::OpenNotebook)),
+      CodeAction(MenuCommand::NewNotebook, Command::NewNotebook),
+      CodeAction(MenuCommand::OpenNotebook, Command::OpenNotebook),
       CodeAction(MenuCommand::CloseNotebook, Command::CloseNotebook),
       CodeAction(MenuCommand::Save, Command::Save),
       CodeAction(MenuCommand::SaveAs, Command::SaveAs),
       CodeAction(MenuCommand::Revert, Command::Revert),
       CodeAction(MenuCommand::Print, Command::Print),
-      WithoutNotebook(CodeAction(MenuCommand::Exit, Command::Exit)),
+      CodeAction(MenuCommand::Exit, Command::Exit),
       CodeAction(MenuCommand::Undo, Command::Undo),
       CodeAction(MenuCommand::Cut, Command::Cut),
       CodeAction(MenuCommand::Copy, Command::Copy),

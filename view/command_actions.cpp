@@ -25,11 +25,15 @@ void RegisterCommands(WorksOn worksOn, const std::vector<CommandAction>& actions
     Commands().insert_or_assign(code, Registered{worksOn, run});
 }
 
+bool EditsNotebook(int code) {
+  const auto found = Commands().find(code);
+  return found == Commands().end() || found->second.worksOn != WorksOn::Program;
+}
+
 bool RunRegisteredCommand(int code) {
   const auto found = Commands().find(code);
   if (found == Commands().end()) return false;
   const auto& [worksOn, run] = found->second;
-  if (worksOn != WorksOn::Program && !gCurrentNotebook) return true;
   std::optional<ScopedCommentPause> pause;
   if (worksOn == WorksOn::Statements) pause.emplace();
   run();

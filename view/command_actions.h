@@ -12,7 +12,7 @@ struct CommandAction {
 };
 
 enum class WorksOn {
-  Program,     // with or without a notebook
+  Program,     // without a notebook, too, or on one as a whole, also while it is minimised
   Notebook,    // a comment that is being edited stays so
   Statements,  // such a comment is the selection meanwhile, and then gets its caret back
 };
@@ -20,5 +20,7 @@ enum class WorksOn {
 // A code that is registered again gets the new action.
 void RegisterCommands(WorksOn worksOn, const std::vector<CommandAction>& actions);
 
-// Answers whether the code has an action; without the notebook that this needs, nothing happens.
+// Not so what works on the program. All that is not registered types or selects.
+bool EditsNotebook(int code);
+// Answers whether the code has an action.
 bool RunRegisteredCommand(int code);

@@ -56,6 +56,11 @@ void RegisterDirectCommands() {
                                          {Command::NewNotebook, [] { OpenNewNotebook(); }},
                                          {Command::OpenNotebook, AskAndOpenNotebook},
                                          {Command::StarterLibrary, StartFromStarter},
+                                         {Command::Save, [] { SaveNotebook(); }},
+                                         {Command::SaveAs, [] { SaveNotebookAs(); }},
+                                         {Command::SaveAsPlugIn, [] { SaveNotebookAsPlugIn(); }},
+                                         {Command::Revert, RevertNotebook},
+                                         {Command::Print, PrintNotebook},
                                      });
   RegisterCommands(
       WorksOn::Notebook,
@@ -65,11 +70,6 @@ void RegisterDirectCommands() {
           {Command::ToggleRulers, ToggleShowRulers},
           {Command::ToggleAutoSimplify, [] { TogglePreference(&NotebookPrefs::autoSimplify); }},
           {Command::ToggleAutoCasing, [] { TogglePreference(&NotebookPrefs::autoCasing); }},
-          {Command::Save, [] { SaveNotebook(); }},
-          {Command::SaveAs, [] { SaveNotebookAs(); }},
-          {Command::SaveAsPlugIn, [] { SaveNotebookAsPlugIn(); }},
-          {Command::Revert, RevertNotebook},
-          {Command::Print, PrintNotebook},
       });
   RegisterCommands(
       WorksOn::Statements,

@@ -5,6 +5,7 @@
 #include "engine/terms/error_term.h"
 #include "engine/terms/host.h"
 #include "engine/terms/questions.h"
+#include "notebook/file_view.h"
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
 #include "notebook/undo.h"
@@ -73,7 +74,7 @@ void RunCommandCode(int given) {
   const bool confirmsField =
       beginsStatement && IsInTableCell() && CommitTableCellEdit(Parent(FirstSelectedTerm()));
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || confirmsField);
-  if (RunRegisteredCommand(code) || !gCurrentNotebook) return;
+  if (RunRegisteredCommand(code)) return;
   if (IsSelectionCommand(code) && !gExprEditor && FirstSelectedTerm())
     return KeepFencesOpen([code] {
       EndTypingRun();
@@ -102,6 +103,7 @@ void RunCommandCode(int given) {
 }
 
 void ExecuteCommand(int code) {
+  if (EditsNotebook(PlainCode(code)) && !MayEditNotebook()) return;
   ForgetRefusal();
   gPressedAt.reset();
   const ScopedHiliteOff off;

@@ -13,21 +13,9 @@ using platform::Event;
 using platform::EventKind;
 
 bool gMouseDownBusy = false;
-// The active document while it is minimised; only ever compared.
-const oWindow* gMinimisedDocument = nullptr;
-
-// Its content asks for itself whether it can be seen.
-void PassOnMinimising(oWindow& window) {
-  const bool minimised = window.nativeWindow()->minimised();
-  if (&window != gActiveWindow || !window.contentPane) return;
-  if (!minimised && gMinimisedDocument != &window) return;
-  gMinimisedDocument = minimised ? &window : nullptr;
-  window.contentPane->becomeActive();
-}
 
 void OnSize(oWindow& window) {
   window.fitToClient();
-  PassOnMinimising(window);
   if (window.isDocument() && window.shown)
     oShowFloatingWindows(gAppActive && oAnyDocumentWindowVisible());
 }

@@ -143,7 +143,7 @@ TEST_F(Documents, ANotebookOpenedWhileExitAsksComesUp) {
   }
 }
 
-TEST_F(Documents, NothingIsCurrentWhileTheOnlyNotebookIsMinimised) {
+TEST_F(Documents, AMinimisedNotebookIsSavedAndClosedButNotEdited) {
   program.type("x+x");
   program.key("Ctrl+a");
   const std::vector<std::string> before = NotebookLines();
@@ -154,13 +154,20 @@ TEST_F(Documents, NothingIsCurrentWhileTheOnlyNotebookIsMinimised) {
   program.menu(MenuCommand::NewComment);
   const platform::Point cell{gPaletteWindow->width / 2, gPaletteWindow->height / 2};
   program.palette(cell, cell);
-  EXPECT_FALSE(gCurrentNotebook);
+  program.driver.answerFile(folder / "kept.vdn");
+  program.key("Ctrl+s");
+  EXPECT_THAT(oReadFile(folder / "kept.vdn"), testing::HasSubstr(": x + x"));
 
   view.activateWindow();
   program.driver.runUntilIdle();
   EXPECT_EQ(NotebookLines(), before);
   program.key("Ctrl+x");
   EXPECT_NE(NotebookLines(), before);
+
+  program.driver.minimise(*view.nativeWindow());
+  program.driver.answer(platform::Answer::No);
+  program.menu(MenuCommand::CloseNotebook);
+  EXPECT_THAT(OpenNotebooks(), IsEmpty());
 }
 
 TEST_F(Documents, TypingInACommentGoesOnAfterWhatInterruptsIt) {
