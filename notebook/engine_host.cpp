@@ -21,7 +21,8 @@ void InsertDeclaration(Term declaration, Term container) {
 
 void MoveSelectionTo(Term old, Term replacement) {
   for (SelectionEntry& entry : SelectedEntries())
-    if (entry.term == old) entry = {replacement};
+    if (entry.term == old)
+      entry = {replacement, IsCaretCode(entry.code) ? entry.code : kSelectWhole};
 }
 
 // Steps count the other sources by their places, which stay.

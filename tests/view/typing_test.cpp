@@ -332,6 +332,38 @@ TEST_F(TypingTest, WhatIsTypedAtACaretJoinsTheLine) {
   });
 }
 
+TEST_F(TypingTest, WhatIsTypedAtAnInnerEndStaysThere) {
+  Check({
+      {"sqrt(2g)«Left» h+1", "Sqrt[2*g*h + 1]"},
+      {"2|x|«Left»-1«Right»+1", "2*Abs[x - 1] + 1"},
+      {"(1+\\x«Left»«Right»)*3", "Group[1 + Sqrt[x]]*3"},
+  });
+  // As a command leaves them, without the brackets that were typed.
+  struct Correction {
+    std::string formula;
+    std::vector<int> place;
+    int selected;
+    std::string keys;
+    std::string corrected;
+  };
+  constexpr int kEnd = RangeCode(1, 1);
+  const Correction kCorrections[] = {
+      {"a*b/(a + b)", {0, 1, 1, 1}, kEnd, "+c", "a*b/(a + b + c)"},
+      {"2/(a + b)", {0, 1, 1}, kEnd, "+c)^2*3", "2/(a + b + c)^2*3"},
+      {"e^(-k)", {0, 1, 0}, kEnd, " t", "e^(-k*t)"},
+      {"a_(n + 1)", {0, 1, 1}, kEnd, "-k«Right»+1", "a_(n + 1 - k) + 1"},
+      {"(2*n)!", {0, 0, 1}, kEnd, "+1", "(2*n + 1)!"},
+      {"1/x", {0, 1}, kEnd, "+2", "1/x + 2"},
+      {"x^2", {0, 1}, kSelectWhole, "2n+1«Right»+1", "x^(2*n + 1) + 1"},
+  };
+  for (const auto& [formula, place, selected, keys, corrected] : kCorrections) {
+    Open("~A : " + formula + "\n");
+    AddToSelection(At(0, place), selected);
+    Keys(keys);
+    EXPECT_EQ(Formula(0), corrected);
+  }
+}
+
 TEST_F(TypingTest, BackspaceAtTheStartOfAnEnclosureKeepsItsContent) {
   Check({
       {"\\x«Left»«Back»", "x", "x@0"},

@@ -87,12 +87,13 @@ void Place(Edit& edit, Term term, Operator op, OwnedTerm operand, Side side) {
 }
 
 // How tightly the term holds its last operand. A sign that begins an exponent or a denominator goes
-// with that, so x^-1*y is (x^-1) y, as x^2*y is (x^2) y.
+// with that, so x^-1*y is (x^-1) y, as x^2*y is (x^2) y, unless that keeps what is typed.
 int HoldingPrecedence(Term term) {
   const Term around = Parent(term);
   const bool isSign = Is(term, Kind::Negation) && IndexInParent(term) == 1 &&
                       (Is(around, Kind::Power) || Is(around, Kind::Quotient));
-  return KindPrecedence(KindOf(isSign && gFortranish ? around : term));
+  const bool goesWithSlot = isSign && gFortranish && !IsOpenFence(around);
+  return KindPrecedence(KindOf(goesWithSlot ? around : term));
 }
 
 // A semicolon behind "x > 0" in a piecewise formula begins the next case.
@@ -126,11 +127,11 @@ bool Holds(Term parent, Term child, Operator op) {
   return margin < 0 || (margin == 0 && op.kind == Kind::Power);
 }
 
-// A sum whose brackets are only drawn, and the operand of a derivative or a sum sign, hold + and -.
-// A closing bracket ends both.
+// What stands in brackets that are only drawn, and the operand of a derivative or a sum sign, hold
+// + and -. A closing bracket ends both. But in a*-b+c, the brackets are only those of the sign.
 bool HoldsSum(Term term, Term atCaret) {
   const bool isClosed = term == atCaret && (Is(term, Kind::Parentheses) || IsBracketed(term));
-  if (Is(term, Kind::Sum) && IsBracketed(term) && !isClosed) return true;
+  if (IsBracketed(term) && !Is(term, Kind::Negation) && !isClosed) return true;
   const std::optional<SelectionEntry> operand = OperandAround(term);
   return operand && (!isClosed || CoveredChildren(*operand).size() > 1);
 }

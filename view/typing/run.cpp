@@ -47,6 +47,11 @@ void TypingRun::endBoth() {
 
 void TypingRun::resumeAt(const Entries& entries) {
   if (entries != endOfRun_ || undoList_ != UndoListNumber()) end();
+  // Others may have been freed.
+  std::erase_if(openFences, [&](Term fence) {
+    return std::ranges::none_of(
+        entries, [fence](const SelectionEntry& entry) { return Encloses(fence, entry.term); });
+  });
   if (keys_.empty()) beganAtCaret = std::ranges::all_of(entries, IsCaret);
 }
 
@@ -129,7 +134,5 @@ TypingRun::Entries TypingRun::takeBackLastKey(Edit& edit) {
 }
 
 bool IsOpenFence(Term term) {
-  const bool canBeOne = Is(term, Kind::AbsoluteValue) || Is(term, Kind::SquareRoot) ||
-                        Is(term, Kind::Root) || Is(term, Kind::Parentheses);
-  return canBeOne && std::ranges::count(TypingRun::current().openFences, term) > 0;
+  return std::ranges::count(TypingRun::current().openFences, term) > 0;
 }

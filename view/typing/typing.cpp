@@ -257,9 +257,10 @@ SelectionEntry Opened(const SelectionEntry& inside) {
   return inside;
 }
 
-SelectionEntry Closed(Term fence) {
+SelectionEntry Closed(Term inside) {
+  const Term fence = Parent(inside);
   std::erase(TypingRun::current().openFences, fence);
-  return CaretAfter(fence);
+  return CaretAfter(kUnseenEnds.contains(KindOf(fence)) ? inside : fence);
 }
 
 SelectionEntry ApplyFunction(Edit& edit, Term function) {
@@ -305,20 +306,21 @@ SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
   return ApplyFunction(edit, function);
 }
 
-// The nearest ancestor for which `closes` holds, given the child through which it is entered.
+// What stands in the nearest ancestor for which `closes` holds, given the child through which it is
+// entered.
 template <class Test>
-Term EnclosingFence(Term term, Test closes) {
+Term InsideOfFence(Term term, Test closes) {
   for (; !IsStatementTerm(Parent(term)); term = Parent(term))
-    if (closes(Parent(term), term)) return Parent(term);
+    if (closes(Parent(term), term)) return term;
   return nullptr;
 }
 
 SelectionEntry CloseBracket(const SelectionEntry& entry) {
-  const Term fence = EnclosingFence(entry.term, [](Term parent, Term child) {
+  const Term inside = InsideOfFence(entry.term, [](Term parent, Term child) {
     return Is(parent, Kind::Parentheses) != IsOpenFence(parent) ||
            (Is(parent, Kind::Application) && IndexInParent(child) == 1);
   });
-  if (fence) return Closed(fence);
+  if (inside) return Closed(inside);
   // "()" over a selection: there is a bracket, which has only closed already.
   TypingRun& run = TypingRun::current();
   if (run.keyCount() > 0 && CharacterOfCode(run.lastKey().code) == '(') {
@@ -330,9 +332,9 @@ SelectionEntry CloseBracket(const SelectionEntry& entry) {
 }
 
 SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
-  const Term bars =
-      EnclosingFence(entry.term, [](Term parent, Term) { return Is(parent, Kind::AbsoluteValue); });
-  if (bars && IsCaret(entry)) return Closed(bars);
+  const Term inside =
+      InsideOfFence(entry.term, [](Term parent, Term) { return Is(parent, Kind::AbsoluteValue); });
+  if (inside && IsCaret(entry)) return Closed(inside);
   return Opened(TypeCode(edit, entry, Command::AbsoluteValue));
 }
 
