@@ -475,7 +475,6 @@ void CutLinksTo(Term statement) {
   });
   std::vector<Term> curves;
   for (const auto& [dependent, source] : links) {
-    if (IsGraphTerm(dependent)) NoteDeletedValue(dependent, source);
     // Without a declaration a name is still there, and can get another. But a conclusion may have
     // been diverted to one.
     const bool declaresOnly = Is(source, Kind::Declaration) && SourceIndex(dependent, source) != 0;

@@ -613,8 +613,8 @@ void NoteValueGoes(Term definition) {
     UnbindValue(definition);
   }
   for (Term dependent : DependentsOf(definition)) {
-    if (!HasSourceList(dependent) || Sources(dependent).front() == definition) continue;
-    if (Is(dependent, Kind::Conclusion)) RecordUndoReplace(dependent);
+    if (!Is(dependent, Kind::Conclusion) || Sources(dependent).front() == definition) continue;
+    RecordUndoReplace(dependent);
     NoteDeletedValue(dependent, definition);
   }
 }

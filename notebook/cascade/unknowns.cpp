@@ -177,16 +177,11 @@ void Unknowns::note() const {
   NoteNames(conclusion_, noted);
 }
 
-void NoteDeletedValue(Term dependent, Term definition) {
-  if (!Is(definition, Kind::Assumption) || !NameToDefine(definition)) return;
-  if (IsGraphTerm(dependent)) {
-    // It has no steps to note that with.
-    for (Term other : BodyStatements(Parent(definition)))
-      if (Is(other, Kind::Conclusion) && !IsWorkingStatement(other) && AreRivals(other, definition))
-        SetStoppedBit(other);
-  } else if (Is(dependent, Kind::Conclusion) && !DerivationSteps(dependent).empty()) {
-    std::set<std::string> notes = NotedNames(dependent);
-    notes.insert(kDeleted + TermText(DefinedName(definition)));
-    NoteNames(dependent, notes);
-  }
+void NoteDeletedValue(Term conclusion, Term definition) {
+  if (!Is(definition, Kind::Assumption) || !NameToDefine(definition) ||
+      DerivationSteps(conclusion).empty())
+    return;
+  std::set<std::string> notes = NotedNames(conclusion);
+  notes.insert(kDeleted + TermText(DefinedName(definition)));
+  NoteNames(conclusion, notes);
 }

@@ -50,5 +50,5 @@ class Unknowns {
 std::vector<Term> ConditionsOf(std::span<const Term> cases);
 // What a result of the source says: of x + 1 = 4, only the 4 when x + 1 was asked for.
 Term ToldIn(Term formula, Term source);
-// Before the result or the graph forgets the definition, which goes.
-void NoteDeletedValue(Term dependent, Term definition);
+// Before the result forgets the definition, which goes.
+void NoteDeletedValue(Term conclusion, Term definition);
