@@ -305,7 +305,6 @@ void Window::show(Show how) {
     case Show::Maximised: outer.showMaximized(); break;
     case Show::WithoutActivating: outer.show(); break;
   }
-  native_->view->setVisible(!minimised());
   native_->settle();
 }
 
