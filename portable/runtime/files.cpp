@@ -131,14 +131,13 @@ void oOFileStream::writeRaw(std::string_view bytes) {
 }
 
 void oOFileStream::flush() {
-  for (std::string_view rest = buffer_; !rest.empty();) {
-    const ssize_t count = ::write(file_, rest.data(), rest.size());
+  while (!buffer_.empty()) {
+    const ssize_t count = ::write(file_, buffer_.data(), buffer_.size());
     if (count >= 0)
-      rest.remove_prefix(count);
+      buffer_.erase(0, count);
     else if (errno != EINTR)
       fail();
   }
-  buffer_.clear();
 }
 
 void oOFileStream::close() {
@@ -153,11 +152,7 @@ void oOFileStream::abandon() {
   if (!opened_.empty()) unlink(std::exchange(opened_, {}).c_str());
 }
 
-void oOFileStream::fail() {
-  const std::string detail = WithReason(target_);
-  abandon();
-  oRaiseError(Message::CannotWriteFile, detail);
-}
+void oOFileStream::fail() { oRaiseError(Message::CannotWriteFile, WithReason(target_)); }
 
 oIFileStream::oIFileStream(const std::string& path)
     : oIMemoryStream({}), contents_(oReadFile(path)) {
