@@ -9,6 +9,7 @@
 #include "interchange/clipboard/desktop_formats.h"
 #include "interchange/html.h"
 #include "interchange/pictures/expressions.h"
+#include "notebook/files/files.h"
 #include "notebook/notebook.h"
 #include "notebook/notebook_calls.h"
 #include "platform/desktop/system.h"
@@ -140,7 +141,10 @@ std::string DescribeHtmlFragment(const std::string& fragment) {
 }  // namespace
 
 void CopyPluginObjectTag() {
-  if (gCurrentNotebook) CopyTagOf(*gCurrentNotebook);
+  if (gCurrentNotebook->path.empty())
+    SaveNotebookAsPlugIn();
+  else
+    CopyTagOf(*gCurrentNotebook);
 }
 
 void CopyEquationHtmlFragment() {

@@ -8,7 +8,8 @@
 
 class oOStream;
 
-// For the current notebook. Advises a new name when the plug-in would not know its extension.
+// For the current notebook, which is saved first if it has no file yet. Advises a new name when the
+// plug-in would not know its extension.
 void CopyPluginObjectTag();
 // The selection in a comment as an equation for the plug-in. No command offers it yet.
 void CopyEquationHtmlFragment();

@@ -36,13 +36,20 @@ TEST(WebPage, TheTagHasTheEscapedNameAndRoomForTheNotebook) {
 TEST(WebPage, TheMenuItemsCopyTheTagAndAdviseTheExtension) {
   const TemporaryFolder folder;
   Program program;
+  CopyTextToClipboard("before");
+  program.driver.answerFile({});
   program.menu(MenuCommand::CopyHtmlTag);
-  EXPECT_THAT(program.takeMessages(), ElementsAre(int(::Message::TagWantsPluginName)));
+  EXPECT_EQ(platform::ClipboardText(), "before");
 
   program.driver.answerFile(folder / "Page.VDP");
-  program.menu(MenuCommand::SaveAsPlugIn);
+  program.menu(MenuCommand::CopyHtmlTag);
   EXPECT_THAT(program.takeMessages(), IsEmpty());
   EXPECT_THAT(*platform::ClipboardText(), HasSubstr(R"(<embed src="Page.VDP")"));
+
+  program.driver.answerFile(folder / "Page.vdn");
+  program.menu(MenuCommand::SaveAs);
+  program.menu(MenuCommand::CopyHtmlTag);
+  EXPECT_THAT(program.takeMessages(), ElementsAre(int(::Message::TagWantsPluginName)));
 
   ASSERT_TRUE(SaveWebPage(folder / "R&é"));
   EXPECT_THAT(oReadFile(folder / "R&é.html"),
