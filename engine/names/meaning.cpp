@@ -1,8 +1,8 @@
 // What does a name stand for when several lines of a page say something of it?
 //
 // 1. A line with the red dot counts. Otherwise the program looks from the asking line's theory
-//    outwards: first at what was typed, then at the last exercise above that was solved for the
-//    name, or else the nearest below.
+//    outwards: first at what was typed, of several numbers the topmost, then at the last exercise
+//    above that was solved for the name, or else the nearest below.
 // 2. What typed values turn into a number comes before a formula that stays open. Under d/dx or
 //    ∫ dx, a formula over x comes first.
 // 3. An exercise with several solutions leaves its name open, and so it stays: no earlier one steps
@@ -12,6 +12,13 @@
 //
 // Besides, an open integral is no number, and in a case an open formula gives way to a number
 // outside.
+//
+// Whether the asker may use that line is decided elsewhere, as it hangs on what is being done:
+// - a result made again: `StaysGeneral` (notebook/cascade/definitions.h) for a general one, and
+//   `Unknowns::bereft` (notebook/cascade/unknowns.h) for one that has lost a value;
+// - a step and its trial in numbers, in engine/steps/proof.cpp: `OwnUnknowns` for the unknowns of
+//   the relation, `CollectNamesSolvedBy` for what was concluded from it, and `WithholdAskedFor` for
+//   what Calculate is to find.
 #include "engine/names/meaning.h"
 
 #include <algorithm>
