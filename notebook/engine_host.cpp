@@ -40,10 +40,11 @@ void LoseSource(Term follower, Term source) {
 void ForgetStatement(Term statement) {
   for (Term follower : FollowersOf(statement))
     if (HasSource(follower, statement)) LoseSource(follower, statement);
-  ForgetHalfTyped(statement);
   if (Is(statement, Kind::Declaration)) ForgetUserDefinedNames();
   for (Notebook* notebook : OpenNotebooks()) {
     notebook->dequeue(statement);
+    if (notebook->halfTyped == statement) notebook->halfTyped = nullptr;
+    if (notebook->retyped.statement == statement) notebook->retyped = {};
     if (Is(statement, Kind::Rule)) notebook->ruleCache.valid = false;
   }
   if (IsGraphTerm(statement)) gNotebookCalls.releaseGraphCaches(statement);

@@ -15,7 +15,7 @@ namespace {
 
 // x of x_1 = 3, f of f(?a) = ?a + 1, and also of x < 3, x^3 = 0 and d x = 0.1. What is not yet
 // known to be a function stands in a product with its brackets.
-std::string_view NameToDefine(Term statement) {
+std::string_view SubjectOf(Term statement) {
   if (!IsAssumptionOrConclusion(statement) || !IsRelationTerm(StatementBody(statement))) return {};
   constexpr KindSet kAroundName{Kind::Application, Kind::Subscript, Kind::Power};
   Term name = SkipParentheses(Child(StatementBody(statement), 0));
@@ -29,7 +29,7 @@ std::string_view NameToDefine(Term statement) {
 std::unordered_set<Term> ReadBy(std::vector<Term> statements) {
   std::unordered_multimap<std::string, Term> definitions;
   ForEachStatement(gCurrentNotebookRoot, [&](Term statement) {
-    if (const std::string_view name = NameToDefine(statement); !name.empty())
+    if (const std::string_view name = SubjectOf(statement); !name.empty())
       definitions.emplace(name, statement);
   });
 

@@ -70,6 +70,12 @@ struct JudgedValues {
   std::unordered_set<Term> unjudged;  // conclusions that hold a name whose value has changed since
 };
 
+// a = 7, which has counted and is "a" for a moment, on its way to a = 9.
+struct RetypedDefinition {
+  Term statement = nullptr;
+  std::string name;
+};
+
 class Notebook {
  public:
   // Takes the root over; without one it gets an empty root.
@@ -120,6 +126,10 @@ class Notebook {
   // Words that the user has taken for signs, such as "pi".
   std::unordered_set<std::string> signsInWords;
   bool mayAwaitNames = false;  // it has changed since DeclareAwaitedNames looked
+  // A half-typed declaration would catch other names on its way, and y = 2 may become y = 2 x. What
+  // such a line does to others, it does once it is left.
+  Term halfTyped = nullptr;
+  RetypedDefinition retyped;
   std::unordered_set<Term> pendingRecompute;
   std::unordered_map<Term, int> recomputedInWave;
   JudgedValues judgedValues;

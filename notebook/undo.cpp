@@ -348,16 +348,6 @@ void SelectRestored(Term statement, const CommentPause& visit) {
     AddToSelection(statement, kSelectFormula);
 }
 
-// What the status bar has said of one command is read by the time of the third after it.
-void LetStatusTextGo() {
-  constexpr int kCommands = 3;
-  static std::string text;
-  static int count = 0;
-  const std::string shown = ShownStatusText();
-  count = shown == std::exchange(text, shown) ? count + 1 : 0;
-  if (count == kCommands) ShowDefaultStatusText();
-}
-
 }  // namespace
 
 void ResetUndoList() {

@@ -48,14 +48,6 @@ namespace {
 // Neither a save nor typing waits for a long sum to find out whether it has a value.
 constexpr std::uint32_t kMostPolls = 1'000'000;
 
-Term gHalfTyped = nullptr;
-
-// a = 7, which has counted and is "a" for a moment, on its way to a = 9.
-struct {
-  Term definition = nullptr;
-  std::string name;
-} gRetyped;
-
 NameSet NamesIn(Term term) {
   NameSet names;
   WalkTermTree(term, [&](Term part) {
@@ -343,7 +335,7 @@ bool GivesWay(Term formula, Term number) {
   if (!Is(number, Kind::Assumption) || !HasValue(number) || HasValue(formula)) return false;
   if (VariablesOfReaders(formula).empty()) return true;
   if (!GivesNumber(number) || !IsOnlyDrawn(formula) || CountsInGraph(number)) return false;
-  if (IsBeingTyped(number)) gHalfTyped = number;
+  if (IsBeingTyped(number)) NotebookOfTerm(number)->halfTyped = number;
   return !IsBeingTyped(number);
 }
 
@@ -467,16 +459,11 @@ void ListNamesWithValue() {
   for (Term statement : BodyStatements(gCurrentNotebookRoot)) FindVarRecord(OwnName(statement));
 }
 
-void NoteHalfTyped() {
-  if (!gHalfTyped || IsBeingTyped(gHalfTyped)) return;
-  const Term left = std::exchange(gHalfTyped, nullptr);
+void NoteHalfTyped(Notebook& notebook) {
+  if (!notebook.halfTyped || IsBeingTyped(notebook.halfTyped)) return;
+  const Term left = std::exchange(notebook.halfTyped, nullptr);
   NoteDefinition(left);
   if (Parent(left) && NameToDefine(left)) LetNumbersCount({&left, 1});
-}
-
-void ForgetHalfTyped(Term statement) {
-  if (gHalfTyped == statement) gHalfTyped = nullptr;
-  if (gRetyped.definition == statement) gRetyped = {};
 }
 
 bool AreRivals(Term a, Term b) {
@@ -594,9 +581,10 @@ bool HoldsOwnName(Term statement) {
 }
 
 bool IsRetypedAgain(Term statement) {
-  return statement == gRetyped.definition && !IsWorkingStatement(statement) &&
+  const RetypedDefinition& retyped = NotebookOfTerm(statement)->retyped;
+  return statement == retyped.statement && !IsWorkingStatement(statement) &&
          NameToDefine(statement) && !HoldsOwnName(statement) &&
-         TermText(DefinedName(statement)) == gRetyped.name;
+         TermText(DefinedName(statement)) == retyped.name;
 }
 
 // Until the names are bound anew, a value that goes would still be read.
@@ -609,7 +597,7 @@ void UnbindValue(Term definition) {
 
 void NoteValueGoes(Term definition) {
   if (IsWorkingStatement(definition)) {
-    gRetyped = {definition, TermText(DefinedName(definition))};
+    NotebookOfTerm(definition)->retyped = {definition, TermText(DefinedName(definition))};
     UnbindValue(definition);
   }
   for (Term dependent : DependentsOf(definition)) {
@@ -629,7 +617,8 @@ void NoteBeforeEdit(Term part) {
 
 void NoteEditedDefinition(Term term) {
   const Term statement = EnclosingStatement(term);
-  if (statement != gRetyped.definition) gRetyped = {};
+  Notebook& notebook = *NotebookOfTerm(statement);
+  if (statement != notebook.retyped.statement) notebook.retyped = {};
   if (IsRetypedAgain(statement)) {
     if (const Term rival = FindRival(Parent(statement), statement))
       MakeWorkingStatement(rival, false, false);
@@ -640,7 +629,7 @@ void NoteEditedDefinition(Term term) {
     MakeWorkingStatement(statement, false, false);
   }
   if (Is(statement, Kind::Declaration) && term != statement) {
-    gHalfTyped = statement;
+    notebook.halfTyped = statement;
     return;
   }
   // Who has used it is a dependent already, unless it now defines something else.

@@ -213,7 +213,7 @@ void NoteDefinitionsOfFile(Notebook& notebook) {
 
 void LetTypedLineCount(Notebook& notebook) {
   const ScopedSet left(gCurrentSelection, nullptr);
-  NoteHalfTyped();
+  NoteHalfTyped(notebook);
   ListHoldersOfChangedValues(notebook);
 }
 

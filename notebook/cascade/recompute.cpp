@@ -351,7 +351,7 @@ void PassOn(Term conclusion) {
 bool StepRecompute(int milliseconds) {
   if (!gCurrentNotebook) return false;
   Notebook& notebook = *gCurrentNotebook;
-  NoteHalfTyped();
+  NoteHalfTyped(notebook);
   if (notebook.pendingRecompute.empty()) {
     if (StepJudging(milliseconds)) return true;
     notebook.recomputedInWave.clear();

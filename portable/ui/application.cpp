@@ -123,6 +123,15 @@ void ShowDefaultStatusText() {
                         oLoadResString(ProductString::Version)));
 }
 
+void LetStatusTextGo() {
+  constexpr int kCommands = 3;
+  static std::string text;
+  static int count = 0;
+  const std::string shown = ShownStatusText();
+  count = shown == std::exchange(text, shown) ? count + 1 : 0;
+  if (count == kCommands) ShowDefaultStatusText();
+}
+
 void oRunShowingErrors(const std::function<void()>& work) {
   if (const Message error = oCatchError(work); error != Message::None) oShowErrorMessage(error);
 }

@@ -90,6 +90,8 @@ void SetStatusText(std::string_view text);
 std::string ShownStatusText();
 // The product's name and version.
 void ShowDefaultStatusText();
+// At each command. What the status bar has said of one is read by the time of the third after it.
+void LetStatusTextGo();
 
 // Shows the error that ends the work, if one does.
 void oRunShowingErrors(const std::function<void()>& work);
