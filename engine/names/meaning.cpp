@@ -231,8 +231,8 @@ class Question {
 Meaning MeaningOf(Term name, Term asking) {
   KnownMeaning& known = LookupVarRecord(name).known;
   if (known.asking != asking || known.changes != gWorkingStatementChanges) {
-    known = {asking, gWorkingStatementChanges};
-    known.meaning = Question(name, asking).answer();  // may ask for the name itself
+    known = {asking, gWorkingStatementChanges};  // the answer may ask for the name itself
+    known = {asking, gWorkingStatementChanges, Question(name, asking).answer()};
   }
   if (asking || known.meaning.reason != Reason::Solved) return known.meaning;
   const Term holder = EnclosingStatement(name);

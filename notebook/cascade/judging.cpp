@@ -226,7 +226,8 @@ bool StepJudging(int milliseconds) {
   RunAsideFromTyping([&] {
     const std::uint32_t start = oTickCount();
     do {
-      const Term judged = unjudged.extract(unjudged.begin()).value();
+      const Term judged = *std::ranges::min_element(unjudged, ComesBeforeInNotebook);
+      unjudged.erase(judged);
       const bool isOpen = notebook.recomputedInWave[judged] < kMostRounds;
       if (isOpen && (HasFailed(judged) || WouldReadOther(judged) || ContradictsSource(judged)))
         NoteFollower(judged);
