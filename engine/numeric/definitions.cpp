@@ -275,6 +275,7 @@ Message WhyUndefined(Term function) {
 }
 
 void EvalUserFunctionCall(Term function, Term application) {
+  oPollUserBreak();
   const NameValue found = LookupNameValue(function);
   if (found.isTable()) {
     EvaluateTableAt(Child(application, 1), found.statement);
@@ -283,7 +284,6 @@ void EvalUserFunctionCall(Term function, Term application) {
   } else {
     RaiseErrorAtTerm(WhyUndefined(function), application);
   }
-  oPollUserBreak();
   RecordDeclaration(function);
 }
 

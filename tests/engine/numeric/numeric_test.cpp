@@ -76,10 +76,11 @@ TEST_F(Numeric, ErrorsPointAtTheInnermostTerm) {
 }
 
 TEST_F(Numeric, EscapeEndsIterationsAndLeavesNothingBehind) {
+  let("=(;(f,`n),*(`n,;(f,+(`n,-(1)))))");
   const size_t handles = (ClearErrorTerm(), LiveHandleCount());
-  for (const char* text :
-       {"*(s(x,1,2000000000),x)", "j(*(;(sin,*(1.0e9,x)),d,x),0,1)",
-        "l(x,0,*(s(t,1,2000000000),x))", ";(SolveNewton,m1x3(+(^(x,2),1),2,2000000000))"}) {
+  for (const char* text : {"*(s(x,1,2000000000),x)", "j(*(;(sin,*(1.0e9,x)),d,x),0,1)",
+                           "l(x,0,*(s(t,1,2000000000),x))",
+                           ";(SolveNewton,m1x3(+(^(x,2),1),2,2000000000))", ";(f,0.5)"}) {
     {
       static int polls;
       polls = 0;
