@@ -197,9 +197,9 @@ class LeapFinder {
   bool hasPoles_ = false;
 };
 
-// Without the poles, where the function is undefined. Where rounding has missed one, it is still
-// out of all proportion to its value aside.
-std::pair<double, double> SpanOfValues(const SurfaceGrid& grid, const std::vector<double>& values,
+// Without the poles, which lose the value that was found beside them. Where rounding has missed
+// one, it is still out of all proportion to that.
+std::pair<double, double> SpanOfValues(const SurfaceGrid& grid, std::vector<double>& values,
                                        GridFunction& function) {
   constexpr double kProportion = 2;
   double low = gPosInfinity, high = gNegInfinity;
@@ -208,13 +208,14 @@ std::pair<double, double> SpanOfValues(const SurfaceGrid& grid, const std::vecto
     const double value = function.at(i / grid.columns(), i % grid.columns());
     if (std::abs(value) <= kProportion * std::abs(values[i]))
       low = std::min(low, value), high = std::max(high, value);
+    if (std::isinf(value)) values[i] = gQuietNaN;
   }
   return {low, high};
 }
 
 // Sets the grid's base and step, and answers the highest level. `bounds` is a range, or null.
 double ChooseContourLevels(const SurfaceGrid& grid, int spacing, Term bounds,
-                           const std::vector<double>& values, GridFunction& function) {
+                           std::vector<double>& values, GridFunction& function) {
   if (spacing == kAtZeroOnly) {
     constexpr double kBeyond = 1.1;
     double farthest = 0;
@@ -224,9 +225,10 @@ double ChooseContourLevels(const SurfaceGrid& grid, int spacing, Term bounds,
     grid.levelStep() = kBeyond * farthest;
     return 1;
   }
+  const std::pair sampled = SpanOfValues(grid, values, function);
   const auto [low, high] =
       bounds ? std::minmax({EvaluateToReal(Child(bounds, 0)), EvaluateToReal(Child(bounds, 1))})
-             : SpanOfValues(grid, values, function);
+             : sampled;
   const double step = high > low ? RoundDownToNiceStep(std::ldexp(high - low, 1 - spacing)) : 0;
   grid.levelStep() = step;
   grid.levelBase() = step > 0 ? step * std::floor(low / step) : 0;
@@ -242,7 +244,7 @@ int MeasureHeights(Term plot, const SurfaceGrid& grid) {
     function = Child(function, 0);
   }
   GridFunction gridFunction(plot, grid, function);
-  const std::vector<double> values = SampleContourValues(plot, grid, gridFunction);
+  std::vector<double> values = SampleContourValues(plot, grid, gridFunction);
   const double top = ChooseContourLevels(grid, PlotButtonValue(plot, kSpacingButton), bounds,
                                          values, gridFunction);
   for (std::size_t i = 0; PlotPoint & point : grid.points()) {

@@ -285,7 +285,7 @@ TEST_F(Plots, ContoursRunAlongStepsButNotAlongPoles) {
       steps.insert(std::lround(x));
     }
   EXPECT_THAT(steps, ElementsAre(-2, -1, 0, 1, 2, 3));
-  for (const char* text : {"z=1/x", "z=y/x", "z=arctan(y/x)"}) {
+  for (const char* text : {"z=1/x", "z=y/x", "z=arctan(y/x)", "z=ln(x^2)+y"}) {
     const std::vector<Line> lines =
         linesOf(graphOf(text, GraphType::Contour, kThreeVariables), {255, 0, 0});
     std::size_t longLines = 0;
