@@ -390,6 +390,7 @@ TEST_F(TypingTest, WhatIsTypedMeansWhatItSays) {
       {"«4814»x«Tab»(x)+1", "DOverDx[x]*Group[x] + 1"},
       {"«480A»k«Tab»1«Tab»9«Tab»k-1", "Summation[k, 1, 9]*(k - 1)"},
       {"«4800»2x+1«Tab»x", "Integral[(2*x + 1)*d*x]"},
+      {"«4800»2«Tab»x«Left»«Left»«Left»x+1", "Integral[(2*x + 1)*d*x]"},
       {"x<=5", "x <= 5"},
       {"x >= 5", "x >= 5"},
       {"x^1e3", "x^#1\\903"},

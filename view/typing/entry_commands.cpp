@@ -375,6 +375,9 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
     return {code != Command::DeleteBack && IsCaret(entry) ? entry : DeleteAtEntry(edit, entry)};
   if (code == Command::InsertIndex) return {InsertIndices(edit, entry)};
   if (code == '?') return {TypeQuestionMark(edit, entry)};
+  // In front of the d of an integral, the integrand goes on.
+  if (EndsIntegrand(entry.term) && entry == CaretBefore(entry.term))
+    entry = CaretAfter(Child(Parent(entry.term), IndexInParent(entry.term) - 1));
   // These belong to what stands on their left.
   if (const Term number = NumberJustBefore(entry); number && (code == '!' || IsRaised(code)))
     entry = CaretAfter(number);

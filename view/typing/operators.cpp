@@ -303,8 +303,6 @@ SelectionEntry PlaceAfterCaret(Edit& edit, Term atCaret, Operator op) {
 
 SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
   const Term term = OutOfBases(atCaret);
-  if (op.kind == Kind::Sum && EndsIntegrand(term))
-    return PlaceAfterCaret(edit, PreviousSibling(term), op);
   if (!IsWeakerThanProduct(op)) {
     if (!IsLaterFactor(term)) return PlaceWithBlank(edit, term, op, Side::Before);
     return op.kind == Kind::Product ? FirstStop(term) : PlaceBetweenFactors(edit, term, op);
