@@ -191,3 +191,8 @@ double ValueInWideRange(Term term, double found) {
   std::fesetexceptflag(&flags, kOutOfRange);
   return found;
 }
+
+double LogarithmInWideRange(Term term) {
+  const ScopedSet wide(gIsWide, true);
+  return static_cast<double>(WideValueOf(term).magnitude().logarithmToTwo());
+}

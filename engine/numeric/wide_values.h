@@ -23,3 +23,6 @@ inline constexpr int kOutOfRange = FE_OVERFLOW | FE_UNDERFLOW;
 // Of a term whose evaluation has raised one of these flags: its true value where that can be told,
 // and then the flags tell of that alone, not of its parts.
 double ValueInWideRange(Term term, double found);
+// The binary logarithm of its magnitude, also where that is no double any more; NaN where it can't
+// be told.
+double LogarithmInWideRange(Term term);

@@ -13,6 +13,7 @@
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/name_values.h"
 #include "engine/numeric/rounding.h"
+#include "engine/numeric/wide_values.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/options.h"
 #include "portable/runtime/scoped.h"
@@ -329,9 +330,10 @@ class AdaptiveGauss {
 };
 
 // A point inside the range at which the function is not 0: tried at the origin, evenly, and ever
-// nearer to the ends.
-template <class Function>
-std::optional<double> FindNonZeroPoint(Function& function, double a, double b) {
+// nearer to the ends. What has underflowed at all of them still rises to its peak.
+template <class Function, class Logarithm>
+std::optional<double> FindNonZeroPoint(Function& function, Logarithm& logarithm, double a,
+                                       double b) {
   constexpr int kEvenPoints = 200;
   constexpr double kFineShrink = 1.02;  // too dear within another integral
   const auto isNonZero = [&](double t) { return (t - a) * (t - b) < 0 && SizeOf(function(t)) > 0; };
@@ -342,11 +344,16 @@ std::optional<double> FindNonZeroPoint(Function& function, double a, double b) {
   for (double share = 0.5; share > DBL_EPSILON; share /= shrink)
     for (const double t : {std::lerp(a, b, share), std::lerp(b, a, share)})
       if (isNonZero(t)) return t;
-  return std::nullopt;
+  double peak = std::midpoint(a, b), height = logarithm(peak);
+  for (double share = 0.25; share > DBL_EPSILON && std::isfinite(height); share /= 2)
+    for (const double t : {peak - share * (b - a), peak + share * (b - a)})
+      if (const double other = logarithm(t); other > height) peak = t, height = other;
+  return isNonZero(peak) ? std::optional(peak) : std::nullopt;
 }
 
-template <class Function>
-Complex IntegratePiece(Function function, double a, double b, double& largest,
+// The logarithm is that of the function's size.
+template <class Function, class Logarithm>
+Complex IntegratePiece(Function function, Logarithm logarithm, double a, double b, double& largest,
                        IntegralError& error) {
   const auto answer = [&](Complex sum, IntegralError itsError) {
     error = error + itsError;
@@ -369,7 +376,7 @@ Complex IntegratePiece(Function function, double a, double b, double& largest,
 
   // Where every sample was 0, a pulse may lie between them.
   if (whole == 0 && largest == 0) {
-    const auto point = FindNonZeroPoint(function, a, b);
+    const auto point = FindNonZeroPoint(function, logarithm, a, b);
     if (!point) return whole;
     const Complex halves = splitAt(*point, Pace::Even);
     return answer(halves, errorOfHalves);
@@ -424,7 +431,10 @@ class TailWatch {
 class Integration {
  public:
   Integration(Term integrand, Term variable, int element)
-      : integrand_(integrand), variable_(variable), element_(element) {
+      : integrand_(integrand),
+        factors_(FactorsBeforeDifferential(integrand)),
+        variable_(variable),
+        element_(element) {
     PushNameIncrement(variable, DefaultIncrement::Allowed);
     increment_ = PopReal();
   }
@@ -440,9 +450,11 @@ class Integration {
     const double first = std::isinf(a) ? -tailStart(b) : a;
     const double last = std::isinf(b) ? tailStart(a) : b;
     Complex sum =
-        IntegratePiece([&](double x) { return integrandAt(x); }, first, last, largest_, error_);
-    if (std::isinf(a) && !HasNaN(sum)) sum = sum - tail(first);
-    if (std::isinf(b) && !HasNaN(sum)) sum = sum + tail(last);
+        IntegratePiece([&](double x) { return integrandAt(x); },
+                       [&](double x) { return logarithmAt(x); }, first, last, largest_, error_);
+    const double largestBetween = largest_;
+    if (std::isinf(a) && !HasNaN(sum)) sum = sum - tail(first, largestBetween);
+    if (std::isinf(b) && !HasNaN(sum)) sum = sum + tail(last, largestBetween);
     return {withoutRounding(sum.re), withoutRounding(sum.im)};
   }
 
@@ -453,12 +465,14 @@ class Integration {
   }
 
   // From the start outward, over t = 1/x.
-  Complex tail(double start) {
+  Complex tail(double start, double largest) {
     TailWatch watch;
     const auto substituted = [&](double t) -> Complex {
       return t == 0 ? gQuietNaN : watch.note(1 / t, integrandAt(1 / t)) / (t * t);
     };
-    const Complex sum = IntegratePiece(substituted, 0, 1 / start, largest_, error_);
+    const Complex sum = IntegratePiece(
+        substituted, [&](double t) { return logarithmAt(1 / t); }, 0, 1 / start, largest, error_);
+    largest_ = std::max(largest_, largest);
     error_.error += watch.leftOut();
     return watch.leftOut() > RelativeTolerance() * largest_ ? gQuietNaN : sum;
   }
@@ -471,7 +485,13 @@ class Integration {
     return PopElement(element_) / increment_;
   }
 
+  double logarithmAt(double x) {
+    variable_.set(x);
+    return LogarithmInWideRange(factors_ ? factors_ : integrand_);
+  }
+
   Term integrand_;
+  OwnedTerm factors_;  // before d x
   NameValueScope variable_;
   int element_;
   double increment_;
