@@ -110,20 +110,13 @@ SelectionEntry StepLeft(const SelectionEntry& entry) {
   return EnclosingStatement(stop.term) == EnclosingStatement(entry.term) ? stop : entry;
 }
 
-bool IsAllDigits(const std::string& text) { return std::ranges::all_of(text, IsDigit); }
-
 // Where a dot shows, that is what Backspace is after; only two numbers can do without it.
 SelectionEntry DeleteBetweenFactors(Edit& edit, Term right) {
-  const Term product = Parent(right);
-  const Term left = Child(product, IndexInParent(right) - 1);
+  const Term left = Child(Parent(right), IndexInParent(right) - 1);
   if (FactorGap(left, right) != Gap::Dot) return DeleteAtEntry(edit, LastStop(left));
-  if (!IsNumberTerm(left) || !IsNumberTerm(right)) return LastStop(left);
-  const std::string first = ShownText(left);
-  const std::string second = ShownText(right);
-  if (!IsAllDigits(first) && !IsAllDigits(second)) return LastStop(left);
-  edit.setText(left, first + second);
-  RemoveChildren(edit, product, IndexInParent(right), IndexInParent(right) + 1);
-  return CaretIn(left, static_cast<int>(first.size()));
+  const SelectionEntry caret = FirstStop(right);
+  const SelectionEntry joined = JoinNumbers(edit, caret);
+  return joined == caret ? LastStop(left) : joined;
 }
 
 // x^2 -> x 2, and likewise for an index, a denominator and an argument
@@ -132,7 +125,7 @@ SelectionEntry MakeFactorsOf(Edit& edit, Term operation) {
       operation, MakeProduct(CopyTerm(Child(operation, 0)), CopyTerm(Child(operation, 1))));
   const Term second = Child(product, 1);
   if (Is(Parent(product), Kind::Product)) edit.dissolve(product);
-  return FirstStop(second);
+  return JoinNumbers(edit, FirstStop(second));
 }
 
 SelectionEntry RemoveCommaBefore(Edit& edit, Term element) {
@@ -159,7 +152,6 @@ std::optional<SelectionEntry> DeleteLeftOf(Edit& edit, Term term, const Selectio
   const Term parent = Parent(term);
   const bool isFirst = IndexInParent(term) == 0;
   if (IsStatementTerm(parent)) return caret;
-  if (IsSubtracted(term)) return StepLeft(caret);
   if (Is(parent, Kind::Negation)) return RemoveSignBefore(edit, term);
   if (isFirst && (IsLineOperation(parent) || IsBase(term) || Is(parent, Kind::Quotient)))
     return std::nullopt;

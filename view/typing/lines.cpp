@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/terms/build.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/term_text.h"
 #include "portable/runtime/error.h"
 #include "view/typing/entries.h"
@@ -121,10 +122,18 @@ SelectionEntry ReadAnew(Edit& edit, Term root, Pieces pieces, std::size_t next, 
   Term term = reader.copyOfMarked;
   if (!beforeMinus) return FirstStop(term);
   while (!Is(term, Kind::Negation)) term = Parent(term);
-  return CaretBefore(term);
+  return IsSubtracted(term) ? LastStop(Child(Parent(term), IndexInParent(term) - 1))
+                            : CaretBefore(term);
 }
 
 Term LineAround(Term term) { return StrongerPartAround(term, Kind::Parentheses); }
+
+// With the digits that the display hides.
+std::string WholeText(Term number) {
+  const OwnedTerm copy(CopyTerm(number));
+  if (Is(copy, Kind::Real)) RealTermToNumeral(copy);
+  return ShownText(copy);
+}
 
 }  // namespace
 
@@ -213,6 +222,32 @@ LineHalves CutLineAfter(Term part, Term term) {
   return HalvesOf(line.pieces, line.end);
 }
 
+void RemoveFactor(Edit& edit, Term factor) {
+  const Term product = Parent(factor);
+  if (ChildCount(product) > 2)
+    edit.remove(factor);
+  else
+    edit.keepOnly(product, 1 - IndexInParent(factor));
+}
+
+SelectionEntry JoinNumbers(Edit& edit, const SelectionEntry& caret) {
+  const Term number = caret.term;
+  const Term factor = OutOfBases(number);
+  if (!IsNumberTerm(number) || caret != CaretBefore(number) || IsBracketed(number) ||
+      !IsLaterFactor(factor))
+    return caret;
+  const Term before = Child(Parent(factor), IndexInParent(factor) - 1);
+  const std::string digits = IsNumberTerm(before) ? WholeText(before) : "";
+  const std::string joined = digits + WholeText(number);
+  // What is raised, as in 10^3, has no neighbour on the line.
+  if (digits.empty() || digits.find(kExponentMark) != digits.npos || joined.size() > kMaxLeafText ||
+      NumberStageOf(joined) == NumberStage::None)
+    return caret;
+  edit.setText(number, joined);
+  RemoveFactor(edit, before);
+  return CaretIn(number, static_cast<int>(digits.size()));
+}
+
 SelectionEntry RemoveSignBefore(Edit& edit, Term term) {
   const Term root = LineAround(term);
   Line line(root, term);
@@ -230,7 +265,8 @@ SelectionEntry RemoveSignBefore(Edit& edit, Term term) {
     }
   }
   line.pieces[next] = piece;
-  return ReadAnew(edit, root, std::move(line.pieces), next, hasOwnMinus);
+  const SelectionEntry caret = ReadAnew(edit, root, std::move(line.pieces), next, hasOwnMinus);
+  return isUnary ? caret : JoinNumbers(edit, caret);
 }
 
 SelectionEntry RemoveBrackets(Edit& edit, Term bracketed) {
@@ -253,7 +289,7 @@ SelectionEntry RemoveBrackets(Edit& edit, Term bracketed) {
   if (hasOwnMinus && place->joint == Kind::Product) JoinWithoutSign(inner[0]);
   inner[0].minuses += place->minuses;
   line.pieces.insert(line.pieces.erase(place), inner.begin(), inner.end());
-  return ReadAnew(edit, root, std::move(line.pieces), line.first, hasOwnMinus);
+  return JoinNumbers(edit, ReadAnew(edit, root, std::move(line.pieces), line.first, hasOwnMinus));
 }
 
 SelectionEntry AppendToLine(Edit& edit, Term first, Term second) {
@@ -262,5 +298,5 @@ SelectionEntry AppendToLine(Edit& edit, Term first, Term second) {
   std::ranges::copy(Line(second).pieces, std::back_inserter(pieces));
   JoinWithoutSign(pieces[next]);
   const bool hasOwnMinus = pieces[next].minuses > 0;
-  return ReadAnew(edit, first, std::move(pieces), next, hasOwnMinus);
+  return JoinNumbers(edit, ReadAnew(edit, first, std::move(pieces), next, hasOwnMinus));
 }

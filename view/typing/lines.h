@@ -36,6 +36,10 @@ struct LineHalves {
 LineHalves CutLineBefore(Term part, Term term);
 LineHalves CutLineAfter(Term part, Term term);
 
+void RemoveFactor(Edit& edit, Term factor);
+// A caret with a number on either side and nothing else between them comes to stand in one number.
+SelectionEntry JoinNumbers(Edit& edit, const SelectionEntry& caret);
+
 // These answer the caret before what followed the sign, the bracket or the comma.
 SelectionEntry RemoveSignBefore(Edit& edit, Term term);
 // Typed brackets, or those that are drawn around an operation of a line.

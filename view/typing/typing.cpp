@@ -145,14 +145,6 @@ Term AngleAsDenominator(Term place) {
   return isTurn || formula::Contains(Child(fraction, 0), isDegree) ? number : nullptr;
 }
 
-void RemoveFactor(Edit& edit, Term factor) {
-  const Term product = Parent(factor);
-  if (ChildCount(product) > 2)
-    edit.remove(factor);
-  else
-    edit.keepOnly(product, 1 - IndexInParent(factor));
-}
-
 // 5/sin 2 -> 5/sin 2x, where more may follow, and sin 30 -> sin(30°), where the next operator
 // leaves the function.
 SelectionEntry CompleteAngle(Edit& edit, Term number, Term place, char sign) {
