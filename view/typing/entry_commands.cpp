@@ -102,18 +102,6 @@ bool ReplacesEnclosed(const TypingRun& run, int code) {
          ((isFence || last == '-') && BeginsOperand(code));
 }
 
-// "2*c" in front of x: the sign has taken the x as its operand only until the c came.
-bool GoesBetweenFactors(const TypingRun& run, const Entries& entries, int code) {
-  const auto isBesideTerm = [](const SelectionEntry& given) {
-    const SelectionEntry entry = Simplified(given);
-    return entry == CaretBefore(entry.term) || entry == CaretAfter(entry.term);
-  };
-  return run.keyCount() > 0 && Multiplies(run.lastKey().code) &&
-         (BeginsOperand(code) || (code == '-' && run.lastKey().code == '*')) &&
-         std::ranges::all_of(entries, IsCaret) &&
-         std::ranges::all_of(run.lastKey().entries, isBesideTerm);
-}
-
 // The x of "?x" or "?x^2", when the question mark is typed last.
 Term LetterBehind(Term placeholder) {
   constexpr KindSet kPostfix{Kind::Power, Kind::Factorial, Kind::Adjoint};
@@ -141,21 +129,29 @@ bool BringsOwnLetter(const TypingRun& run, const Entries& entries, int code) {
          std::ranges::all_of(entries, IsWildcard, &SelectionEntry::term);
 }
 
+bool StandsBehind(const SelectionEntry& given) {
+  const SelectionEntry entry = Simplified(given);
+  return entry == CaretAfter(entry.term);
+}
+
 bool StandsBefore(const SelectionEntry& given) {
   const SelectionEntry entry = Simplified(given);
   return entry == CaretBefore(entry.term);
 }
 
 bool StandsBetweenTerms(const SelectionEntry& given) {
-  const SelectionEntry entry = Simplified(given);
-  return entry == CaretAfter(entry.term) ||
-         (StandsBefore(entry) && IsLaterFactor(OutOfBases(entry.term)));
+  return StandsBehind(given) ||
+         (StandsBefore(given) && IsLaterFactor(OutOfBases(Simplified(given).term)));
 }
 
-// "+1" typed between the factors of 2*5: the + has taken the place of their dot, but the 5 stays a
-// factor, and doesn't become 15.
+// "+c" typed between the factors of a*b, and "2*c" in front of b: the sign has taken the b as its
+// operand only until the c came. But a digit goes on with the number before which it is typed,
+// unless the typing began left of the dot in 2*5.
 bool MeetsFactor(const TypingRun& run, const Entries& entries, int code) {
-  if (!BeginsOperand(code) || !std::ranges::all_of(entries, StandsBefore)) return false;
+  if (run.keyCount() == 0 || !std::ranges::all_of(entries, StandsBefore)) return false;
+  if (!BeginsOperand(code) && (code != '-' || run.lastKey().code != '*')) return false;
+  if (IsNumberCharacter(code) && std::ranges::all_of(entries, IsNumberTerm, &SelectionEntry::term))
+    return std::ranges::all_of(run.keys().front().entries, StandsBehind);
   for (const TypingRun::Snapshot& key : run.keys() | std::views::reverse) {
     if (std::ranges::all_of(key.entries, StandsBetweenTerms)) return true;
     if (!std::ranges::all_of(key.entries, StandsBefore)) return false;
@@ -418,12 +414,11 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isNegativeExponent = exponentLetter && run.lastKey().code == '-';
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
-  const bool goesBetween = GoesBetweenFactors(run, entries, code);
-  const bool becomesFactor = goesBetween || MeetsFactor(run, entries, code);
+  const bool becomesFactor = MeetsFactor(run, entries, code);
   const bool bringsLetter = BringsOwnLetter(run, entries, code);
   if (exponentLetter)
     entries = run.restore(edit, *exponentLetter);
-  else if (goesBetween || bringsLetter || ReturnsToSelection(run, code))
+  else if (bringsLetter || ReturnsToSelection(run, code))
     entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();
