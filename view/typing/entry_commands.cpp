@@ -159,6 +159,15 @@ bool MeetsFactor(const TypingRun& run, const Entries& entries, int code) {
   return false;
 }
 
+// "-1" typed before the minus of -x: the new sign has negated all of that only until the 1 came.
+bool MeetsMinus(const TypingRun& run, const Entries& entries, int code) {
+  const auto isBeforeMinus = [](const SelectionEntry& entry) {
+    return Is(entry.term, Kind::Negation) && entry == CaretBefore(entry.term);
+  };
+  return BeginsOperand(code) && run.keyCount() > 0 && run.lastKey().code == '-' &&
+         std::ranges::all_of(entries, isBeforeMinus);
+}
+
 // " /3" typed over x + 1 divides all of it, though the blank has begun a factor behind the 1.
 bool ReturnsToSelection(const TypingRun& run, int code) {
   return run.endsInBlank && TakesBlankBack(code) && code != '-' && run.keyCount() > 0 &&
@@ -415,6 +424,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
   const bool becomesFactor = MeetsFactor(run, entries, code);
+  const bool meetsMinus = MeetsMinus(run, entries, code);
   const bool bringsLetter = BringsOwnLetter(run, entries, code);
   if (exponentLetter)
     entries = run.restore(edit, *exponentLetter);
@@ -428,7 +438,10 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (exponentLetter) *next = TypeCode(edit, *next, Command::ExponentMark);
       if (isNegativeExponent) *next = TypeCode(edit, *next, '-');
-      if (becomesFactor) *next = {OperandPlace(edit, Simplified(*next))};
+      if (becomesFactor)
+        *next = {OperandPlace(edit, Simplified(*next))};
+      else if (meetsMinus)
+        *next = PlaceOperator(edit, *next, {Kind::Sum});
       if (bringsLetter) *next = {OperandPlace(edit, Simplified(*next)), kTypedPlaceholder};
       if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
