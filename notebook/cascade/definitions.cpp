@@ -298,7 +298,7 @@ bool StaysGeneral(Term result, Term solution) {
 }
 
 void NoteChosenDefinition(Term statement) {
-  gRetyped = {};
+  NotebookOfTerm(statement)->retyped = {};
   for (Term result : BodyStatements(Parent(statement)))
     if (!IsMadeFrom(statement, result) && StaysGeneral(result, statement)) {
       RecordUndoReplace(result);
