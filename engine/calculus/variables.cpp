@@ -150,10 +150,7 @@ bool SpeaksOfAxis(Term term, std::string_view axes) {
 }
 
 bool HasFreeName(Term term) {
-  if (FindVariableInTerm(term, {.alsoClass = NameClass::Constant, .withoutValue = true}))
-    return true;
-  const Term solved = FindVariableInTerm(term, {.withoutValue = true, .orSolved = true});
-  return solved && IsSolvedVariable(solved);
+  return FindVariableInTerm(term, {.alsoClass = NameClass::Constant, .withoutValue = true});
 }
 
 void CollectMatrixNames(Term term, std::vector<Term>& found) {

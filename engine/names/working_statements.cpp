@@ -380,6 +380,10 @@ Term DefinitionAtPlace(Term statement) {
   if (const Term table = TableBehind(statement)) return table;
   const Term formula = statement ? FormulaBehind(statement) : nullptr;
   if (formula == statement) return statement;
+  // A typed m = d/dx y counts by itself. Who gives the dot to m = 2 wants the slope at one place.
+  if (IsWorkingStatement(statement) &&
+      IsEquationFor(Child(StatementBody(statement), 0), FirstOrigin(statement)))
+    return statement;
   const std::vector<Term> running = VariablesOfOperators(AskingStatement());
   const auto runs = [&](Term name) {
     return LookupVarRecord(name).temporary ||
