@@ -1,4 +1,5 @@
 // Name resolution: the walk that turns what was typed into what it means.
+#include <optional>
 #include <vector>
 
 #include "engine/algebra/formula.h"
@@ -14,6 +15,7 @@
 #include "engine/terms/match.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/options.h"
+#include "engine/terms/owned.h"
 #include "engine/terms/term_text.h"
 #include "portable/runtime/scoped.h"
 
@@ -69,6 +71,29 @@ bool CanApply(Term function, Term argument, bool isTypedAsCall) {
                            isTypedAsCall);
 }
 
+// What stands in the brackets with which a factor begins, such as the x + 1 of (x + 1)^2; else
+// null.
+Term LeadingBrackets(Term factor) {
+  constexpr KindSet kBehindBase{Kind::Power, Kind::Subscript, Kind::Application, Kind::Factorial,
+                                Kind::Adjoint};
+  constexpr KindSet kBracketed{Kind::Parentheses, Kind::Sum, Kind::Negation, Kind::Product,
+                               Kind::Quotient};
+  if (!factor || Is(factor, Kind::Quotient)) return nullptr;
+  while (kBehindBase.contains(KindOf(factor))) factor = Child(factor, 0);
+  return kBracketed.contains(KindOf(factor)) ? factor : nullptr;
+}
+
+// The root or the bars that an undeclared word means, when it has been put before brackets.
+std::optional<Kind> FenceOfWord(Term word) {
+  if (!Is(word, Kind::Name) || !Parent(word)) return std::nullopt;
+  const Term around = Parent(word), next = ChildOrNull(around, IndexInParent(word) + 1);
+  const bool isCalled =
+      Is(around, Kind::Application) || (Is(around, Kind::Product) && LeadingBrackets(next));
+  if (isCalled && LeafText(word) == "sqrt") return Kind::SquareRoot;
+  if (isCalled && LeafText(word) == "abs") return Kind::AbsoluteValue;
+  return std::nullopt;
+}
+
 // ---- Each rule returns the term that now stands where its term stood.
 
 // A child's index is read again after its walk, which may have declared a name above it.
@@ -82,7 +107,7 @@ Term WalkChildren(Term term) {
 
 Term WalkName(Term name) {
   if (BindNameToDeclaration(name) == Kind::DeclaredName) return name;
-  if (gFullResolution) gEngineHost.offerDeclaration(name, !gResolvingQuietly);
+  if (gFullResolution && !FenceOfWord(name)) gEngineHost.offerDeclaration(name, !gResolvingQuietly);
   return name;
 }
 
@@ -116,17 +141,25 @@ Term WalkTable(Term table) {
   return table;
 }
 
-// g(x) -> g x    g no function
+// g(x) -> g x, sqrt(x) -> Sqrt[x]    g no function
 Term WalkApplication(Term term) {
   WalkChildren(term);
+  const std::optional<Kind> fence = FenceOfWord(Child(term, 0));
   // A name that is still undeclared may yet turn out to be a function.
-  if (HasUndeclaredFunction(term) || CanApply(Child(term, 0), Child(term, 1), true)) return term;
+  if (!fence && (HasUndeclaredFunction(term) || CanApply(Child(term, 0), Child(term, 1), true)))
+    return term;
   // So may v beside v(?t) = ..., once the user is asked.
   if (!gFullResolution) return term;
-  SetKind(term, Kind::Product);
   // g(h(x)) -> g (h(x))    h still undeclared
   if (Term argument = Child(term, 1); MayComeApart(argument))
     SetChild(term, 1, NewUnaryTerm(Kind::Parentheses, DetachChild(term, 1)));
+  if (fence) {
+    gEngineHost.termReplaced(Child(term, 0), term);
+    const OwnedTerm call(NewUnaryTerm(*fence, DetachChild(term, 1)));
+    SwapTermBodies(term, call);
+  } else {
+    SetKind(term, Kind::Product);
+  }
   return Reshaped(term);
 }
 
@@ -283,8 +316,8 @@ Term PutAboveBars(Term bars, Term call) {
 // Puts the operation in place of two neighbours, which are gone already.
 void JoinFactors(Term product, int index, Term operation) {
   if (ChildCount(product) == 2) {
-    SetKind(product, KindOf(operation));
-    for (int i = 0; i < 2; ++i) SetChild(product, i, DetachChild(operation, i));
+    gEngineHost.termReplaced(operation, product);
+    SwapTermBodies(product, operation);
     FreeTerm(operation);
   } else {
     RemoveChildRange(product, index + 1, index + 2);
@@ -303,13 +336,34 @@ Term FunctionAtEnd(Term factor) {
   return end;
 }
 
+// f (x)^2 -> f(x)^2    f a function that was put before the brackets. False for other factors.
+bool TakeBrackets(Term product, int index) {
+  const Term function = Child(product, index);
+  const Term brackets = LeadingBrackets(ChildOrNull(product, index + 1));
+  const bool isCall = brackets && (FenceOfWord(function) || (FunctionAtEnd(function) == function &&
+                                                             CanApply(function, brackets, false)));
+  if (!isCall) return false;
+  RequireRoomToNest(product, Child(product, index + 1));
+  const Term around = Parent(brackets);
+  const int place = IndexInParent(brackets);
+  const Term argument = DetachChild(around, place);
+  SetChild(around, place, MakeFunctionReference(DetachChild(product, index), argument));
+  JoinFactors(product, index, DetachChild(product, index + 1));
+  return true;
+}
+
 // a f x b -> a f(x) b    f a function
 Term WalkProduct(Term product) {
   std::vector<Term> bracketed;
   for (int i = 0; i < ChildCount(product); ++i) {
     const Kind typed = KindOf(Child(product, i));
     if (HasComeApart(typed, ResolveNamesInTerm(Child(product, i)))) i = SpliceFactors(product, i);
-    if (typed == Kind::Parentheses) bracketed.push_back(Child(product, i));
+    if (TakeBrackets(product, i)) {
+      if (!Is(product, Kind::Product)) return ResolveNamesInTerm(product);
+      --i;
+    } else if (typed == Kind::Parentheses) {
+      bracketed.push_back(Child(product, i));
+    }
   }
   const auto isOpen = [&](Term term) { return std::ranges::count(bracketed, term) == 0; };
   for (int i = ChildCount(product) - 2; i >= 0; --i) {
