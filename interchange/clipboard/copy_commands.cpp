@@ -49,6 +49,9 @@ const WinUfo* PictureIn(const eExpr* box) {
 
 // Other programs get pixels; what we paste ourselves keeps its lines, size and baseline.
 void AddPicture(const WinUfo& picture) {
+  constexpr int kLongestSide = INT16_MAX;  // of a metafile
+  const auto [width, height] = picture.bounds().size();
+  if (std::max(width, height) > kLongestSide) oRaiseError(Message::PictureTooLarge);
   AddWinUfoToClipboard(&picture);
   if (!picture.bitmap())
     AddClipboardTextRendering(ExprCodeText(*NewPictureBox(picture.clone())), cfTypeset);
@@ -229,6 +232,7 @@ void CopySelectionAsPicture() {
     return;
   }
   CreateClipboardDataObject();
+  const ScopeExit unfinished(DropClipboardDataObject);
   AddPicture(*picture);
   PutDataObjectOnClipboard();
 }

@@ -193,6 +193,7 @@ enum class Message : int {
   RefutedByValues = 884,
   ArgumentWithoutMark = 885,
   CellsExceedMatrix = 886,
+  PictureTooLarge = 887,
   SaveFailed = 900,
   ConfirmRevert = 901,
   WrongPassword = 903,
