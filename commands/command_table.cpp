@@ -178,13 +178,18 @@ NothingTo WhatWasInVain(DerivationCode code) {
 
 void RunComputeCommand(const ComputeCommand& command) {
   const std::uint64_t before = UndoListNumber();
+  GivenReplies replies;
+  const ScopedSet kept(gGivenReplies, &replies);
   if (command.run)
     command.run();
   else
     ApplyToSelection(command.step, command.code);
   const bool tells =
       command.step || command.code == Code::Isolate || command.code == Code::Substitute;
-  if (!tells || UndoListNumber() != before) return;
+  const auto declines = [](const auto& given) {
+    return given.second.answer == BigExpandAnswer::No;
+  };
+  if (!tells || UndoListNumber() != before || std::ranges::any_of(replies, declines)) return;
   for (Term statement : SelectedStatements()) {
     if (command.code != Code::Calculate) break;
     if (const Term name = DefinedPart(statement); PredefinedNumberOfTerm(name) != Predefined::None)

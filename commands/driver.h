@@ -46,7 +46,8 @@ class [[nodiscard]] MacroScope {
   const CommandScope command_;
   const UndoStep step_;
   GivenReplies replies_;
-  const ScopedSet<GivenReplies*> keptReplies_{gGivenReplies, &replies_};
+  const ScopedSet<GivenReplies*> keptReplies_{gGivenReplies,
+                                              gGivenReplies ? gGivenReplies : &replies_};
 };
 
 struct CopyOptions {

@@ -26,7 +26,7 @@ void RecordDialogAnswer(int answer);
 // The next answer of a replay; the last one repeats.
 int NextRecordedAnswer();
 
-// What was answered about which term. A command of several steps keeps it, to ask nothing twice.
+// What was answered about which term. A command keeps it, to ask nothing twice.
 using GivenReplies = std::vector<std::pair<OwnedTerm, BigExpandReply>>;
 inline GivenReplies*& gGivenReplies = Transient<GivenReplies*>(nullptr);
 
