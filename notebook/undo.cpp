@@ -104,11 +104,6 @@ void TurnToListOf(const Notebook* notebook) {
   ReplaceLists(kept ? std::move(kept.mapped()) : UndoList());
 }
 
-void BeginList() {
-  TurnToListOf(gCurrentNotebook);
-  ReplaceLists(NewListOf(gCurrentNotebook));
-}
-
 // Whether the change can be recorded; the list is then that of the statement's notebook.
 bool MakeRoomFor(Term statement) {
   const Notebook* notebook = NotebookOfTerm(statement);
@@ -348,11 +343,16 @@ void SelectRestored(Term statement, const CommentPause& visit) {
     AddToSelection(statement, kSelectFormula);
 }
 
+void BeginList() {
+  LetStatusTextGo();
+  TurnToListOf(gCurrentNotebook);
+  ReplaceLists(NewListOf(gCurrentNotebook));
+}
+
 }  // namespace
 
 void ResetUndoList() {
   if (gJoinsUndoList) return;
-  LetStatusTextGo();
   PartCommentFromOtherChange();
   BeginList();
 }

@@ -129,7 +129,7 @@ void LetStatusTextGo() {
   static int count = 0;
   const std::string shown = ShownStatusText();
   count = shown == std::exchange(text, shown) ? count + 1 : 0;
-  if (count == kCommands) ShowDefaultStatusText();
+  if (count == kCommands || shown.find("Ctrl+Z") != shown.npos) ShowDefaultStatusText();
 }
 
 void oRunShowingErrors(const std::function<void()>& work) {

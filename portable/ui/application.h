@@ -91,6 +91,7 @@ std::string ShownStatusText();
 // The product's name and version.
 void ShowDefaultStatusText();
 // At each command. What the status bar has said of one is read by the time of the third after it.
+// That Ctrl+Z takes something back is true until the next.
 void LetStatusTextGo();
 
 // Shows the error that ends the work, if one does.
