@@ -276,7 +276,9 @@ std::optional<OpenName> FindOpenName(Term statement) {
   for (std::size_t i = 0; i < names.size(); ++i) {
     const Meaning meaning = MeaningOf(names[i], statement);
     if (meaning.reason == Reason::SeveralSolutions)
-      return OpenName{names[i], Message::SeveralSolutions};
+      return OpenName{names[i], Encloses(Parent(meaning.line), statement)
+                                    ? Message::SeveralSolutions
+                                    : Message::SolutionsInCases};
     if (!found && i < written && meaning.reason == Reason::Typed && NameToDefine(meaning.line) &&
         !Is(meaning.line, Kind::Table) &&
         formula::Contains(Child(StatementBody(meaning.line), 1), IsNameWithoutNumber))

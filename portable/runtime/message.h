@@ -210,6 +210,7 @@ enum class Message : int {
   FormulaCounts = 953,
   SeveralSolutions = 954,
   SolutionNotUsed = 955,
+  SolutionsInCases = 956,
 
   // In a test run; these have no text.
   UnknownGraph = 1234,
