@@ -1,5 +1,4 @@
 // Name resolution: the walk that turns what was typed into what it means.
-#include <optional>
 #include <vector>
 
 #include "engine/algebra/formula.h"
@@ -69,29 +68,6 @@ bool CanApply(Term function, Term argument, bool isTypedAsCall) {
   return TermClass(function) == NameClass::Function ||
          IsIndexedFunction(Is(function, Kind::Power) ? Child(function, 0) : function,
                            isTypedAsCall);
-}
-
-// What stands in the brackets with which a factor begins, such as the x + 1 of (x + 1)^2; else
-// null.
-Term LeadingBrackets(Term factor) {
-  constexpr KindSet kBehindBase{Kind::Power, Kind::Subscript, Kind::Application, Kind::Factorial,
-                                Kind::Adjoint};
-  constexpr KindSet kBracketed{Kind::Parentheses, Kind::Sum, Kind::Negation, Kind::Product,
-                               Kind::Quotient};
-  if (!factor || Is(factor, Kind::Quotient)) return nullptr;
-  while (kBehindBase.contains(KindOf(factor))) factor = Child(factor, 0);
-  return kBracketed.contains(KindOf(factor)) ? factor : nullptr;
-}
-
-// The root or the bars that an undeclared word means, when it has been put before brackets.
-std::optional<Kind> FenceOfWord(Term word) {
-  if (!Is(word, Kind::Name) || !Parent(word)) return std::nullopt;
-  const Term around = Parent(word), next = ChildOrNull(around, IndexInParent(word) + 1);
-  const bool isCalled =
-      Is(around, Kind::Application) || (Is(around, Kind::Product) && LeadingBrackets(next));
-  if (isCalled && LeafText(word) == "sqrt") return Kind::SquareRoot;
-  if (isCalled && LeafText(word) == "abs") return Kind::AbsoluteValue;
-  return std::nullopt;
 }
 
 // ---- Each rule returns the term that now stands where its term stood.

@@ -173,8 +173,9 @@ bool IsBracketed(Term term) {
   return Parent(term) && NeedsBrackets(Parent(term), IndexInParent(term), term);
 }
 
-// The sin of "sin 30", which gets its argument once the line is left.
+// The sin of "sin 30" and the sqrt of "sqrt (9)", which get their arguments once the line is left.
 bool IsKnownFunction(Term factor) {
+  if (FenceOfWord(factor)) return true;
   const Term name = Is(factor, Kind::Power) ? Child(factor, 0) : factor;
   if (!Is(name, Kind::Name) || NameText(name).size() < 2) return false;
   return std::ranges::any_of(PredefinedNumbersOfText(NameText(name)), [](Predefined number) {

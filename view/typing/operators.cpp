@@ -264,7 +264,7 @@ SelectionEntry PlaceBetweenFactors(Edit& edit, Term second, Operator op) {
 // sin (x) -> sin(x)    so that an operator behind the brackets takes them with their function
 Term WithFunction(Edit& edit, Term brackets) {
   if (!Is(brackets, Kind::Parentheses) || !IsLaterFactor(brackets) ||
-      !(LacksArgument(PreviousSibling(brackets)) || TemplateOfWord(PreviousSibling(brackets))))
+      !(LacksArgument(PreviousSibling(brackets)) || FenceOfWord(PreviousSibling(brackets))))
     return brackets;
   const Term product = Parent(brackets);
   const Term call = edit.wrap(PreviousSibling(brackets), [&](Term function) {
