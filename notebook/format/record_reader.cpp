@@ -241,6 +241,8 @@ void ApplyLevelAndFlags(Term statement, const Record& record) {
   SetFlag(statement, TermFlag::Collapsed, has(RecordFlag::Collapsed));
   SetFlag(statement, TermFlag::Locked, has(RecordFlag::Locked));
   SetWorkingBit(statement, has(RecordFlag::Working));
+  if (Is(statement, Kind::Declaration) && has(RecordFlag::Working))
+    ClassOfDeclaration(statement).isOpen = false;
   if (IsAssumptionOrConclusion(statement))
     SetStatementBit(statement, StatementBit::GraphGenerated, has(RecordFlag::GraphGenerated));
 }

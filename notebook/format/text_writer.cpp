@@ -41,11 +41,19 @@ std::string FormulaText(Term term, const WriteSettings& settings) {
   return TermText(term, 0, settings.roundedNumbers ? RealText::Rounded : RealText::Exact);
 }
 
+// A function whatever the page makes of its name.
+bool IsSettledFunction(Term declaration) {
+  return Is(declaration, Kind::Declaration) &&
+         NumberOfDeclaration(declaration) == Predefined::None &&
+         ClassOfDeclaration(declaration) == NameClass::Function &&
+         !ClassOfDeclaration(declaration).isOpen;
+}
+
 std::string FlagsText(Term statement) {
   std::string text;
   if (HasFlag(statement, TermFlag::Collapsed)) text += RecordFlag::Collapsed;
   if (HasFlag(statement, TermFlag::Locked)) text += RecordFlag::Locked;
-  if (IsWorkingStatement(statement)) text += RecordFlag::Working;
+  if (IsWorkingStatement(statement) || IsSettledFunction(statement)) text += RecordFlag::Working;
   if (IsAssumptionOrConclusion(statement) &&
       HasStatementBit(statement, StatementBit::GraphGenerated))
     text += RecordFlag::GraphGenerated;
