@@ -170,13 +170,7 @@ bool HasOtherUse(Term name) {
     if (Is(statement, Kind::Declaration) || Is(statement, Kind::Conclusion)) return;
     const Term whole = WithSubscripts(term);
     if (whole != term && !TermsEqual(whole, WithSubscripts(name))) return;
-    const Term parent = Parent(whole);
-    if (Is(parent, Kind::Subscript)) return;
-    const Term next = ChildOrNull(parent, IndexInParent(whole) + 1);
-    const bool isFactor = !Is(parent, Kind::Application) &&
-                          !(Is(parent, Kind::Product) &&
-                            (Is(next, Kind::Parentheses) || (next && IsNumberTerm(next))));
-    found = !next || isFactor;
+    found = !Is(Parent(whole), Kind::Subscript) && !IsCalled(whole) && !StandsBeforeBrackets(whole);
   });
   return found;
 }

@@ -78,7 +78,7 @@ void AddUse(Term name, Uses& uses) {
   // f_1 and v_f are names of their own, and f(1 + r) may be either.
   if (Is(around, Kind::Subscript) || (Is(around, Kind::Application) && index == 0)) return;
   const bool isFactor = Is(around, Kind::Product);
-  if (isFactor && index + 1 < ChildCount(around))
+  if ((isFactor && index + 1 < ChildCount(around)) || StandsBeforeBrackets(operand))
     uses.isJoined = true;
   else if (!isFactor || index == 0 || !IsDerivativeOperator(Child(around, index - 1)))
     uses.isAlone = true;
@@ -88,9 +88,11 @@ Uses UsesOnPage(Term declaration) {
   Term page = declaration;
   while (Parent(page)) page = Parent(page);
   Uses uses;
+  // A result is made of the rest, as that was read so far.
+  constexpr KindSet kSilent{Kind::Declaration, Kind::Conclusion};
   WalkTermTree(page, [&, text = NameText(declaration)](Term term) {
     const bool isName = Is(term, Kind::Name) || Is(term, Kind::DeclaredName);
-    if (isName && NameText(term) == text && !Is(EnclosingStatement(term), Kind::Declaration))
+    if (isName && NameText(term) == text && !kSilent.contains(KindOf(EnclosingStatement(term))))
       AddUse(term, uses);
   });
   return uses;
@@ -112,6 +114,27 @@ Term WithSubscripts(Term name) {
 bool IsCalled(Term function) {
   const Term whole = WithExponent(function);
   return Is(Parent(whole), Kind::Application) && IndexInParent(whole) == 0;
+}
+
+Term StartInBrackets(Term factor) {
+  constexpr KindSet kEndBehind{Kind::Power, Kind::Factorial, Kind::Quotient, Kind::Adjoint};
+  const auto isDrawnInBrackets = [](Term term) {
+    const Term around = Parent(term);
+    return around && !Is(around, Kind::Quotient) &&
+           KindPrecedence(KindOf(term)) < KindPrecedence(KindOf(around));
+  };
+  while (factor && !Is(factor, Kind::Parentheses) && !HasFlag(factor, kTypedInBrackets) &&
+         !isDrawnInBrackets(factor))
+    factor = kEndBehind.contains(KindOf(factor)) ? Child(factor, 0) : nullptr;
+  return factor;
+}
+
+bool StandsBeforeBrackets(Term name) {
+  constexpr KindSet kEndInLast{Kind::Quotient, Kind::Negation, Kind::Power, Kind::SquareRoot};
+  while (kEndInLast.contains(KindOf(Parent(name))) && name == LastChild(Parent(name)))
+    name = Parent(name);
+  return Is(Parent(name), Kind::Product) &&
+         StartInBrackets(ChildOrNull(Parent(name), IndexInParent(name) + 1));
 }
 
 Use UseOf(Term name) {

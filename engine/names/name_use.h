@@ -40,6 +40,14 @@ bool HoldsOnly(Term argument, Test test) {
                                     : test(argument);
 }
 
+// The flag of a 3 that was typed as v(3)^2, but is read as v 3^2 while v is no function.
+inline constexpr std::uint8_t kTypedInBrackets = TermFlag::Locked;
+// What stands in brackets at the start of the factor, or was typed so, as the x of (x)^2 and (x)/2;
+// else null.
+Term StartInBrackets(Term factor);
+// g (3)^2, and also a/g (3)
+bool StandsBeforeBrackets(Term name);
+
 // Whether the page, as it stands, makes a function of a declared name.
 bool IsFunctionOnPage(Term declaration);
 // Settles what the declarations leave to the page around the term. Answers whether the class of a

@@ -35,6 +35,7 @@ Term Reshaped(Term term) {
 
 Term RemoveParentheses(Term parentheses) {
   gEngineHost.termReplaced(parentheses, Child(parentheses, 0));
+  SetFlag(Child(parentheses, 0), kTypedInBrackets);
   if (!Parent(parentheses)) return KeepOnlyChild(parentheses, 0);
   Term inner = DetachChild(parentheses, 0);
   ReplaceTermInParent(parentheses, inner);
@@ -117,25 +118,29 @@ Term WalkTable(Term table) {
   return table;
 }
 
-// g(x) -> g x, sqrt(x) -> Sqrt[x]    g no function
+// sqrt(x) -> Sqrt[x]
+bool BecomesFence(Term call) {
+  const std::optional<Kind> fence = FenceOfWord(Child(call, 0));
+  if (!fence) return false;
+  gEngineHost.termReplaced(Child(call, 0), call);
+  const OwnedTerm operation(NewUnaryTerm(*fence, DetachChild(call, 1)));
+  SwapTermBodies(call, operation);
+  return true;
+}
+
+// g(x) -> g x    g no function
 Term WalkApplication(Term term) {
   WalkChildren(term);
-  const std::optional<Kind> fence = FenceOfWord(Child(term, 0));
+  if (gFullResolution && BecomesFence(term)) return Reshaped(term);
   // A name that is still undeclared may yet turn out to be a function.
-  if (!fence && (HasUndeclaredFunction(term) || CanApply(Child(term, 0), Child(term, 1), true)))
-    return term;
+  if (HasUndeclaredFunction(term) || CanApply(Child(term, 0), Child(term, 1), true)) return term;
   // So may v beside v(?t) = ..., once the user is asked.
   if (!gFullResolution) return term;
+  SetKind(term, Kind::Product);
+  SetFlag(Child(term, 1), kTypedInBrackets);
   // g(h(x)) -> g (h(x))    h still undeclared
   if (Term argument = Child(term, 1); MayComeApart(argument))
     SetChild(term, 1, NewUnaryTerm(Kind::Parentheses, DetachChild(term, 1)));
-  if (fence) {
-    gEngineHost.termReplaced(Child(term, 0), term);
-    const OwnedTerm call(NewUnaryTerm(*fence, DetachChild(term, 1)));
-    SwapTermBodies(term, call);
-  } else {
-    SetKind(term, Kind::Product);
-  }
   return Reshaped(term);
 }
 
@@ -304,7 +309,7 @@ void JoinFactors(Term product, int index, Term operation) {
 
 // The cos of 1/cos x and e^-cos x; else the factor itself, as in (ln/t) x.
 Term FunctionAtEnd(Term factor) {
-  constexpr KindSet kOperations{Kind::Quotient, Kind::Negation, Kind::Power};
+  constexpr KindSet kOperations{Kind::Quotient, Kind::Negation, Kind::Power, Kind::SquareRoot};
   Term end = factor;
   while (kOperations.contains(KindOf(end)) && !(Is(end, Kind::Negation) && end == factor) &&
          TermClass(LastChild(end)) == NameClass::Function)
@@ -312,20 +317,15 @@ Term FunctionAtEnd(Term factor) {
   return end;
 }
 
-// f (x)^2 -> f(x)^2    f a function that was put before the brackets. False for other factors.
-bool TakeBrackets(Term product, int index) {
-  const Term function = Child(product, index);
-  const Term brackets = LeadingBrackets(ChildOrNull(product, index + 1));
-  const bool isCall = brackets && (FenceOfWord(function) || (FunctionAtEnd(function) == function &&
-                                                             CanApply(function, brackets, false)));
-  if (!isCall) return false;
-  RequireRoomToNest(product, Child(product, index + 1));
-  const Term around = Parent(brackets);
-  const int place = IndexInParent(brackets);
-  const Term argument = DetachChild(around, place);
-  SetChild(around, place, MakeFunctionReference(DetachChild(product, index), argument));
-  JoinFactors(product, index, DetachChild(product, index + 1));
-  return true;
+// f x^2 -> f(x^2)    f (x)^2 -> f(x)^2
+Term ApplyTo(Term function, Term factor) {
+  const Term start = StartInBrackets(factor);
+  const Term around = start && start != factor ? Parent(start) : nullptr;
+  const Term call = MakeFunctionReference(function, around ? DetachChild(around, 0) : factor);
+  BecomesFence(call);
+  if (!around) return call;
+  SetChild(around, 0, call);
+  return factor;
 }
 
 // a f x b -> a f(x) b    f a function
@@ -334,17 +334,12 @@ Term WalkProduct(Term product) {
   for (int i = 0; i < ChildCount(product); ++i) {
     const Kind typed = KindOf(Child(product, i));
     if (HasComeApart(typed, ResolveNamesInTerm(Child(product, i)))) i = SpliceFactors(product, i);
-    if (TakeBrackets(product, i)) {
-      if (!Is(product, Kind::Product)) return ResolveNamesInTerm(product);
-      --i;
-    } else if (typed == Kind::Parentheses) {
-      bracketed.push_back(Child(product, i));
-    }
+    if (typed == Kind::Parentheses) bracketed.push_back(Child(product, i));
   }
   const auto isOpen = [&](Term term) { return std::ranges::count(bracketed, term) == 0; };
   for (int i = ChildCount(product) - 2; i >= 0; --i) {
     const Term factor = Child(product, i);
-    if (!CanApply(factor, Child(product, i + 1), false)) continue;
+    if (!FenceOfWord(factor) && !CanApply(factor, Child(product, i + 1), false)) continue;
     RequireRoomToNest(product, Child(product, i + 1));
     const Term function = isOpen(factor) ? FunctionAtEnd(factor) : factor;
     if (TakesAngle(function)) CompleteAngle(product, i + 1);
@@ -355,11 +350,11 @@ Term WalkProduct(Term product) {
     DetachChild(product, i);
     Term call = factor;
     if (function == factor) {
-      call = MakeFunctionReference(function, argument);
+      call = ApplyTo(function, argument);
     } else {
       const Term around = Parent(function);
       const int index = IndexInParent(function);
-      SetChild(around, index, MakeFunctionReference(DetachChild(around, index), argument));
+      SetChild(around, index, ApplyTo(DetachChild(around, index), argument));
     }
     JoinFactors(product, i, bars ? PutAboveBars(bars, call) : call);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/names/name_use.h"
 #include "engine/terms/payload.h"
 #include "engine/terms/special_names.h"
 
@@ -58,21 +59,11 @@ bool MayComeApart(Term term) {
   return false;
 }
 
-Term LeadingBrackets(Term factor) {
-  constexpr KindSet kBehindBase{Kind::Power, Kind::Subscript, Kind::Application, Kind::Factorial,
-                                Kind::Adjoint};
-  constexpr KindSet kBracketed{Kind::Parentheses, Kind::Sum, Kind::Negation, Kind::Product,
-                               Kind::Quotient};
-  if (!factor || Is(factor, Kind::Quotient)) return nullptr;
-  while (kBehindBase.contains(KindOf(factor))) factor = Child(factor, 0);
-  return kBracketed.contains(KindOf(factor)) ? factor : nullptr;
-}
-
 std::optional<Kind> FenceOfWord(Term word) {
   if (!Is(word, Kind::Name) || !Parent(word)) return std::nullopt;
   const Term next = ChildOrNull(Parent(word), IndexInParent(word) + 1);
   const bool isCalled = Is(Parent(word), Kind::Product)
-                            ? LeadingBrackets(next) != nullptr
+                            ? !Is(next, Kind::Quotient) && StartInBrackets(next)
                             : next && Is(Parent(word), Kind::Application);
   if (isCalled && LeafText(word) == "sqrt") return Kind::SquareRoot;
   if (isCalled && LeafText(word) == "abs") return Kind::AbsoluteValue;

@@ -21,8 +21,5 @@ inline bool IsPrefix(Term operation) {
 // Whether the term may yet turn into factors.
 bool MayComeApart(Term term);
 
-// What stands in the brackets with which a factor begins, such as the x + 1 of (x + 1)^2; else
-// null.
-Term LeadingBrackets(Term factor);
 // The root or the bars that an undeclared word means, when it has been put before brackets.
 std::optional<Kind> FenceOfWord(Term word);

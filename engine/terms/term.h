@@ -21,7 +21,7 @@ struct TermFlag {
   enum : std::uint8_t {
     Collapsed = 0x01,
     FreshResult = 0x02,  // may be collapsed at its first layout if it is large
-    Locked = 0x04,
+    Locked = 0x04,       // a statement; of a formula, see kTypedInBrackets
     Hidden = 0x08,
     LayoutValid = 0x10,
     Drawn = 0x20,

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/names/declarations.h"
+#include "engine/names/name_use.h"
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
@@ -111,12 +112,11 @@ int StrengthOf(Term term) {
 
 class Writer {
  public:
-  explicit Writer(RealText reals) : reals_(reals) {}
+  explicit Writer(RealText reals = RealText::Exact, bool asTyped = false)
+      : reals_(reals), asTyped_(asTyped) {}
 
   void write(Term term, int strength) {
-    if (!term)
-      text += '?';
-    else if (StrengthOf(term) <= strength)
+    if (term && (StrengthOf(term) <= strength || (asTyped_ && keepsBrackets(term))))
       writeBracketed(term);
     else
       writeBare(term);
@@ -125,13 +125,23 @@ class Writer {
   std::string text;
 
  private:
+  // An exponent in brackets would take the argument of f^(2)(x).
+  static bool keepsBrackets(Term term) {
+    const bool isExponent = Is(Parent(term), Kind::Power) && IndexInParent(term) == 1;
+    return HasFlag(term, kTypedInBrackets) && !isExponent;
+  }
+
   void writeBracketed(Term term) {
     text += '(';
-    write(term, 0);
+    writeBare(term);
     text += ')';
   }
 
   void writeBare(Term term) {
+    if (!term) {
+      text += '?';
+      return;
+    }
     const int strength = KindPrecedence(KindOf(term));
     switch (KindOf(term)) {
       case Kind::Integer:
@@ -247,6 +257,7 @@ class Writer {
   }
 
   RealText reals_;
+  bool asTyped_;
 };
 
 // ---- Reading
@@ -377,6 +388,7 @@ class Parser {
     const bool bracketed = takes("(");
     Parsed result = bracketed ? operand(0) : takes("[") ? matrix() : leaf();
     require(!bracketed || takes(")"));
+    if (bracketed) SetFlag(result.term, kTypedInBrackets);
     if (mayApply && (bracketed || IsNameOrWildcard(result.term)) && sees("("))
       return node(Kind::Application, std::move(result), arguments());
     return result;
@@ -492,9 +504,15 @@ void RequireRoomToNest(Term place, Term part) {
   if (depth > kDeepestTermText / 2) oRaiseError(Message::TooManyTerms);
 }
 
-std::string TermText(Term term, int strength, RealText reals) {
-  Writer writer(reals);
+std::string TermText(Term term, int strength) {
+  Writer writer;
   writer.write(term, strength);
+  return std::move(writer.text);
+}
+
+std::string TermTextAsTyped(Term term, RealText reals) {
+  Writer writer(reals, true);
+  writer.write(term, 0);
   return std::move(writer.text);
 }
 

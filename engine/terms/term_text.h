@@ -7,11 +7,13 @@
 
 #include "engine/terms/term.h"
 
-enum class RealText { Exact, Rounded };
-
 // Printable ASCII that reads back to the same tree. It is put in brackets when the term binds no
 // stronger than `strength`. An empty slot is written as a placeholder.
-std::string TermText(Term term, int strength = 0, RealText reals = RealText::Exact);
+std::string TermText(Term term, int strength = 0);
+
+enum class RealText { Exact, Rounded };
+// The same with the brackets that were typed, as in v*(3)^2.
+std::string TermTextAsTyped(Term term, RealText reals);
 
 struct ParsedTerm {
   Term term = nullptr;  // the caller's; null when the text is no term

@@ -38,7 +38,7 @@ void WriteBroken(oOStream& out, std::string_view line) {
 }
 
 std::string FormulaText(Term term, const WriteSettings& settings) {
-  return TermText(term, 0, settings.roundedNumbers ? RealText::Rounded : RealText::Exact);
+  return TermTextAsTyped(term, settings.roundedNumbers ? RealText::Rounded : RealText::Exact);
 }
 
 // A function whatever the page makes of its name.
