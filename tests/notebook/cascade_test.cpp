@@ -304,7 +304,7 @@ TEST_F(Names, ClarifyAsksForEachUndeclaredName) {
   RedrawNotebook();
   EXPECT_EQ(
       Records(),
-      "~V (5 258) : tan\n~V (5 0) : q\n~V (2 0) : p\n~V (3 0) : K\n~A : K = [p, q(p), tan(p)]\n");
+      "~V (5 258) : tan\n~Vw (5 0) : q\n~V (2 0) : p\n~V (3 0) : K\n~A : K = [p, q(p), tan(p)]\n");
   EXPECT_EQ(DeclarationOf(At(4, {0, 1, 0})), At(2));
 
   CollectUserDefinedNames({.matrices = true, .leadingEntry = true});
