@@ -566,14 +566,15 @@ void RunOnSelection(int code) {
   TypingRun& run = TypingRun::current();
   run.resumeAt(entries);
   // A template goes around what was pasted.
-  if (std::exchange(run.followsPaste, false) && (Command::IsCharacter(code) || IsRaised(code))) {
+  const bool followsPaste = std::exchange(run.followsPaste, false);
+  if (followsPaste && (Command::IsCharacter(code) || IsRaised(code))) {
     std::ranges::transform(entries, entries.begin(), BehindPasted);
     run.beganAtCaret = std::ranges::all_of(entries, IsCaret);
   }
   if (run.keyCount() == 0 && isTyped) {
     // A bracket that is closed first has been opened by a key, and where a deletion leads to, one
-    // hasn't gone.
-    if (!run.isUndoStepOpen && !ClosesBracket(code))
+    // hasn't gone. What was pasted is complete.
+    if (!followsPaste && !run.isUndoStepOpen && !ClosesBracket(code))
       for (const SelectionEntry& entry : entries) OpenFencesAround(entry, run);
     run.tookPlaceOfOther = run.isUndoStepOpen || !std::ranges::all_of(entries, IsFreePlace);
   }
@@ -635,7 +636,10 @@ void PasteIntoRun() {
     TypingRun& run = TypingRun::current();
     run.endUndoStep();
     const bool followsDeletion = run.isUndoStepOpen;
-    PasteClipboard(RunCommandCode);
+    PasteClipboard([](int code) {
+      RunCommandCode(code);
+      TypingRun::current().followsPaste = true;
+    });
     // It may have typed, but the next key does not belong to that.
     run.isUndoStepOpen &= followsDeletion;
   });
