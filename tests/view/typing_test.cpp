@@ -308,6 +308,7 @@ TEST_F(TypingTest, ASignCanBeTakenOutAndAnotherPutIn) {
       {"p=3,5«Left»«Back».", "p = 3.5"},
       {"2x+5^2«Left»«Left»«Left»«Back»-1", "2*x - 15^2"},
       {"2*3=-y«Left»«Left»«Back»-1", "2*3 - 1 - y"},
+      {"x^2*5«Left»«Back»-1", "x^2 - 15"},
       {"x^2+3«Left»«Back»", "x^2*3"},
       {"1.5,2.5«Left»«Left»«Left»«Back»", "1.5*2.5"},
       {"f(a,b)«Left»«Left»«Left»«Back»+", "f(a + b)"},

@@ -110,13 +110,16 @@ SelectionEntry StepLeft(const SelectionEntry& entry) {
   return EnclosingStatement(stop.term) == EnclosingStatement(entry.term) ? stop : entry;
 }
 
-// Where a dot shows, that is what Backspace is after; only two numbers can do without it.
+// Where a dot shows, that is what Backspace is after. Only two numbers can do without it; elsewhere
+// the caret comes into the gap, where what is typed takes the place of the dot.
 SelectionEntry DeleteBetweenFactors(Edit& edit, Term right) {
-  const Term left = Child(Parent(right), IndexInParent(right) - 1);
+  const Term product = Parent(right);
+  const int gap = IndexInParent(right);
+  const Term left = Child(product, gap - 1);
   if (FactorGap(left, right) != Gap::Dot) return DeleteAtEntry(edit, LastStop(left));
   const SelectionEntry caret = FirstStop(right);
   const SelectionEntry joined = JoinNumbers(edit, caret);
-  return joined == caret ? LastStop(left) : joined;
+  return joined == caret ? SelectionEntry{product, RangeCode(gap, gap)} : joined;
 }
 
 // x^2 -> x 2, and likewise for an index, a denominator and an argument

@@ -129,10 +129,7 @@ bool BringsOwnLetter(const TypingRun& run, const Entries& entries, int code) {
          std::ranges::all_of(entries, IsWildcard, &SelectionEntry::term);
 }
 
-bool StandsBehind(const SelectionEntry& given) {
-  const SelectionEntry entry = Simplified(given);
-  return entry == CaretAfter(entry.term);
-}
+bool StandsBehind(const SelectionEntry& entry) { return entry == CaretAfter(entry.term); }
 
 bool StandsBefore(const SelectionEntry& given) {
   const SelectionEntry entry = Simplified(given);
@@ -140,13 +137,13 @@ bool StandsBefore(const SelectionEntry& given) {
 }
 
 bool StandsBetweenTerms(const SelectionEntry& given) {
-  return StandsBehind(given) ||
-         (StandsBefore(given) && IsLaterFactor(OutOfBases(Simplified(given).term)));
+  const SelectionEntry entry = Simplified(given);
+  return StandsBehind(entry) || (StandsBefore(entry) && IsLaterFactor(OutOfBases(entry.term)));
 }
 
 // "+c" typed between the factors of a*b, and "2*c" in front of b: the sign has taken the b as its
 // operand only until the c came. But a digit goes on with the number before which it is typed,
-// unless the typing began left of the dot in 2*5.
+// unless the typing began behind the a of a*5. A Backspace there has led into the gap instead.
 bool MeetsFactor(const TypingRun& run, const Entries& entries, int code) {
   if (run.keyCount() == 0 || !std::ranges::all_of(entries, StandsBefore)) return false;
   if (!BeginsOperand(code) && (code != '-' || run.lastKey().code != '*')) return false;
