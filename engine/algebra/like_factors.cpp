@@ -26,37 +26,37 @@ OwnedTerm OuterExponent(Term term) {
                                 : Rational({1, 2});
 }
 
-bool HasInnerBase(Term term) {
-  if (!IsPowerOrRoot(term)) return false;
-  Term inner = Child(term, 0);
-  if (HidesSignOfDifference(inner, AsFraction(OuterExponent(term)))) return false;
-  return IsRootKind(term) || CountsAsPositive(inner);
-}
-
-// What is left of a factor when all powers and roots are taken off.
-Term InnermostBase(Term factor) {
-  while (HasInnerBase(factor)) factor = Child(factor, 0);
-  return factor;
+// What is left of a factor when the powers and roots are taken off that hide no sign.
+Term InnermostBase(const CollectEntry& entry) {
+  Term base = entry.term;
+  std::optional<Fraction> e = entry.weight;
+  while (IsPowerOrRoot(base) && (IsRootKind(base) || CountsAsPositive(Child(base, 0))) &&
+         !HidesSignOfDifference(base, e)) {
+    const auto own = AsFraction(OuterExponent(base));
+    e = e && own ? MultiplyFractions(*e, *own) : std::nullopt;
+    base = Child(base, 0);
+  }
+  return base;
 }
 
 // The exponent that the entry gives to its innermost base.
-OwnedTerm WholeExponent(const CollectEntry& entry) {
+OwnedTerm WholeExponent(const CollectEntry& entry, Term base) {
   Terms factors;
-  for (Term layer = entry.term; HasInnerBase(layer); layer = Child(layer, 0))
+  for (Term layer = entry.term; layer != base; layer = Child(layer, 0))
     factors.push_back(OuterExponent(layer));
   if (entry.weight != Fraction{1, 1}) factors.push_back(Rational(entry.weight));
   return Joined(Kind::Product, std::move(factors));
 }
 
-bool HaveEqualExponents(const CollectEntry& first, const CollectEntry& second) {
+bool HaveEqualExponents(const CollectEntry& first, const CollectEntry& second, Term u, Term w) {
   if (first.weight != second.weight) return false;
   Term a = first.term;
   Term b = second.term;
-  for (; HasInnerBase(a) && HasInnerBase(b); a = Child(a, 0), b = Child(b, 0)) {
+  for (; a != u && b != w; a = Child(a, 0), b = Child(b, 0)) {
     if (KindOf(a) != KindOf(b)) return false;
     if (!Is(a, Kind::SquareRoot) && !TermsEqual(Child(a, 1), Child(b, 1))) return false;
   }
-  return !HasInnerBase(a) && !HasInnerBase(b);
+  return a == u && b == w;
 }
 
 // x^a y^a stays, and so does the sign that the rule for (-u)^a has split off.
@@ -72,7 +72,7 @@ bool AreRootsOfOneDegree(Term a, Term b) {
 
 bool GatherUnderOneExponent(CollectEntry& previous, CollectEntry& current, Term u, Term w) {
   if (Is(previous.term, Kind::Sum) || Is(current.term, Kind::Sum)) return false;
-  if (!HaveEqualExponents(previous, current)) return false;
+  if (!HaveEqualExponents(previous, current, u, w)) return false;
   if (IsPowerOrRoot(current.term) || current.weight.denominator != 1)
     if (!SplitsUnderRoot(Copy(u) * Copy(w))) return false;
 
@@ -86,7 +86,7 @@ bool GatherUnderOneExponent(CollectEntry& previous, CollectEntry& current, Term 
 
   // u^a w^a -> (u w)^a
   if (KeepsOwnExponent(u) || KeepsOwnExponent(w)) return false;
-  OwnedTerm exponent = Simplified(WholeExponent(current));
+  OwnedTerm exponent = Simplified(WholeExponent(current, w));
   if (IsOneTerm(WithoutSign(exponent)) || !TermsCommute(u, w)) return false;
   if (!ExponentCommutes(exponent, u) || !ExponentCommutes(exponent, w)) return false;
   current.replace({1, 1}, Pow(Copy(u) * Copy(w), std::move(exponent)));
@@ -100,24 +100,23 @@ bool IsWholePartOfRoot(const CollectEntry& whole, const CollectEntry& root) {
 }
 
 // u^a u^b -> u^(a + b), written as a root when both are roots
-bool AddExponents(CollectEntry& previous, CollectEntry& current, Term base) {
+bool AddExponents(CollectEntry& previous, CollectEntry& current, Term u, Term w) {
   if (IsWholePartOfRoot(previous, current) || IsWholePartOfRoot(current, previous)) return false;
-  OwnedTerm a = WholeExponent(previous), b = WholeExponent(current);
-  if (!ExponentCommutes(a, b) || !ExponentCommutes(a, base) || !ExponentCommutes(b, base))
-    return false;
+  OwnedTerm a = WholeExponent(previous, u), b = WholeExponent(current, w);
+  if (!ExponentCommutes(a, b) || !ExponentCommutes(a, u) || !ExponentCommutes(b, u)) return false;
   OwnedTerm exponent = std::move(a) + std::move(b);
   const bool bothRoots = Is(previous.term, Kind::Root) && Is(current.term, Kind::Root);
   if (bothRoots) exponent = SimplifiedTwice(std::move(exponent));
   current.replace({1, 1}, bothRoots && !IsZeroTerm(exponent)
-                              ? Root(Copy(base), Simplified(Int(1) / std::move(exponent)))
-                              : Pow(Copy(base), std::move(exponent)));
+                              ? Root(Copy(u), Simplified(Int(1) / std::move(exponent)))
+                              : Pow(Copy(u), std::move(exponent)));
   return true;
 }
 
 void MergePowerFactors(CollectEntry& previous, CollectEntry& current) {
-  Term u = InnermostBase(previous.term);
-  Term w = InnermostBase(current.term);
-  const bool merged = TermsEqual(u, w) ? AddExponents(previous, current, u)
+  Term u = InnermostBase(previous);
+  Term w = InnermostBase(current);
+  const bool merged = TermsEqual(u, w) ? AddExponents(previous, current, u, w)
                                        : GatherUnderOneExponent(previous, current, u, w);
   if (merged) previous.drop();
 }
@@ -287,8 +286,7 @@ class ProductTable {
   void multiply(std::int32_t n, int sign) { multiply(Int(n), Coefficient(Fraction{n, 1}), sign); }
 
   void addItem(OwnedTerm term, int sign) {
-    const auto exponent = Is(term, Kind::Power) ? AsFraction(Child(term, 1)) : std::nullopt;
-    if (exponent && !HidesSignOfDifference(Child(term, 0), exponent))
+    if (const auto exponent = Is(term, Kind::Power) ? AsFraction(Child(term, 1)) : std::nullopt)
       return addPower(Take(term, 0), {sign * exponent->numerator, exponent->denominator});
     if (Is(term, Kind::SquareRoot) && Is(Child(term, 0), Kind::Integer))
       return addRootOfInteger(IntegerValue(Child(term, 0)), sign);
@@ -348,8 +346,8 @@ class ProductTable {
     for (auto it = std::ranges::find_if_not(entries_, IsScalar); it != entries_.end(); ++it) {
       if (it->termClass > NameClass::Matrix) first = it + 1;
       if (!IsScalar(*it)) continue;
-      const auto isLike = [base = InnermostBase(it->term)](const CollectEntry& e) {
-        return IsScalar(e) && TermsEqual(InnermostBase(e.term), base);
+      const auto isLike = [base = InnermostBase(*it)](const CollectEntry& e) {
+        return IsScalar(e) && TermsEqual(InnermostBase(e), base);
       };
       if (const auto like = std::find_if(first, it, isLike); like != it)
         std::rotate(like + 1, it, it + 1);
