@@ -125,12 +125,15 @@ std::optional<QuadraticSurd> RecognizeQuadraticIrrational(Quotients quotients, d
 
 Term TermOf(Fraction f) { return FractionTerm(f.numerator, f.denominator); }
 
-// sqrt(n / d) -> sqrt(n d) / d    when n d fits
+// sqrt(n / (a^2 b)) -> sqrt(n b) / (a b)    with the largest a, when n b fits
 Term RationalizedRoot(Fraction f) {
-  const auto product = CheckedMultiply(f.numerator, f.denominator);
+  int a = static_cast<int>(std::sqrt(f.denominator));
+  while (f.denominator % (a * a) != 0) --a;
+  const int b = f.denominator / (a * a);
+  const auto product = CheckedMultiply(f.numerator, b);
   if (!product) return nullptr;
   Term root = MakeSquareRoot(NewIntegerTerm(*product));
-  return f.denominator == 1 ? root : MakeQuotient(root, NewIntegerTerm(f.denominator));
+  return f.denominator == 1 ? root : MakeQuotient(root, NewIntegerTerm(a * b));
 }
 
 Term QuadraticSurdTerm(const QuadraticSurd& surd) {
