@@ -88,7 +88,7 @@ std::vector<std::string> WithoutDots(std::vector<std::string> lines) {
 // A number that is being typed counts once its line is left, which may be by Undo.
 void LeaveTypedLine() {
   const std::vector<SelectionEntry> selected = CopySelectionList();
-  NoteHalfTyped(*gCurrentNotebook);
+  if (gCurrentNotebook) NoteHalfTyped(*gCurrentNotebook);
   for (const SelectionEntry& entry : selected) AddToSelection(entry.term, entry.code);
 }
 
