@@ -470,12 +470,14 @@ Term DefinitionInSight(Term variable) {
   return DefinitionAtPlace(MeaningOf(variable, AskingStatement()).definition());
 }
 
-// With F = m a and a = F/m, the first that is asked for has a value.
+// With F = m a and a = F/m, the first that is asked for has a value. But a graph, which is drawn
+// without being asked for, only reads what an exercise was solved for.
 Term UseDefinition(Term variable, Term asking) {
   const Term line = MeaningOf(variable, asking).definition();
   const Term rival = WorkingDefinition(variable);
+  const bool isOnlyRead = IsGraphTerm(asking) && Is(line, Kind::Conclusion);
   // One that has only been passed over for its own exercise goes on working.
-  if (line && gMayMakeWorking && !IsWorkingStatement(line) &&
+  if (line && gMayMakeWorking && !isOnlyRead && !IsWorkingStatement(line) &&
       !(rival && Parent(rival) == Parent(line))) {
     const ScopedSet context(gNameContextTheory);
     for (Role role : kValueRoles)
