@@ -298,7 +298,8 @@ bool StaysGeneral(Term result, Term solution) {
 }
 
 void NoteChosenDefinition(Term statement) {
-  NotebookOfTerm(statement)->retyped = {};
+  RetypedDefinition& retyped = NotebookOfTerm(statement)->retyped;
+  if (TermText(DefinedName(statement)) == retyped.name) retyped = {};
   for (Term result : BodyStatements(Parent(statement)))
     if (!IsMadeFrom(statement, result) && StaysGeneral(result, statement)) {
       RecordUndoReplace(result);
