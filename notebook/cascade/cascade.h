@@ -63,7 +63,7 @@ void RecomputeConclusion(Term conclusion);  // not called yet
 void RunAsideFromTyping(const std::function<void()>& work);
 void ReapplyConclusionSteps(Term conclusion);
 // Whether it is a check that fails: 6 = 7 or 6 > 7, made of a typed 2 x = 7 or 2 x > 7 with x = 3.
-// What was made of a formula is an answer: Sort List rightly says [3, 1] = [1, 3].
+// What was made of a formula alone is an answer: Sort List rightly says [3, 1] = [1, 3].
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources);
 // For a replayed step that also made another statement: its formula, which goes again should the
 // replay fail.
