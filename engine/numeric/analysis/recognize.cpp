@@ -125,15 +125,12 @@ std::optional<QuadraticSurd> RecognizeQuadraticIrrational(Quotients quotients, d
 
 Term TermOf(Fraction f) { return FractionTerm(f.numerator, f.denominator); }
 
-// sqrt(n / (a^2 b)) -> sqrt(n b) / (a b)    with the largest a, when n b fits
+// sqrt(n / d) -> sqrt(n d) / d    when n d fits
 Term RationalizedRoot(Fraction f) {
-  int a = static_cast<int>(std::sqrt(f.denominator));
-  while (f.denominator % (a * a) != 0) --a;
-  const int b = f.denominator / (a * a);
-  const auto product = CheckedMultiply(f.numerator, b);
+  const auto product = CheckedMultiply(f.numerator, f.denominator);
   if (!product) return nullptr;
   Term root = MakeSquareRoot(NewIntegerTerm(*product));
-  return f.denominator == 1 ? root : MakeQuotient(root, NewIntegerTerm(a * b));
+  return f.denominator == 1 ? root : MakeQuotient(root, NewIntegerTerm(f.denominator));
 }
 
 Term QuadraticSurdTerm(const QuadraticSurd& surd) {
