@@ -1,7 +1,7 @@
 // What moves with x under d/dx, under the integral over x, and under a limit?
 //
-// 1. What a formula ties to x moves as the formula says. With x^2 = u, u moves, too, but stays
-// open.
+// 1. What a formula ties to x moves as the formula says. With a typed x^2 = u, u moves, too, but
+//    stays open. Neither x y = k nor the result k x/x = k ties k.
 // 2. So does what is derived by itself, as r in d/dt r^3: nobody writes that of a constant. Only
 //    dy/dx alone is 0 with y = 3.
 // 3. An equation between names, such as x y = 7, is a curve. There y and z move, whatever they are
@@ -20,6 +20,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
 #include "engine/names/dependence.h"
+#include "engine/names/meaning.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/match.h"
@@ -129,7 +130,7 @@ bool IsTiedBackward(Term name, Term x) {
   const auto ties = [=](Term line) {
     const Term tied = NameTiedBackward(line);
     return tied && TermsEqual(tied, name) && OccursFree(x, Child(StatementBody(line), 0)) &&
-           !IsStopped(line) && !HasFailed(line) && RecordDependency(nullptr, line);
+           !IsStopped(line) && RecordDependency(nullptr, line);
   };
   for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
     if (std::ranges::any_of(BodyStatements(theory), ties)) return true;
@@ -168,11 +169,14 @@ bool HoldsName(const std::vector<Term>& names, Term term) {
 }
 
 Term NameTiedBackward(Term statement) {
-  if (!IsAssumptionOrConclusion(statement) || !Is(StatementBody(statement), Kind::Equal))
-    return nullptr;
-  const Term left = Child(StatementBody(statement), 0), right = Child(StatementBody(statement), 1);
+  const Term equation = Is(statement, Kind::Assumption) ? StatementBody(statement) : nullptr;
+  if (!Is(equation, Kind::Equal) || !TiesNames(equation)) return nullptr;
+  const Term left = Child(equation, 0), right = Child(equation, 1);
+  std::vector<Term> names;
+  AddNamesIn(left, names);
+  const bool isOfOneName = names.size() == 1 && !formula::Contains(left, IsUndeclaredName);
   const bool isTied =
-      FindVarRecord(right) && TermClass(right) == NameClass::Variable && !FindVarRecord(left);
+      isOfOneName && FindVarRecord(right) && TermClass(right) == NameClass::Variable;
   return isTied ? right : nullptr;
 }
 

@@ -83,8 +83,7 @@ NameSet NamesGivenMeaning(Term statement) {
     return NamesIn(Child(statement, 0));
   if (Is(statement, Kind::Rule) && ChoiceOfRule(statement) != RuleChoice::Transform)
     return NamesIn(RulePattern(statement));
-  if (const Term tied = NameTiedBackward(statement); tied && Is(statement, Kind::Assumption))
-    return NamesIn(tied);
+  if (const Term tied = NameTiedBackward(statement)) return NamesIn(tied);
   return IsWorkingStatement(statement) && !NameToDefine(statement) ? NamesIn(DefinedPart(statement))
                                                                    : NameSet{};
 }
