@@ -63,7 +63,7 @@ std::optional<Kind> FenceOfWord(Term word) {
   if (!Is(word, Kind::Name) || !Parent(word)) return std::nullopt;
   const Term next = ChildOrNull(Parent(word), IndexInParent(word) + 1);
   const bool isCalled = Is(Parent(word), Kind::Product)
-                            ? !Is(next, Kind::Quotient) && StartInBrackets(next)
+                            ? StartInBrackets(next) != nullptr
                             : next && Is(Parent(word), Kind::Application);
   if (isCalled && LeafText(word) == "sqrt") return Kind::SquareRoot;
   if (isCalled && LeafText(word) == "abs") return Kind::AbsoluteValue;

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/names/declarations.h"
+#include "engine/names/name_use.h"
 #include "engine/names/undeclared_functions.h"
 #include "engine/terms/build.h"
 #include "engine/terms/special_names.h"
@@ -436,7 +437,10 @@ Term OperandPlace(Edit& edit, const SelectionEntry& entry) {
       Is(term, Kind::Negation) && !IsBracketed(term) && !Is(Parent(term), Kind::Product);
   const Operator op{subtracts ? Kind::Sum : Kind::Product};
   gLastTypedOperator = CharacterOf(op);
-  return PlaceWithBlank(edit, term, op, Side::Before).term;
+  const Term place = PlaceWithBlank(edit, term, op, Side::Before).term;
+  // A function that is put in front of (x + 1)/2 takes all of it, as no brackets show there.
+  if (Is(term, Kind::Quotient)) SetFlag(term, kTypedInBrackets);
+  return place;
 }
 
 SelectionEntry EntryOfInserted(Term inserted) {

@@ -47,7 +47,8 @@ TEST_F(Names, AFullResolutionTellsApplicationsFromProducts) {
       {"ln/y(x)", ";(/(ln,y),x)"},
       // Put in front of brackets.
       {"2*sin*Group[x]^2*y", "*(2,^(;(sin,x),2),y)"},
-      {"sqrt*(x + 1)!", "!(%(+(x,1)))"}};
+      {"sqrt*(x + 1)!", "!(%(+(x,1)))"},
+      {"sqrt*Group[x/2]", "%(/(x,2))"}};
   for (const auto& [typed, expected] : cases) {
     Term statement = type(typed);
     // The next one reads what has come apart in the first, and there it stays.
