@@ -318,12 +318,13 @@ std::int32_t RecordedShape(StepWords words) {
 }  // namespace
 
 bool IsRefutedByValues(Term conclusion, std::span<const Term> sources) {
-  const Term typed = StatementBody(FirstOrigin(conclusion));
   if (!IsRelationTerm(StatementBody(conclusion))) return false;
+  const Term typed = StatementBody(FirstOrigin(conclusion));
+  const bool usesValues = HoldDefinitions(sources);  // whose place the next term may take
   const OwnedTerm claim = WithoutSharedNames(StatementBody(conclusion));
   if (HasUserName(claim)) return false;
   // 0 = 5 tells of x = x + 5 that it has no solution, but 3 + 4 = 5 + 6 is a check.
-  if (!HoldDefinitions(sources) && (!IsRelationTerm(typed) || HasUserName(typed))) return false;
+  if (!usesValues && (!IsRelationTerm(typed) || HasUserName(typed))) return false;
   if (!Is(claim, Kind::Equal)) return IsDeniedOrder(claim);
   std::vector<Term> sides;
   AddSides(claim, sides);
