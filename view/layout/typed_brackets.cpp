@@ -16,7 +16,8 @@ std::vector<Term> gEntered;
 Term gTypedNumber = nullptr;
 
 bool FillsItsSlot(Term term) {
-  if (!Is(term, Kind::Parentheses)) return false;
+  // A matrix always shows its brackets.
+  if (!Is(term, Kind::Parentheses) || Is(Child(term, 0), Kind::Matrix)) return false;
   const Term parent = Parent(term);
   return Is(parent, Kind::Quotient) || Is(parent, Kind::SquareRoot) ||
          (Is(parent, Kind::Root) && IndexInParent(term) == 0) ||

@@ -36,22 +36,26 @@ std::vector<Term> PartsOf(Term term) {
 
 // ---- Stops
 
+// Brackets, bars and braces around a matrix are its own, as those of f(x, y) are the list's.
+bool SharesEnds(Term term) {
+  constexpr KindSet kAroundMatrix{Kind::Parentheses, Kind::AbsoluteValue, Kind::Conditional};
+  constexpr KindSet kAroundList{Kind::Application, Kind::Subscript};
+  const Kind around = KindOf(Parent(term));
+  return (Is(term, Kind::Matrix) && kAroundMatrix.contains(around)) ||
+         (IsRowMatrix(term) && kAroundList.contains(around) && !IsBase(term));
+}
+
 // Whether something shows left of its first operand, or that one stands off the line.
 bool HasStopBefore(Term term) {
   if (IsBracketed(term)) return true;
-  if (AreBracketsHidden(term)) return false;
+  if (AreBracketsHidden(term) || SharesEnds(term)) return false;
   if (Is(term, Kind::Negation)) return !IsSubtracted(term);
-  // Brackets and braces around a matrix are its own.
-  if (Is(term, Kind::Matrix))
-    return IsStatementTerm(Parent(term)) || IsLineOperation(Parent(term)) || IsBase(term);
   return !IsLineOperation(term) && !IsBase(PartsOf(term).front()) && !Is(term, Kind::EvaluateAt);
 }
 
 // The stop after a derivative or a sum leads out of its operand.
 bool HasStopAfter(Term term) {
-  if (AreBracketsHidden(term)) return false;
-  // The bars of a determinant end it.
-  if (Is(term, Kind::Matrix) && Is(Parent(term), Kind::AbsoluteValue)) return false;
+  if (AreBracketsHidden(term) || SharesEnds(term)) return false;
   // Brackets around all that d/dx acts on end there with its reach.
   const Term outer = Parent(term);
   if (IsBracketed(term) && HasOperatorFactor(outer) && term == LastChild(outer)) return false;
