@@ -343,6 +343,9 @@ TEST_F(TypingTest, WhatIsTypedAtAnInnerEndStaysThere) {
       {"sqrt(2g)«Left» h+1", "Sqrt[2*g*h + 1]"},
       {"2|x|«Left»-1«Right»+1", "2*Abs[x - 1] + 1"},
       {"(1+\\x«Left»«Right»)*3", "Group[1 + Sqrt[x]]*3"},
+      // Clarify leads nowhere.
+      {"\\x«7502»+2", "Sqrt[x] + 2"},
+      {"3*10^-3«7502»+2", "3*10^(-3) + 2"},
   });
   // As a command leaves them, without the brackets that were typed.
   struct Correction {

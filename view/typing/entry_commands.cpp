@@ -481,7 +481,6 @@ Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int c
   if (code == Command::DeleteBack && run.keyCount() > 0) return {run.takeBackLastKey(edit)};
   if (!CanBeTakenBack(entries, code)) {
     run.forgetKeys();
-    run.endingPoints = 0;
     return RunOnEntries(edit, run, entries, code);
   }
   // The blank of "2* " leaves the sign as it is.
@@ -569,9 +568,10 @@ void RunOnSelection(int code) {
     run.beganAtCaret = std::ranges::all_of(entries, IsCaret);
   }
   if (run.keyCount() == 0 && isTyped) {
-    // A bracket that is closed first has been opened by a key, and where a deletion leads to, one
-    // hasn't gone. What was pasted is complete.
-    if (!followsPaste && !run.isUndoStepOpen && !ClosesBracket(code))
+    // A bracket that is closed first has been opened by a key, and where typing or a deletion leads
+    // to, one hasn't gone. What was pasted is complete.
+    const bool hasGoneThere = !run.isUndoStepOpen && !std::exchange(run.followsCommand, false);
+    if (!followsPaste && hasGoneThere && !ClosesBracket(code))
       for (const SelectionEntry& entry : entries) OpenFencesAround(entry, run);
     run.tookPlaceOfOther = run.isUndoStepOpen || !std::ranges::all_of(entries, IsFreePlace);
   }

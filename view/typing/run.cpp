@@ -46,7 +46,12 @@ void TypingRun::endBoth() {
 }
 
 void TypingRun::resumeAt(const Entries& entries) {
-  if (entries != endOfRun_ || undoList_ != UndoListNumber()) end();
+  if (entries != endOfRun_) {
+    end();
+  } else if (undoList_ != UndoListNumber()) {
+    forgetKeys();
+    followsCommand |= std::exchange(isUndoStepOpen, false);
+  }
   // Others may have been freed.
   std::erase_if(openFences, [&](Term fence) {
     return std::ranges::none_of(
@@ -94,6 +99,7 @@ void TypingRun::remember(Snapshot before, bool changedFormula) {
 void TypingRun::forgetKeys() {
   keys_.clear();
   termCount_ = 0;
+  endingPoints = 0;
 }
 
 bool TypingRun::isLastKeyInUndoStep() const {

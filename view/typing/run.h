@@ -38,7 +38,8 @@ class TypingRun {
   // Their snapshots refer to statements, so both end before a notebook does.
   static void endBoth();
   void end() { *this = {}; }
-  // Ends the run unless these entries are what its last key left, and nothing has changed since.
+  // Ends the run unless these entries are what its last key left. After another command, Backspace
+  // and Undo no longer take back its keys.
   void resumeAt(const Entries& entries);
   void pauseAt(std::span<const SelectionEntry> entries);
 
@@ -78,6 +79,8 @@ class TypingRun {
   bool endsAtResult = false;
   // Whether the selected parts have only just been pasted.
   bool followsPaste = false;
+  // Whether a command has only just come between the keys, and left the selection as it was.
+  bool followsCommand = false;
   bool isUndoStepOpen = false;
   // Whether Undo has to bring back what was typed over or deleted, or the steps of a result.
   bool tookPlaceOfOther = false;
