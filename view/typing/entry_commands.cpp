@@ -156,6 +156,18 @@ bool MeetsFactor(const TypingRun& run, const Entries& entries, int code) {
   return false;
 }
 
+// "^2+" typed in place of the sign of x+3: the exponent has taken the 3 only until the + came.
+bool LeavesNumber(const TypingRun& run, const Entries& entries, int code) {
+  const auto isInside = [](const SelectionEntry& entry) {
+    return IsNumberTerm(entry.term) && !StandsBefore(entry) && !StandsBehind(entry);
+  };
+  if (IsNumberCharacter(code) || !std::ranges::all_of(entries, isInside)) return false;
+  for (const TypingRun::Snapshot& key : run.keys() | std::views::reverse)
+    if (!IsNumberCharacter(key.code) && key.code != '-')
+      return std::string_view("^/_").find(CharacterOfCode(key.code)) != std::string_view::npos;
+  return false;
+}
+
 // "-1" typed before the minus of -x: the new sign has negated all of that only until the 1 came.
 bool MeetsMinus(const TypingRun& run, const Entries& entries, int code) {
   const auto isBeforeMinus = [](const SelectionEntry& entry) {
@@ -421,6 +433,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
   const bool becomesFactor = MeetsFactor(run, entries, code);
+  const bool leavesNumber = LeavesNumber(run, entries, code);
   const bool meetsMinus = MeetsMinus(run, entries, code);
   const bool bringsLetter = BringsOwnLetter(run, entries, code);
   if (exponentLetter)
@@ -437,8 +450,11 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       if (isNegativeExponent) *next = TypeCode(edit, *next, '-');
       if (becomesFactor)
         *next = {OperandPlace(edit, Simplified(*next))};
+      else if (leavesNumber)
+        *next = CutAtCaret(edit, *next);
       else if (meetsMinus)
         *next = PlaceOperator(edit, *next, {Kind::Sum});
+      if (becomesFactor || leavesNumber) LetGoBehind(edit, next->term);
       if (bringsLetter) *next = {OperandPlace(edit, Simplified(*next)), kTypedPlaceholder};
       if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))

@@ -398,6 +398,18 @@ SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry) {
   return CaretAfter(first);
 }
 
+void LetGoBehind(Edit& edit, Term first) {
+  const Term product = Parent(first);
+  Term taken = product;
+  while (Is(Parent(taken), Kind::Negation)) taken = Parent(taken);
+  const Term operation = Parent(taken);
+  if (!Is(product, Kind::Product) || IndexInParent(first) > 0 ||
+      !kUnseenEnds.contains(KindOf(operation)) || IndexInParent(taken) == 0)
+    return;
+  PlaceBinary(edit, operation, Kind::Product, OwnedTerm(CopyTerm(NextSibling(first))), Side::After);
+  edit.keepOnly(product, 0);
+}
+
 Term PowerOfFunction(Term atCaret) {
   const auto isFunction = [](Term base) {
     return IsMeantAsFunction(BaseName(base)) || IsFunctionToBe(base);
