@@ -468,6 +468,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       outcome.error == Message::NotANumber || outcome.error == Message::NumberOutOfRange;
   if (isNoNumber && next != entries.end()) *next = WithoutRefusedText(edit, *next, code);
   run.endsRaised = IsRaised(code);
+  run.followsDeletion = Deletes(code);
   run.endsInBlank = code == ' ' && (run.endsInBlank || edit.hasChangedFormula());
   outcome.entries.insert(outcome.entries.end(), next, entries.end());
   if (outcome.entries.size() > kMaxSelections) return {entries, Message::TooManySelections};

@@ -230,21 +230,30 @@ void RemoveFactor(Edit& edit, Term factor) {
     edit.keepOnly(product, 1 - IndexInParent(factor));
 }
 
-SelectionEntry JoinNumbers(Edit& edit, const SelectionEntry& caret) {
-  const Term number = caret.term;
-  const Term factor = OutOfBases(number);
-  if (!IsNumberTerm(number) || caret != CaretBefore(number) || IsBracketed(number) ||
-      !IsLaterFactor(factor))
+SelectionEntry JoinNumbers(Edit& edit, const SelectionEntry& caret, std::string_view point) {
+  const Term second = OutOfBases(caret.term);
+  if (caret != CaretBefore(caret.term) || !IsLaterFactor(second)) return caret;
+  const Term first = Child(Parent(second), IndexInParent(second) - 1);
+  const auto reachesInto = [&](Term term) {
+    return !point.empty() && kUnseenEnds.contains(KindOf(term)) && !IsBracketed(term);
+  };
+  Term left = first, right = caret.term;
+  while (reachesInto(left)) left = LastChild(left);
+  while (reachesInto(right)) right = Child(right, 0);
+  // One of the two factors goes, so it must be no more than its number.
+  const bool staysLeft = left != first;
+  if (!IsNumberTerm(left) || !IsNumberTerm(right) || IsBracketed(right) ||
+      (staysLeft && right != second))
     return caret;
-  const Term before = Child(Parent(factor), IndexInParent(factor) - 1);
-  const std::string digits = IsNumberTerm(before) ? WholeText(before) : "";
-  const std::string joined = digits + WholeText(number);
+  const std::string digits = WholeText(left).append(point);
+  const std::string joined = digits + WholeText(right);
   // What is raised, as in 10^3, has no neighbour on the line.
-  if (digits.empty() || digits.find(kExponentMark) != digits.npos || joined.size() > kMaxLeafText ||
+  if (digits.find(kExponentMark) != digits.npos || joined.size() > kMaxLeafText ||
       NumberStageOf(joined) == NumberStage::None)
     return caret;
+  const Term number = staysLeft ? left : right;
   edit.setText(number, joined);
-  RemoveFactor(edit, before);
+  RemoveFactor(edit, staysLeft ? second : first);
   return CaretIn(number, static_cast<int>(digits.size()));
 }
 

@@ -38,7 +38,8 @@ LineHalves CutLineAfter(Term part, Term term);
 
 void RemoveFactor(Edit& edit, Term factor);
 // A caret with a number on either side and nothing else between them comes to stand in one number.
-SelectionEntry JoinNumbers(Edit& edit, const SelectionEntry& caret);
+// A point between them also joins those that end or begin a fraction or a power.
+SelectionEntry JoinNumbers(Edit& edit, const SelectionEntry& caret, std::string_view point = "");
 
 // These answer the caret before what followed the sign, the bracket or the comma.
 SelectionEntry RemoveSignBefore(Edit& edit, Term term);

@@ -66,8 +66,11 @@ void TypingRun::pauseAt(std::span<const SelectionEntry> entries) {
 }
 
 TypingRun::Snapshot TypingRun::snapshot(const Entries& entries, int code) const {
-  Snapshot now{
-      .code = code, .entries = entries, .endsInBlank = endsInBlank, .endsRaised = endsRaised};
+  Snapshot now{.code = code,
+               .entries = entries,
+               .endsInBlank = endsInBlank,
+               .endsRaised = endsRaised,
+               .followsDeletion = followsDeletion};
   for (SelectionEntry& entry : now.entries) {
     const bool isStatement = IsStatementTerm(entry.term);
     const Term top = isStatement ? FormulaOfStatement(entry.term) : WholeFormula(entry.term);
@@ -109,6 +112,7 @@ bool TypingRun::isLastKeyInUndoStep() const {
 TypingRun::Entries TypingRun::resumeFrom(const Snapshot& before) {
   endsInBlank = before.endsInBlank;
   endsRaised = before.endsRaised;
+  followsDeletion = before.followsDeletion;
   endingPoints = 0;
   refusesDigits = false;
   openFences.clear();

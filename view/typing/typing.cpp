@@ -169,8 +169,12 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
     return TypeCharacter(edit, PlaceOperator(edit, entry, {Kind::Subscript}), character);
   if (const Term number = NumberJustBefore(entry); number && IsNumberCharacter(character))
     return TypeCharacter(edit, CaretAfter(number), character);
+  TypingRun& run = TypingRun::current();
+  // In place of the comma of 1,5/2.
+  if (character == '.' && run.followsDeletion)
+    if (const SelectionEntry joined = JoinNumbers(edit, entry, "."); joined != entry) return joined;
   if (character == '.' && RefusesPoint(entry)) {
-    TypingRun::current().refusesDigits = true;
+    run.refusesDigits = true;
     gNotebookCalls.beep();
     return entry;
   }
