@@ -29,7 +29,7 @@ void MoveToolbars(platform::Window* parent) {
   platform::Window* strip = ToolbarWindow();
   if (!strip) return;
   strip->setParent(parent);
-  strip->show(Show::WithoutActivating);
+  strip->show(Show::Normal);
 }
 
 // There is one palette and one strip for all objects.
@@ -98,8 +98,8 @@ bool CQVObj::ShowInContainer() {
   ZoomNotebook(m_scale);
   m_pHatch->setRects(context.position, context.clip);
   RefreshScrollBars(view());
-  m_pHatch->window().show(Show::WithoutActivating);
-  m_hwndDoc->nativeWindow()->show(Show::WithoutActivating);
+  m_pHatch->window().show(Show::Normal);
+  m_hwndDoc->nativeWindow()->show(Show::Normal);
   m_pIClientSite->ShowObject();
   return true;
 }
@@ -181,7 +181,7 @@ void CQVObj::DoInPlaceHide() {
   m_pHatch->window().setParent(nullptr);
   if (m_hwndDoc) {
     m_hwndDoc->nativeWindow()->setParent(nullptr);
-    m_hwndDoc->nativeWindow()->show(Show::WithoutActivating);
+    m_hwndDoc->nativeWindow()->show(Show::Normal);
     m_hwndDoc->fitToClient();
     view()->updateTitle();
   }

@@ -85,7 +85,7 @@ void Frame::dockBandsAt(Window* window) {
     dock->setFloating(false);
     from->removeDockWidget(dock);
     to->addDockWidget(Qt::TopDockWidgetArea, dock);
-    if (shown) band->show(Show::WithoutActivating);
+    if (shown) band->show(Show::Normal);
   }
 }
 

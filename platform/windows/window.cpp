@@ -298,13 +298,12 @@ void Window::deliver(const Event& event) {
 
 WindowKind Window::kind() const { return native_->kind; }
 
+// A floating tool that was hidden while the frame was minimised is still minimised itself.
 void Window::show(Show how) {
-  QWidget& outer = *native_->outer;
-  switch (how) {
-    case Show::Normal: outer.showNormal(); break;
-    case Show::Maximised: outer.showMaximized(); break;
-    case Show::WithoutActivating: outer.show(); break;
-  }
+  if (how == Show::Maximised)
+    native_->outer->showMaximized();
+  else
+    native_->outer->showNormal();
   native_->settle();
 }
 

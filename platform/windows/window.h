@@ -63,7 +63,7 @@ enum class WindowKind {
   Child,          // a bare area, to be placed in another window
 };
 enum class Axis { Horizontal, Vertical };
-enum class Show { Normal, Maximised, WithoutActivating };
+enum class Show { Normal, Maximised };
 
 // A window owns its pixels: draw on them at any time, and the screen follows.
 class Window : public Receiver {

@@ -99,7 +99,7 @@ void oWindow::showWindow() {
   if (!gApplication.embedding) oMainFrame().show();
   if (isFloating()) {
     if (!(flags & WindowFlags::kStrip)) gFloatingWindow = this;
-    native_->show(Show::WithoutActivating);
+    native_->show(Show::Normal);
   } else {
     const platform::Window* front = oMainFrame().activeDocument();
     const bool fillsFrame = !front || front == native_.get() || front->maximised();
@@ -249,7 +249,7 @@ void oShowPanesWithFlags(int flags, bool having, bool visible) {
     if (((window->flags & flags) != 0) != having) continue;
     window->hiddenForNow = !visible;
     if (visible)
-      window->nativeWindow()->show(Show::WithoutActivating);
+      window->nativeWindow()->show(Show::Normal);
     else
       window->nativeWindow()->hide();
   }
@@ -267,7 +267,7 @@ void oHideFloatingWindow(oWindow* window) {
 void oShowFloatingWindow(oWindow* window) {
   if (!window) return;
   window->hiddenForNow = false;
-  window->nativeWindow()->show(Show::WithoutActivating);
+  window->nativeWindow()->show(Show::Normal);
 }
 
 void oOnDocumentActivate(oWindow& window) {

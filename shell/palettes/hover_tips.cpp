@@ -87,7 +87,7 @@ void ShowTipWindow(const oWindow& over, std::string_view text) {
   port.frameRect(port.bounds, 1, sketch::kFaint);
   OffsetBoxRect(lines, kPadding.x, kPadding.y + 1);
   DrawWrappedText(port, text, font, lines);
-  gTips.window->show(platform::Show::WithoutActivating);
+  gTips.window->show(platform::Show::Normal);
 }
 
 void ShowTipForTarget() {

@@ -141,11 +141,13 @@ TEST_F(PaneTest, FloatingWindowsHideWithTheProgram) {
   auto* tools = new oPane;
   tools->createWindow("Tools", nullptr, WindowFlags::kFloating);
   tools->showWindow();
+  driver.minimise(*tools->nativeWindow());  // as a window manager does it with the frame
   OnActivateApp(false);
   EXPECT_FALSE(tools->nativeWindow()->visible());
   EXPECT_EQ(gActiveWindow, nullptr);
   OnActivateApp(true);
   EXPECT_TRUE(tools->nativeWindow()->visible());
+  EXPECT_FALSE(tools->nativeWindow()->minimised());
   EXPECT_EQ(gActiveWindow, sheet->window());
 }
 
