@@ -38,7 +38,7 @@ void BeginStatement() {
   const ScopedSet joined(gJoinsUndoList, gJoinsUndoList || run.isUndoStepOpen);
   const bool comment = gCurrentPrefs->returnCommand == Command::NewComment;
   RunRegisteredCommand(comment ? Command::NewComment : Command::NewAssumption);
-  run.pauseAt(SelectedEntries());
+  run.pause();
 }
 
 bool IsInTableCell() {

@@ -352,6 +352,7 @@ TEST_F(TypingTest, WhatIsTypedAtAnInnerEndStaysThere) {
       // Clarify leads nowhere.
       {"\\x«7502»+2", "Sqrt[x] + 2"},
       {"3*10^-3«7502»+2", "3*10^(-3) + 2"},
+      {"2^(x/2)«7502»+2", "2^(x/2) + 2"},
   });
   // As a command leaves them, without the brackets that were typed.
   struct Correction {

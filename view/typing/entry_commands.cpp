@@ -536,10 +536,7 @@ bool IsFreePlace(const SelectionEntry& entry) {
 void OpenFencesAround(const SelectionEntry& entry, TypingRun& run) {
   constexpr KindSet kFences{Kind::AbsoluteValue, Kind::SquareRoot, Kind::Root};
   if (IsPlaceholderTerm(entry.term)) return;
-  // Behind a sum, its brackets are closed.
-  const bool isClosed = IsCaret(entry) && IsLineOperation(entry.term);
-  for (Term term = isClosed ? Parent(entry.term) : entry.term; !IsStatementTerm(term);
-       term = Parent(term)) {
+  for (Term term = entry.term; !IsStatementTerm(term); term = Parent(term)) {
     const Kind around = KindOf(Parent(term));
     const bool isTypedOver = term == entry.term && !IsCaret(entry);
     const bool hadBrackets = IsLineOperation(term) || Is(term, Kind::Quotient);
@@ -618,7 +615,7 @@ void RunOnSelection(int code) {
       Is(SelectedEntries().front().term, Kind::Comment))
     BeginCommentEdit(SelectedEntries().front().term);
   run.isUndoStepOpen |= isTyped && (edit.hasChangedFormula() || edit.hasDeletedStatement());
-  run.pauseAt(SelectedEntries());
+  run.pause();
   if (entries.size() >= kManyEntries && edit.hasChangedFormula())
     RelayoutNotebook(gCurrentNotebook);
   RaiseIfError(outcome.error);
@@ -642,7 +639,7 @@ void KeepFencesOpen(const std::function<void()>& command) {
   command();
   run.resumeAt(CurrentEntries());
   std::ranges::copy(fences, std::back_inserter(run.openFences));
-  run.pauseAt(SelectedEntries());
+  run.pause();
 }
 
 void PasteIntoRun() {

@@ -28,6 +28,12 @@ Term InLiveFormula(const TypingRun::Snapshot& snapshot, Term copied) {
   return copied;
 }
 
+// Also when typed brackets have gone from around it.
+bool IsStillAt(const SelectionEntry& entry, const SelectedPath& place) {
+  return entry.code == place.entry.code && StatementOfSelection(entry) == place.statement &&
+         TermAtPath(place) == entry.term;
+}
+
 // Only Undo can give a conclusion its steps back.
 bool HasMadeAssumption(const TypingRun::Snapshot& key) {
   return key.undoList == UndoListNumber() && CanUndo() &&
@@ -46,7 +52,7 @@ void TypingRun::endBoth() {
 }
 
 void TypingRun::resumeAt(const Entries& entries) {
-  if (entries != endOfRun_) {
+  if (!std::ranges::equal(entries, endOfRun_, IsStillAt)) {
     end();
   } else if (undoList_ != UndoListNumber()) {
     forgetKeys();
@@ -60,8 +66,8 @@ void TypingRun::resumeAt(const Entries& entries) {
   if (keys_.empty()) beganAtCaret = std::ranges::all_of(entries, IsCaret);
 }
 
-void TypingRun::pauseAt(std::span<const SelectionEntry> entries) {
-  endOfRun_.assign(entries.begin(), entries.end());
+void TypingRun::pause() {
+  endOfRun_ = PathsOfSelection();
   undoList_ = UndoListNumber();
 }
 

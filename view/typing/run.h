@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <deque>
-#include <span>
 #include <vector>
 
 #include "view/typing/edit.h"
@@ -39,10 +38,10 @@ class TypingRun {
   // Their snapshots refer to statements, so both end before a notebook does.
   static void endBoth();
   void end() { *this = {}; }
-  // Ends the run unless these entries are what its last key left. After another command, Backspace
+  // Ends the run unless these entries are where its last key led. After another command, Backspace
   // and Undo no longer take back its keys.
   void resumeAt(const Entries& entries);
-  void pauseAt(std::span<const SelectionEntry> entries);
+  void pause();
 
   Snapshot snapshot(const Entries& entries, int code) const;
   // For a key that has done something.
@@ -91,7 +90,7 @@ class TypingRun {
  private:
   Entries resumeFrom(const Snapshot& before);
 
-  Entries endOfRun_;
+  std::vector<SelectedPath> endOfRun_;
   std::uint64_t undoList_ = 0;
   std::deque<Snapshot> keys_;
   std::size_t termCount_ = 0;
