@@ -126,11 +126,32 @@ void CollectDerivedNames(Term term, Term x, bool isAsked, std::vector<Term>& nam
   for (Term child : Children(term)) CollectDerivedNames(child, x, isAsked, names);
 }
 
+// The u of a typed x^2 = u, which defines no name but ties u to x as u = x^2 does; else null.
+Term NameTiedBackward(Term statement) {
+  const Term equation = Is(statement, Kind::Assumption) ? StatementBody(statement) : nullptr;
+  if (!Is(equation, Kind::Equal) || !TiesNames(equation)) return nullptr;
+  const Term left = Child(equation, 0), right = Child(equation, 1);
+  std::vector<Term> names;
+  AddNamesIn(left, names);
+  const bool isOfOneName = names.size() == 1 && !formula::Contains(left, IsUndeclaredName);
+  const bool isTied =
+      isOfOneName && FindVarRecord(right) && TermClass(right) == NameClass::Variable;
+  return isTied ? right : nullptr;
+}
+
+// Of 2 x + 3 = k, which is then an exercise with the parameter k.
+bool IsSolvedFor(Term x, Term line) {
+  return std::ranges::any_of(BodyStatements(Parent(line)), [=](Term result) {
+    return Is(result, Kind::Conclusion) && Is(StatementBody(result), Kind::Equal) &&
+           TermsEqual(Child(StatementBody(result), 0), x) && FirstOrigin(result) == line;
+  });
+}
+
 bool IsTiedBackward(Term name, Term x) {
   const auto ties = [=](Term line) {
     const Term tied = NameTiedBackward(line);
     return tied && TermsEqual(tied, name) && OccursFree(x, Child(StatementBody(line), 0)) &&
-           !IsStopped(line) && RecordDependency(nullptr, line);
+           !IsStopped(line) && !IsSolvedFor(x, line) && RecordDependency(nullptr, line);
   };
   for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
     if (std::ranges::any_of(BodyStatements(theory), ties)) return true;
@@ -166,18 +187,6 @@ std::vector<Term> MovingNames(Term op, Term statement) {
 
 bool HoldsName(const std::vector<Term>& names, Term term) {
   return std::ranges::any_of(names, [=](Term name) { return Occurs(name, term); });
-}
-
-Term NameTiedBackward(Term statement) {
-  const Term equation = Is(statement, Kind::Assumption) ? StatementBody(statement) : nullptr;
-  if (!Is(equation, Kind::Equal) || !TiesNames(equation)) return nullptr;
-  const Term left = Child(equation, 0), right = Child(equation, 1);
-  std::vector<Term> names;
-  AddNamesIn(left, names);
-  const bool isOfOneName = names.size() == 1 && !formula::Contains(left, IsUndeclaredName);
-  const bool isTied =
-      isOfOneName && FindVarRecord(right) && TermClass(right) == NameClass::Variable;
-  return isTied ? right : nullptr;
 }
 
 bool HoldsUntoldName(Term f, Term x) {

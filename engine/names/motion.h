@@ -14,8 +14,6 @@ std::vector<Term> MovingNames(Term op, Term statement);
 // Whether the term holds one of the names.
 bool HoldsName(const std::vector<Term>& names, Term term);
 
-// The u of a typed x^2 = u, which defines no name but ties u to x as u = x^2 does; else null.
-Term NameTiedBackward(Term statement);
 // What moves with x, though nothing says how: F, where F = m a was typed but a = F/m counts, and p
 // with q = 120 - 3 p.
 bool HoldsUntoldName(Term f, Term x);

@@ -116,8 +116,9 @@ bool IsCalled(Term function) {
   return Is(Parent(whole), Kind::Application) && IndexInParent(whole) == 0;
 }
 
-Term StartInBrackets(Term factor) {
-  constexpr KindSet kEndBehind{Kind::Power, Kind::Factorial, Kind::Quotient, Kind::Adjoint};
+Term StartInBrackets(Term factor, Numerator numerator) {
+  KindSet endBehind{Kind::Power, Kind::Factorial, Kind::Adjoint};
+  if (numerator == Numerator::Entered) endBehind = endBehind | KindSet{Kind::Quotient};
   const auto isDrawnInBrackets = [](Term term) {
     const Term around = Parent(term);
     return around && !Is(around, Kind::Quotient) &&
@@ -125,7 +126,7 @@ Term StartInBrackets(Term factor) {
   };
   while (factor && !Is(factor, Kind::Parentheses) && !HasFlag(factor, kTypedInBrackets) &&
          !isDrawnInBrackets(factor))
-    factor = kEndBehind.contains(KindOf(factor)) ? Child(factor, 0) : nullptr;
+    factor = endBehind.contains(KindOf(factor)) ? Child(factor, 0) : nullptr;
   return factor;
 }
 

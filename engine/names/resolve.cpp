@@ -319,7 +319,11 @@ Term FunctionAtEnd(Term factor) {
 
 // f x^2 -> f(x^2)    f (x)^2 -> f(x)^2
 Term ApplyTo(Term function, Term factor) {
-  const Term start = StartInBrackets(factor);
+  // ln and sqrt have never been factors, as v may have been.
+  const bool mayHaveBeenFactor = Is(BaseName(function), Kind::DeclaredName) &&
+                                 PredefinedNumberOfTerm(BaseName(function)) == Predefined::None;
+  const Term start =
+      StartInBrackets(factor, mayHaveBeenFactor ? Numerator::Entered : Numerator::Skipped);
   const Term around = start && start != factor ? Parent(start) : nullptr;
   const Term call = MakeFunctionReference(function, around ? DetachChild(around, 0) : factor);
   BecomesFence(call);

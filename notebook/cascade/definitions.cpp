@@ -10,7 +10,6 @@
 #include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/declarations.h"
-#include "engine/names/motion.h"
 #include "engine/names/name_use.h"
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
@@ -83,7 +82,6 @@ NameSet NamesGivenMeaning(Term statement) {
     return NamesIn(Child(statement, 0));
   if (Is(statement, Kind::Rule) && ChoiceOfRule(statement) != RuleChoice::Transform)
     return NamesIn(RulePattern(statement));
-  if (const Term tied = NameTiedBackward(statement)) return NamesIn(tied);
   return IsWorkingStatement(statement) && !NameToDefine(statement) ? NamesIn(DefinedPart(statement))
                                                                    : NameSet{};
 }

@@ -584,9 +584,10 @@ void RunOnSelection(int code) {
   if (run.keyCount() == 0 && isTyped) {
     // A bracket that is closed first has been opened by a key, and where typing or a deletion leads
     // to, one hasn't gone. What was pasted is complete.
-    const bool hasGoneThere = !run.isUndoStepOpen && !std::exchange(run.followsCommand, false);
+    const bool hasGoneThere = !run.isUndoStepOpen && !run.followsCommand;
     if (!followsPaste && hasGoneThere && !ClosesBracket(code))
       for (const SelectionEntry& entry : entries) OpenFencesAround(entry, run);
+    run.followsCommand &= ClosesBracket(code);
     run.tookPlaceOfOther = run.isUndoStepOpen || !std::ranges::all_of(entries, IsFreePlace);
   }
   if (!isTyped) run.endUndoStep();

@@ -336,6 +336,17 @@ Term FactorBeforeCaret(const SelectionEntry& caret, Operator op) {
   return IsLaterFactor(factor) ? PreviousSibling(factor) : nullptr;
 }
 
+// m(a + b) -> m (a + b)    where an operator is typed behind the m, which is no function then
+void SeparateCall(Edit& edit, Term name) {
+  const Term call = Parent(name);
+  if (!IsOfOpenMeaning(call) || IndexInParent(name) > 0 ||
+      TakesNearestFactor(Parent(call), IndexInParent(call), Kind::Application))
+    return;
+  edit.wrap(Child(call, 1), [](Term t) { return NewUnaryTerm(Kind::Parentheses, t); });
+  SetKind(call, Kind::Product);
+  if (Is(Parent(call), Kind::Product)) edit.dissolve(call);
+}
+
 SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) {
   if (IsTypedPlaceholder(entry)) return PlaceAfterCaret(edit, entry.term, op);
   if (!IsCaret(entry)) {
@@ -351,6 +362,7 @@ SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) 
                ? PlaceAfterCaret(edit, first, op)
                : PlaceBeforeCaret(edit, NextSibling(first), op);
   }
+  if (entry == CaretAfter(entry.term) && op.kind != Kind::Subscript) SeparateCall(edit, entry.term);
   if (const Term factor = FactorBeforeCaret(entry, op)) return PlaceAfterCaret(edit, factor, op);
   return IsCaretBefore(entry) ? PlaceBeforeCaret(edit, entry.term, op)
                               : PlaceAfterCaret(edit, entry.term, op);
