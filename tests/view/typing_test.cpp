@@ -316,6 +316,7 @@ TEST_F(TypingTest, ASignCanBeTakenOutAndAnotherPutIn) {
       {"2*3=-y«Left»«Left»«Back»-1", "2*3 - 1 - y"},
       {"x^2*5«Left»«Back»-1", "x^2 - 15"},
       {"x^2+3«Left»«Back»", "x^2*3"},
+      {"2m(a+b)^2«Left»«Left»«Left»«Left»«Left»«Left»«Left»^2", "2*m^2*Group[a + b]^2"},
       {"1.5,2.5«Left»«Left»«Left»«Back»", "1.5*2.5"},
       {"f(a,b)«Left»«Left»«Back»+", "f(a + b)"},
       {"f(a+b)«Left»«Left»«Back»,", "f(a, b)"},

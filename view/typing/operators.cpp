@@ -336,15 +336,17 @@ Term FactorBeforeCaret(const SelectionEntry& caret, Operator op) {
   return IsLaterFactor(factor) ? PreviousSibling(factor) : nullptr;
 }
 
-// m(a + b) -> m (a + b)    where an operator is typed behind the m, which is no function then
-void SeparateCall(Edit& edit, Term name) {
+// m(a + b)^2 -> m (a + b)^2    where an operator is typed behind the m, which is no function then
+Term SeparatedFromCall(Edit& edit, Term name) {
   const Term call = Parent(name);
-  if (!IsOfOpenMeaning(call) || IndexInParent(name) > 0 ||
-      TakesNearestFactor(Parent(call), IndexInParent(call), Kind::Application))
-    return;
-  edit.wrap(Child(call, 1), [](Term t) { return NewUnaryTerm(Kind::Parentheses, t); });
-  SetKind(call, Kind::Product);
-  if (Is(Parent(call), Kind::Product)) edit.dissolve(call);
+  if (!IsOfOpenMeaning(call) || IndexInParent(name) > 0) return name;
+  OwnedTerm factor(CopyTerm(name));
+  const Term copy = factor;
+  const Term brackets =
+      edit.wrap(Child(call, 1), [](Term t) { return NewUnaryTerm(Kind::Parentheses, t); });
+  edit.keepOnly(call, 1);
+  PlaceBinary(edit, OutOfBases(brackets), Kind::Product, std::move(factor), Side::Before);
+  return copy;
 }
 
 SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) {
@@ -362,7 +364,8 @@ SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) 
                ? PlaceAfterCaret(edit, first, op)
                : PlaceBeforeCaret(edit, NextSibling(first), op);
   }
-  if (entry == CaretAfter(entry.term) && op.kind != Kind::Subscript) SeparateCall(edit, entry.term);
+  if (entry == CaretAfter(entry.term) && op.kind != Kind::Subscript)
+    return PlaceAfterCaret(edit, SeparatedFromCall(edit, entry.term), op);
   if (const Term factor = FactorBeforeCaret(entry, op)) return PlaceAfterCaret(edit, factor, op);
   return IsCaretBefore(entry) ? PlaceBeforeCaret(edit, entry.term, op)
                               : PlaceAfterCaret(edit, entry.term, op);
