@@ -312,6 +312,7 @@ TEST_F(TypingTest, ASignCanBeTakenOutAndAnotherPutIn) {
       {"x+3«Left»«Back»^-2+", "x^(-2) + 3"},
       {"x+3«Left»«Back»^2", "x^23"},
       {"x+a«Left»«Back»/2+", "x/2 + a"},
+      {"x+(a+b)«Left»«Left»«Left»«Left»«Left»«Back»^2+", "x^2 + Group[a + b]"},
       {"2x+5^2«Left»«Left»«Left»«Back»-1", "2*x - 15^2"},
       {"2*3=-y«Left»«Left»«Back»-1", "2*3 - 1 - y"},
       {"x^2*5«Left»«Back»-1", "x^2 - 15"},

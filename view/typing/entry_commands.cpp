@@ -156,6 +156,15 @@ bool MeetsFactor(const TypingRun& run, const Entries& entries, int code) {
   return false;
 }
 
+// In x^(y+1), where the exponent has taken a bracket that stood behind the caret, the caret before
+// the bracket. The arrows know no such place.
+SelectionEntry BeforeBracketInSlot(const SelectionEntry& entry) {
+  for (Term term = entry.term; IndexInParent(term) == 0; term = Parent(term))
+    if (Is(Parent(term), Kind::Parentheses) && kUnseenEnds.contains(KindOf(Parent(Parent(term)))))
+      return CaretBefore(Parent(term));
+  return entry;
+}
+
 // "^2+" typed in place of the sign of x+3: the exponent has taken the 3 only until the + came.
 bool LeavesNumber(const TypingRun& run, const Entries& entries, int code) {
   const auto isInside = [](const SelectionEntry& entry) {
@@ -449,7 +458,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       if (exponentLetter) *next = TypeCode(edit, *next, Command::ExponentMark);
       if (isNegativeExponent) *next = TypeCode(edit, *next, '-');
       if (becomesFactor)
-        *next = {OperandPlace(edit, Simplified(*next))};
+        *next = {OperandPlace(edit, BeforeBracketInSlot(Simplified(*next)))};
       else if (leavesNumber)
         *next = CutAtCaret(edit, *next);
       else if (meetsMinus)
