@@ -124,7 +124,7 @@ Term StartInBrackets(Term factor, Numerator numerator) {
     return around && !Is(around, Kind::Quotient) &&
            KindPrecedence(KindOf(term)) < KindPrecedence(KindOf(around));
   };
-  while (factor && !Is(factor, Kind::Parentheses) && !HasFlag(factor, kTypedInBrackets) &&
+  while (factor && !Is(factor, Kind::Parentheses) && !HasFlag(factor, TermFlag::TypedInBrackets) &&
          !isDrawnInBrackets(factor))
     factor = endBehind.contains(KindOf(factor)) ? Child(factor, 0) : nullptr;
   return factor;

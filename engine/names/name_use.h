@@ -40,8 +40,6 @@ bool HoldsOnly(Term argument, Test test) {
                                     : test(argument);
 }
 
-// The flag of a 3 that was typed as v(3)^2, but is read as v 3^2 while v is no function.
-inline constexpr std::uint8_t kTypedInBrackets = TermFlag::Locked;
 // What stands in brackets at the start of the factor, or was typed so, as the x of (x)^2; else
 // null. Those of the x in (x)/2 don't show, but v(x)/2 may have been typed.
 enum class Numerator { Skipped, Entered };

@@ -35,7 +35,7 @@ Term Reshaped(Term term) {
 
 Term RemoveParentheses(Term parentheses) {
   gEngineHost.termReplaced(parentheses, Child(parentheses, 0));
-  SetFlag(Child(parentheses, 0), kTypedInBrackets);
+  SetFlag(Child(parentheses, 0), TermFlag::TypedInBrackets);
   if (!Parent(parentheses)) return KeepOnlyChild(parentheses, 0);
   Term inner = DetachChild(parentheses, 0);
   ReplaceTermInParent(parentheses, inner);
@@ -137,7 +137,7 @@ Term WalkApplication(Term term) {
   // So may v beside v(?t) = ..., once the user is asked.
   if (!gFullResolution) return term;
   SetKind(term, Kind::Product);
-  SetFlag(Child(term, 1), kTypedInBrackets);
+  SetFlag(Child(term, 1), TermFlag::TypedInBrackets);
   // g(h(x)) -> g (h(x))    h still undeclared
   if (Term argument = Child(term, 1); MayComeApart(argument))
     SetChild(term, 1, NewUnaryTerm(Kind::Parentheses, DetachChild(term, 1)));

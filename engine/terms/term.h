@@ -20,8 +20,9 @@ using Slot = Term;
 struct TermFlag {
   enum : std::uint8_t {
     Collapsed = 0x01,
-    FreshResult = 0x02,  // may be collapsed at its first layout if it is large
-    Locked = 0x04,       // a statement; of a formula, see kTypedInBrackets
+    FreshResult = 0x02,      // may be collapsed at its first layout if it is large
+    Locked = 0x04,           // of a statement
+    TypedInBrackets = 0x04,  // of the 3 in v(3)^2, which is read as v 3^2 while v is no function
     Hidden = 0x08,
     LayoutValid = 0x10,
     Drawn = 0x20,

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/names/declarations.h"
-#include "engine/names/name_use.h"
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
 #include "engine/terms/owned.h"
@@ -128,7 +127,7 @@ class Writer {
   // An exponent in brackets would take the argument of f^(2)(x).
   static bool keepsBrackets(Term term) {
     const bool isExponent = Is(Parent(term), Kind::Power) && IndexInParent(term) == 1;
-    return HasFlag(term, kTypedInBrackets) && !isExponent;
+    return HasFlag(term, TermFlag::TypedInBrackets) && !isExponent;
   }
 
   void writeBracketed(Term term) {
@@ -388,7 +387,7 @@ class Parser {
     const bool bracketed = takes("(");
     Parsed result = bracketed ? operand(0) : takes("[") ? matrix() : leaf();
     require(!bracketed || takes(")"));
-    if (bracketed) SetFlag(result.term, kTypedInBrackets);
+    if (bracketed) SetFlag(result.term, TermFlag::TypedInBrackets);
     if (mayApply && (bracketed || IsNameOrWildcard(result.term)) && sees("("))
       return node(Kind::Application, std::move(result), arguments());
     return result;

@@ -355,6 +355,7 @@ TEST_F(TypingTest, WhatIsTypedAtAnInnerEndStaysThere) {
       {"\\x«7502»+2", "Sqrt[x] + 2"},
       {"3*10^-3«7502»+2", "3*10^(-3) + 2"},
       {"2^(x/2)«7502»+2", "2^(x/2) + 2"},
+      {"1/(x+1«7502»)+2", "1/(x + 1) + 2"},
   });
   // As a command leaves them, without the brackets that were typed.
   struct Correction {

@@ -596,7 +596,7 @@ void RunOnSelection(int code) {
     const bool hasGoneThere = !run.isUndoStepOpen && !run.followsCommand;
     if (!followsPaste && hasGoneThere && !ClosesBracket(code))
       for (const SelectionEntry& entry : entries) OpenFencesAround(entry, run);
-    run.followsCommand &= ClosesBracket(code);
+    run.followsCommand = ClosesBracket(code);
     run.tookPlaceOfOther = run.isUndoStepOpen || !std::ranges::all_of(entries, IsFreePlace);
   }
   if (!isTyped) run.endUndoStep();

@@ -4,7 +4,6 @@
 #include <string>
 
 #include "engine/names/declarations.h"
-#include "engine/names/name_use.h"
 #include "engine/names/undeclared_functions.h"
 #include "engine/terms/build.h"
 #include "engine/terms/special_names.h"
@@ -364,8 +363,6 @@ SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) 
                ? PlaceAfterCaret(edit, first, op)
                : PlaceBeforeCaret(edit, NextSibling(first), op);
   }
-  if (entry == CaretAfter(entry.term) && op.kind != Kind::Subscript)
-    return PlaceAfterCaret(edit, SeparatedFromCall(edit, entry.term), op);
   if (const Term factor = FactorBeforeCaret(entry, op)) return PlaceAfterCaret(edit, factor, op);
   return IsCaretBefore(entry) ? PlaceBeforeCaret(edit, entry.term, op)
                               : PlaceAfterCaret(edit, entry.term, op);
@@ -448,7 +445,9 @@ void KeepTogether(Edit& edit, Term operand) {
   TypingRun::current().openFences.push_back(brackets);
 }
 
-SelectionEntry PlaceOperator(Edit& edit, const SelectionEntry& entry, Operator op) {
+SelectionEntry PlaceOperator(Edit& edit, const SelectionEntry& given, Operator op) {
+  const bool isBehind = given == CaretAfter(given.term) && op.kind != Kind::Subscript;
+  const SelectionEntry entry = isBehind ? CaretAfter(SeparatedFromCall(edit, given.term)) : given;
   const SelectionEntry result =
       op.form == Form::Postfix ? PlacePostfix(edit, entry, op) : PlaceInfix(edit, entry, op);
   gLastTypedOperator = CharacterOf(op);
@@ -466,7 +465,7 @@ Term OperandPlace(Edit& edit, const SelectionEntry& entry) {
   gLastTypedOperator = CharacterOf(op);
   const Term place = PlaceWithBlank(edit, term, op, Side::Before).term;
   // A function that is put in front of (x + 1)/2 takes all of it, as no brackets show there.
-  if (Is(term, Kind::Quotient)) SetFlag(term, kTypedInBrackets);
+  if (Is(term, Kind::Quotient)) SetFlag(term, TermFlag::TypedInBrackets);
   return place;
 }
 

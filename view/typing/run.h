@@ -81,7 +81,8 @@ class TypingRun {
   bool endsAtResult = false;
   // Whether the selected parts have only just been pasted.
   bool followsPaste = false;
-  // Whether a command has only just come between the keys, and left the selection as it was.
+  // Whether a command has only just come between the keys, and left the selection as it was, or the
+  // bracket was closed that it has taken off.
   bool followsCommand = false;
   bool isUndoStepOpen = false;
   // Whether Undo has to bring back what was typed over or deleted, or the steps of a result.
