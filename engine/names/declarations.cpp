@@ -146,8 +146,6 @@ Kind BindNameToDeclaration(Term name) {
   if (Term declaration = DeclarationSeenBy(name)) {
     DeclarationOf(name) = declaration;
     SetKind(name, Kind::DeclaredName);
-    // The h(x) of h(x)^2 stands in brackets from now on.
-    gEngineHost.deferLayout(name);
   }
   return KindOf(name);
 }

@@ -44,7 +44,7 @@ TEST_F(Names, AFullResolutionTellsApplicationsFromProducts) {
       {"2*e^-cos*x", "*(2,^(e,-(;(cos,x))))"},
       {"2^ln*x/ln*2", "/(^(2,;(ln,x)),;(ln,2))"},
       {"sin^2*Group[Group[x + #1\\2E50]]", ";(^(sin,2),+(x,1.5))"},
-      {"ln/y(x)", ";(/(ln,y),x)"},
+      {"ln/y(x)", "/(ln,*(y,x))"},
       // Put in front of brackets.
       {"2*sin*Group[x]^2*y", "*(2,^(;(sin,x),2),y)"},
       {"sqrt*(x + 1)!", "!(%(+(x,1)))"},
