@@ -21,6 +21,8 @@ bool IsLaterFactor(Term term);
 bool HasOperatorFactor(Term product);
 // Whether it is the differential that ends an integrand.
 bool EndsIntegrand(Term factor);
+// The integral whose d x ends at the caret; else null.
+Term IntegralEndedBy(const SelectionEntry& caret);
 // For a factor of what an integral, a derivative or a sum sign acts on: the range of them all.
 std::optional<SelectionEntry> OperandAround(Term factor);
 
@@ -45,5 +47,8 @@ SelectionEntry JoinNumbers(Edit& edit, const SelectionEntry& caret, std::string_
 SelectionEntry RemoveSignBefore(Edit& edit, Term term);
 // Typed brackets, or those that are drawn around an operation of a line.
 SelectionEntry RemoveBrackets(Edit& edit, Term bracketed);
+// (x + 1/y - 2) -> (x + 1)/y - 2    for a caret behind the 1, where a bracket is closed. Null when
+// nothing follows the caret in there.
+std::optional<SelectionEntry> LetOutBehind(Edit& edit, Term inside, const SelectionEntry& caret);
 // Puts a copy of the second line at the end of the first.
 SelectionEntry AppendToLine(Edit& edit, Term first, Term second);

@@ -6,6 +6,7 @@
 #include "engine/names/declarations.h"
 #include "engine/names/undeclared_functions.h"
 #include "engine/terms/build.h"
+#include "engine/terms/numbers.h"
 #include "engine/terms/special_names.h"
 #include "engine/terms/term_text.h"
 #include "notebook/declaring.h"
@@ -22,10 +23,17 @@ using Form = Operator::Form;
 
 enum class Side { Before, After };
 
+// Whether the text comes apart there. 1.6x10^5 does not beside the 10.
 bool IsInsideText(const SelectionEntry& entry) {
   if (!IsTextEntry(entry)) return false;
   const EntryRange range(entry);
-  return range.first > 0 && range.first < range.length;
+  const std::string text = ShownText(entry.term);
+  const bool hasPower = IsNumberTerm(entry.term) && text.find(kExponentMark) != text.npos;
+  const auto isWhole = [](const std::string& part) {
+    return NumberStageOf(part) == NumberStage::Whole;
+  };
+  return range.first > 0 && range.first < range.length &&
+         (!hasPower || (isWhole(text.substr(0, range.first)) && isWhole(text.substr(range.first))));
 }
 
 bool IsCaretBefore(const SelectionEntry& entry) {
@@ -109,7 +117,7 @@ bool Holds(Term parent, Term child, Operator op) {
   const Kind kind = KindOf(parent);
   if (IsStatementTerm(parent) || kind == Kind::Parentheses || kind == Kind::Conditional ||
       kind == Kind::Summation || kind == Kind::IteratedProduct || kind == Kind::Root ||
-      IsOpenFence(parent))
+      (IsOpenFence(parent) && !kRelationKinds.contains(op.kind)))
     return true;
   // All that d/dx or a sum sign acts on, also under a root.
   if (op.kind == Kind::Product && OperandAround(child)) return true;
@@ -186,8 +194,9 @@ Term PreviousSibling(Term term) { return Child(Parent(term), IndexInParent(term)
 Term IsolateCharacters(Edit& edit, const SelectionEntry& entry) {
   const EntryRange range(entry);
   CutText(edit, CaretIn(entry.term, range.end));
-  if (range.first == 0) return entry.term;
-  CutText(edit, CaretIn(entry.term, range.first));
+  const SelectionEntry start = CaretIn(entry.term, range.first);
+  if (!IsInsideText(start)) return entry.term;
+  CutText(edit, start);
   return NextSibling(entry.term);
 }
 
@@ -410,16 +419,20 @@ SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry) {
   return CaretAfter(first);
 }
 
-void LetGoBehind(Edit& edit, Term first) {
-  const Term product = Parent(first);
-  Term taken = product;
-  while (Is(Parent(taken), Kind::Negation)) taken = Parent(taken);
-  const Term operation = Parent(taken);
-  if (!Is(product, Kind::Product) || IndexInParent(first) > 0 ||
-      !kUnseenEnds.contains(KindOf(operation)) || IndexInParent(taken) == 0)
-    return;
-  PlaceBinary(edit, operation, Kind::Product, OwnedTerm(CopyTerm(NextSibling(first))), Side::After);
-  edit.keepOnly(product, 0);
+SelectionEntry TakeRestOfLine(Edit& edit, Term blank) {
+  const Term fence = Parent(blank);
+  const Term next = ChildOrNull(Parent(fence), IndexInParent(fence) + 1);
+  if (!next || EndsIntegrand(next) || !(IsLaterFactor(next) || IsSubtracted(next))) return {blank};
+  const std::optional<SelectionEntry> operand = OperandAround(fence);
+  const Term part = operand ? OperandPlace(edit, *operand) : StrongerPartAround(fence, Kind::Equal);
+  LineHalves halves = CutLineAfter(part, fence);
+  RequireRoomToNest(blank, halves.right);
+  const Term left = edit.replace(part, halves.left.release());
+  Term place = left;
+  while (!IsPlaceholderTerm(place)) place = LastChild(place);
+  const Term rest = edit.replace(place, halves.right.release());
+  if (operand && Is(left, Kind::Product)) edit.dissolve(left);
+  return FirstStop(rest);
 }
 
 Term PowerOfFunction(Term atCaret) {

@@ -25,8 +25,9 @@ SelectionEntry PlaceOperator(Edit& edit, const SelectionEntry& entry, Operator o
 Term OperandPlace(Edit& edit, const SelectionEntry& entry);
 // A caret inside a text makes two factors of it; returns the caret after the first.
 SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry);
-// x^(2*3) -> x^2*3    for the 2, when an operator has taken the 3 only because it stood behind
-void LetGoBehind(Edit& edit, Term first);
+// For the blank in a bracket, a root or a call that was opened within a line: what follows goes in,
+// up to an equals sign or the like. Answers the caret before it, or the blank when nothing follows.
+SelectionEntry TakeRestOfLine(Edit& edit, Term blank);
 
 // The sin^2 that ends at the caret; else null.
 Term PowerOfFunction(Term atCaret);

@@ -31,6 +31,7 @@ class TypingRun {
     std::size_t termCount = 0;
     bool keyChangedFormula = false;
     std::uint64_t undoList = 0;  // which the key has added to
+    int typedAnew = 0;           // how many keys before it went with it to the front of a gap
   };
 
   // A replay has a run of its own, so that a recompute between two keys goes unnoticed.
@@ -47,7 +48,7 @@ class TypingRun {
   // For a key that has done something.
   void remember(Snapshot before, bool changedFormula);
   void forgetKeys();
-  std::size_t keyCount() const { return keys_.size(); }
+  int keyCount() const { return static_cast<int>(keys_.size()); }
   // For a command that Undo takes back by itself. The first after a deletion belongs to that,
   // whatever it is.
   void endUndoStep() { isUndoStepOpen &= keys_.empty(); }
