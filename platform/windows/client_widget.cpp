@@ -123,10 +123,15 @@ class ClientWidget : public QWidget {
     return claimed;
   }
 
-  // Ctrl+F4 closes the document, Ctrl+F6 goes to the next one and with Shift to the previous.
+  // Ctrl+F4 closes the document, Ctrl+F6 goes to the next one and with Shift to the previous. Most
+  // window managers keep Alt+F4 to themselves, and ask the frame to close.
   bool handleWindowKey(const QKeyEvent& event) {
     const Modifiers held = ModifiersOf(event.modifiers());
     const bool closes = event.key() == Qt::Key_F4;
+    if (closes && held.alt && !held.control) {
+      Post({EventKind::Close, CurrentFrame()});
+      return true;
+    }
     if (!held.control || held.alt || (!closes && event.key() != Qt::Key_F6) || isClaimed(event))
       return false;
     QMdiArea& area = *CurrentFrame()->native().area;

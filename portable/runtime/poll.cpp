@@ -44,13 +44,13 @@ void oPollUserBreakNow() {
   if (std::exchange(gMemoryCeilingHit, false)) oRaiseError(Message::OutOfMemory);
   if (!TimeToLook(now) || gPollCalls.dialogIsUp()) return;
   if (static_cast<int>(now - gPollStartTick) > gBusyCursorDelay) gPollCalls.showBusyCursor();
-  switch (gPollCalls.takeEscape()) {
-    case WaitingKey::Escape: gUserBreakSeen = false; oRaiseError(Message::UserBreak);
-    case WaitingKey::Other:
-      gUserBreakSeen = true;
-      if (gInputEndsWork && static_cast<int>(now - gPollStartTick) > kPatience)
-        oRaiseError(Message::UserBreak);
-      break;
-    case WaitingKey::None: break;
+  const WaitingKey waiting = gPollCalls.takeEscape();
+  if (waiting == WaitingKey::None) return;
+  gUserBreakSeen = waiting != WaitingKey::Escape;
+  if (gUserBreakSeen) {
+    const bool mayGoOn = waiting == WaitingKey::Other && !gInputEndsWork;
+    if (mayGoOn || static_cast<int>(now - gPollStartTick) <= kPatience) return;
+    gPollStartTick = now;  // it stays in the queue, and what comes before it has its time, too
   }
+  oRaiseError(Message::UserBreak);
 }

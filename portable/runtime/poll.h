@@ -7,13 +7,13 @@
 #include "portable/runtime/scoped.h"
 #include "portable/runtime/upcall.h"
 
-enum class WaitingKey { None, Escape, Other };  // Other may be a click, too
+enum class WaitingKey { None, Escape, Close, Other };  // Other may be a click, too
 
 // What the poll needs of the windows. Without them no key ever waits.
 struct PollCalls {
   Upcall<bool()> dialogIsUp;
   Upcall<void()> showBusyCursor;
-  // Looks at the keys and clicks in the queue; takes Esc out.
+  // Looks at the keys and clicks in the queue, and at a wish to close; takes only Esc out.
   Upcall<WaitingKey()> takeEscape;
 };
 extern PollCalls gPollCalls;
@@ -52,7 +52,7 @@ inline std::uint32_t (*gTickSource)() = nullptr;
 
 void oPollUserBreakNow();
 
-// Raises UserBreak when Esc is waiting. All but every 32nd call only count.
+// Raises UserBreak when Esc or a wish to close is waiting. All but every 32nd call only count.
 inline void oPollUserBreak() {
   if (gPollingOff) return;
   const std::uint32_t count = ++gPollCount;

@@ -23,6 +23,7 @@ platform::Frame* gFrame = nullptr;
 WaitingKey TakeEscape() {
   platform::FetchInput();
   if (platform::RemoveKey(platform::Key::Escape)) return WaitingKey::Escape;
+  if (platform::CloseWaiting()) return WaitingKey::Close;
   return platform::InputWaiting() ? WaitingKey::Other : WaitingKey::None;
 }
 

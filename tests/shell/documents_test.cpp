@@ -127,6 +127,28 @@ TEST_F(Documents, ANotebookComesToTheFrontBeforeItIsAskedAbout) {
   EXPECT_THAT(seen, UnorderedElementsAre(first, second));
 }
 
+TEST_F(Documents, ClosingTheProgramEndsAComputationAndThenAsks) {
+  program.key("Ctrl+Shift+S");
+  for (const char* part : {"k", "1", "900000000"}) {
+    program.type(part);
+    program.key("Tab");
+  }
+  program.type("sin(k)");
+  program.key("Ctrl+A");
+  const std::vector<std::string> before = NotebookLines();
+  int questions = 0;
+  gNotebookCalls.askSaveChanges = [&](const std::string&) {
+    ++questions;
+    return SaveAnswer::Cancel;
+  };
+  program.driver.menu(MenuCommand::Calculate);
+  program.driver.close(oMainFrame());
+  program.driver.runUntilIdle();
+  EXPECT_EQ(questions, 1);
+  EXPECT_THAT(program.takeMessages(), IsEmpty());
+  EXPECT_EQ(NotebookLines(), before);
+}
+
 TEST_F(Documents, ANotebookOpenedWhileExitAsksComesUp) {
   const std::string path = std::filesystem::canonical(TESTS_FOLDER "/shell/undeclared.vdn");
   for (const SaveAnswer answer : {SaveAnswer::Cancel, SaveAnswer::No}) {

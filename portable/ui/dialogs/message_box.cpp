@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <cstring>
 
+#include "platform/windows/queue.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/poll.h"
 #include "portable/runtime/resources.h"
@@ -41,7 +42,8 @@ Answer Show(const platform::MessageBox& box) {
 }  // namespace
 
 void oShowErrorMessage(Message id) {
-  if (id == Message::UserBreak && gErrorDetail == kCancelledInDialog) return ClearErrorDetail();
+  if (id == Message::UserBreak && (gErrorDetail == kCancelledInDialog || platform::CloseWaiting()))
+    return ClearErrorDetail();
   if (id == Message::SystemError) {
     const std::string text = std::strerror(errno);
     oMessageBox(text, oLoadResString(LibraryString::ErrorCaption), BoxIcon::Information,
