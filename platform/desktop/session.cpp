@@ -35,7 +35,7 @@ void WatchSignals() {
   if (pipe2(gSignalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
   QObject::connect(new QSocketNotifier(gSignalPipe[0], QSocketNotifier::Read, qApp),
                    &QSocketNotifier::activated, EndBySignal);
-  for (const int number : {SIGTERM, SIGHUP, SIGINT}) {
+  for (const int number : {SIGTERM, SIGHUP, SIGINT, SIGQUIT}) {
     struct sigaction action {};
     sigaction(number, nullptr, &action);
     if (action.sa_handler == SIG_IGN) continue;

@@ -18,8 +18,8 @@ void ReceiveWhileBusy(int signal) {
 
 TEST(SessionDeathTest, ASignalEndsTheProcessOnlyAfterTheRescue) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
-  EXPECT_EXIT(ReceiveWhileBusy(SIGTERM), testing::KilledBySignal(SIGTERM), "rescued");
-  EXPECT_EXIT(ReceiveWhileBusy(SIGHUP), testing::KilledBySignal(SIGHUP), "rescued");
+  for (const int signal : {SIGTERM, SIGHUP, SIGQUIT})
+    EXPECT_EXIT(ReceiveWhileBusy(signal), testing::KilledBySignal(signal), "rescued");
 }
 
 }  // namespace
