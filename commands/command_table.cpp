@@ -43,6 +43,7 @@
 #include "view/executor.h"
 #include "view/menu_commands.h"
 #include "view/outline.h"
+#include "view/typing/edit.h"
 
 namespace {
 
@@ -196,7 +197,7 @@ void RunComputeCommand(const ComputeCommand& command) {
       return ShowMessageOfName(name, Message::ValueNotUsed);
     if (const auto open = FindOpenName(statement)) return ShowMessageOfName(open->name, open->why);
   }
-  SetStatusText(oLoadResString(WhatWasInVain(command.code)));
+  ShowRefusal(oLoadResString(WhatWasInVain(command.code)));
 }
 
 void RegisterComputeCommands() {

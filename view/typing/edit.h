@@ -76,6 +76,7 @@ char CharacterOfCode(int code);
 // For a key that finds nothing to act on: a beep, and the reason in the status bar.
 enum class Refusal { NothingToTypeInto = 361, NoOpenBracket = 362, ResultAbove = 364 };
 void Refuse(Refusal reason);
+void ShowRefusal(std::string_view reason);
 // The next command takes the reason away.
 void ForgetRefusal();
 

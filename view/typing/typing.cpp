@@ -382,7 +382,11 @@ SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& selected,
 void Refuse(Refusal reason) {
   if (gReplayingDerivation) return;
   gNotebookCalls.beep();
-  SetStatusText(oLoadResString(reason));
+  ShowRefusal(oLoadResString(reason));
+}
+
+void ShowRefusal(std::string_view reason) {
+  SetStatusText(reason);
   gRefusalStands = true;
 }
 
