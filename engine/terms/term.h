@@ -22,7 +22,7 @@ struct TermFlag {
     Collapsed = 0x01,
     FreshResult = 0x02,      // may be collapsed at its first layout if it is large
     Locked = 0x04,           // of a statement
-    TypedInBrackets = 0x04,  // of the 3 in v(3)^2, which is read as v 3^2 while v is no function
+    TypedInBrackets = 0x04,  // a function before it takes all of it: the 3 of v(3)^2
     Hidden = 0x08,
     LayoutValid = 0x10,
     Drawn = 0x20,
