@@ -693,13 +693,13 @@ void PasteIntoRun() {
   KeepFencesOpen([] {
     TypingRun& run = TypingRun::current();
     run.endUndoStep();
-    const bool followsDeletion = run.isUndoStepOpen;
+    const bool wasUndoStepOpen = run.isUndoStepOpen;
     PasteClipboard([](int code) {
       RunCommandCode(code);
       TypingRun::current().followsPaste = true;
     });
     // It may have typed, but the next key does not belong to that.
-    run.isUndoStepOpen &= followsDeletion;
+    run.isUndoStepOpen &= wasUndoStepOpen;
   });
   TypingRun::current().followsPaste = true;
 }

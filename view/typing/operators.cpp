@@ -338,8 +338,9 @@ SelectionEntry InsideTemplate(const SelectionEntry& caret) {
 // The a of "a b" with the caret before b, which one sees behind a: an exponent, an index or a bar
 // that is typed there is its own. Null elsewhere, and where a sign was taken out to put in another.
 Term FactorBeforeCaret(const SelectionEntry& caret, Operator op) {
-  const bool followsDeletion = TypingRun::current().isUndoStepOpen;
-  if (followsDeletion || !kUnseenEnds.contains(op.kind) || !IsCaretBefore(caret)) return nullptr;
+  if (TypingRun::current().isUndoStepOpen || !kUnseenEnds.contains(op.kind) ||
+      !IsCaretBefore(caret))
+    return nullptr;
   const Term factor = OutOfBases(caret.term);
   return IsLaterFactor(factor) ? PreviousSibling(factor) : nullptr;
 }
