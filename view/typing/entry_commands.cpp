@@ -156,6 +156,7 @@ bool WantsOperand(int code) { return IsInfix(code) || OpensFence(code); }
 // factors of a*b, or leave that number again, as by the + of "^2+" in place of the sign of x+3. How
 // many of the last keys are typed anew then, in front of a gap.
 int KeysTypedAnew(const TypingRun& run, const Entries& entries, int code) {
+  if (BringsOwnLetter(run, entries, code)) return 1;
   int first = run.keyCount();
   const auto follows = [&](auto test) { return first > 0 && test(run.keys()[first - 1].code); };
   if (std::ranges::all_of(entries, IsInsideNumber)) {
@@ -461,10 +462,9 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const bool replacesEnclosed = ReplacesEnclosed(run, code);
   const int typedAnew = KeysTypedAnew(run, entries, code);
-  const bool bringsLetter = BringsOwnLetter(run, entries, code);
   if (exponentLetter)
     entries = run.restore(edit, *exponentLetter);
-  else if (bringsLetter || ReturnsToSelection(run, code))
+  else if (ReturnsToSelection(run, code))
     entries = run.restoreLastKey(edit);
   Outcome outcome;
   auto next = entries.begin();
@@ -478,7 +478,6 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (exponentLetter) *next = TypeCode(edit, *next, Command::ExponentMark);
       if (isNegativeExponent) *next = TypeCode(edit, *next, '-');
-      if (bringsLetter) *next = {OperandPlace(edit, Simplified(*next)), kTypedPlaceholder};
       if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
         *next = AfterSuperscripts(*next);
