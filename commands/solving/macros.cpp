@@ -163,8 +163,16 @@ void DoReduceRootCommand() {
 
 void DoMultiplyByOneCommand() {
   const MacroScope macro;
-  const Term fraction = RunOnSelection({RationalizeDenominator, DerivationCode::MultiplyByOne});
-  RunOnChildren(kSimplify, RunOnChildren(kExpand, fraction));
+  constexpr Step kRationalize{RationalizeDenominator, DerivationCode::MultiplyByOne};
+  constexpr int kMostRounds = 3;  // 1/(sqrt(2) + sqrt(3) + 1) takes two
+  Term fraction = RunOnSelection(kRationalize);
+  for (int round = 1;; ++round) {
+    fraction = RunOnChildren(kSimplify, RunOnChildren(kExpand, fraction));
+    const bool hasRoots = AskAbout(fraction, HasRootsBelow);
+    if (hasRoots && round == kMostRounds) return;
+    fraction = Run(kRationalize, fraction);
+    if (!hasRoots) return;
+  }
 }
 
 void DoFactorPairsCommand() {

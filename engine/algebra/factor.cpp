@@ -80,14 +80,26 @@ std::pair<int, int> RankOf(Term factored, Term sum) {
   return {count, -static_cast<int>(NodeCount(factored))};
 }
 
+bool IsRootOfNames(Term term) {
+  const bool isRoot = IsRootKind(term) || (Is(term, Kind::Power) && AsFraction(Child(term, 1)) &&
+                                           !IsSignedIntegerTerm(Child(term, 1)));
+  return isRoot && HasName(Child(term, 0));
+}
+
+// What the formulas for cubics and quartics make of coefficients with names.
+bool IsNestOfRoots(Term term) {
+  return IsRootOfNames(term) && Contains(Child(term, 0), IsRootOfNames);
+}
+
 // x (x + 5) + 6 -> (x + 3) (x + 2); null for x (x + 5) + sin x.
 OwnedTerm FactorMultipliedOut(Term sum) {
   const MainVariableScope scope;
   OwnedTerm expanded = FullySimplified(Expanded(Copy(sum)));
   if (!HasConstantCoefficients(Polynomial::of(CopyTerm(expanded)))) return {};
   OwnedTerm factored = Factored(std::move(expanded));
-  const bool isLonger = Is(factored, Kind::Sum) && NodeCount(factored) > NodeCount(sum);
-  return isLonger ? Copy(sum) : std::move(factored);
+  const bool isWorse = Is(factored, Kind::Sum) ? NodeCount(factored) > NodeCount(sum)
+                                               : Contains(factored, IsNestOfRoots);
+  return isWorse ? Copy(sum) : std::move(factored);
 }
 
 OwnedTerm FactorInMainVariable(OwnedTerm sum) {

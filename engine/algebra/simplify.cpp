@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/like_terms.h"
@@ -466,6 +467,23 @@ OwnedTerm ConjugateOf(Term denominator) {
   return vanishes ? OwnedTerm() : std::move(conjugate);
 }
 
+// (2 sqrt(5) + 6)/(-4) -> (-sqrt(5) - 3)/2
+OwnedTerm InLowestTerms(OwnedTerm quotient) {
+  if (IsZeroTerm(Child(quotient, 1))) return quotient;
+  int divisor = 0;
+  for (Term side : Children(quotient))
+    for (const OwnedTerm& summand : Operands(Kind::Sum, Copy(side))) {
+      const Term number = WithoutSign(summand);
+      const Term factor = Is(number, Kind::Product) ? Child(number, 0) : number;
+      divisor = std::gcd(divisor, Is(factor, Kind::Integer) ? IntegerValue(factor) : 1);
+    }
+  const OwnedTerm factor = NegatedIf(Is(Child(quotient, 1), Kind::Negation), Int(1) / Int(divisor));
+  ChangeChildren(quotient, [&](OwnedTerm side) {
+    return SimplifiedTwice(Expanded(Copy(factor) * std::move(side)));
+  });
+  return IsOneTerm(Child(quotient, 1)) ? Take(quotient, 0) : std::move(quotient);
+}
+
 }  // namespace
 
 Term SimplifyTerm(Term term) {
@@ -505,6 +523,8 @@ Term SimplifyForCommand(Term term) {
   return gRepeatSimplify ? SimplifyUntilStable(term) : SimplifyTerm(term);
 }
 
+bool HasRootsBelow(Term term) { return Is(term, Kind::Quotient) && ConjugateOf(Child(term, 1)); }
+
 Term RationalizeDenominator(Term term) {
   OwnedTerm quotient(term);
   if (!Is(term, Kind::Quotient)) return quotient.release();
@@ -514,8 +534,8 @@ Term RationalizeDenominator(Term term) {
     ChangeChildren(term, SimplifiedTwice);
     conjugate = ConjugateOf(Child(term, 1));
   }
-  if (conjugate)
-    ChangeChildren(term, [&](OwnedTerm side) { return std::move(side) * Copy(conjugate); });
+  if (!conjugate) return InLowestTerms(std::move(quotient)).release();
+  ChangeChildren(term, [&](OwnedTerm side) { return std::move(side) * Copy(conjugate); });
   return quotient.release();
 }
 

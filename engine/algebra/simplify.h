@@ -18,7 +18,10 @@ Term SimplifyForCommand(Term term);
 // Flattens a product or quotient and rebuilds it without sorting or merging its factors.
 Term CollectLikeFactors(Term term);  // not called yet
 
-// The first step of Rationalize Denominator: extends a quotient by its denominator's conjugate.
+// Whether Rationalize Denominator finds a root to take out of a quotient's denominator.
+bool HasRootsBelow(Term term);
+// Its step: extends the quotient by the conjugate of its denominator. One without roots there is
+// brought to lowest terms.
 Term RationalizeDenominator(Term term);
 
 // True for a summation operator and for a product that has one among its factors.

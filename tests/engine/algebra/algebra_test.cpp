@@ -304,7 +304,7 @@ TEST_F(Algebra, StepsWithoutACaseOperation) {
        "/(*(1,+(%(2),-(%(3)))),*(+(%(2),%(3)),+(%(2),-(%(3)))))"},
       {RationalizeDenominator, "/(1,*(y,x))", "/(1,*(x,y))"},
       {RationalizeDenominator, "/(1,+(%(4),2))", "/(1,4)"},
-      {RationalizeDenominator, "/(1,%(0))", "/(1,%(0))"},
+      {RationalizeDenominator, "/(1,%(0))", "/(1,0)"},
       {RationalizeDenominator, "/(1,+(a,*(b,i)))",
        "/(*(1,+(a,-(*(b,i)))),*(+(a,*(b,i)),+(a,-(*(b,i)))))"},
       {RationalizeDenominator, "/(1,+(x,1))", "/(1,+(x,1))"},
