@@ -34,6 +34,8 @@ class SampledTerm {
 
   // NaN where there is no value.
   std::complex<double> operator()(double at) const;
+  // Whether it is 0 there, or so close by that the place may be meant, or but for rounding.
+  bool vanishesAt(double at) const;
 
  private:
   OwnedTerm term_;
@@ -71,19 +73,11 @@ class SingularPoints {
   std::vector<double> between(double low, double high) const;
 
  private:
-  // The term is continuous wherever none of these is zero.
-  struct Guard {
-    std::complex<double> operator()(double at) const { return outer(inner(at)); }
-
-    SampledTerm inner;
-    std::complex<double> (*outer)(std::complex<double>);
-  };
-
   void collect(Term term);
   void collectOfCall(Term call);
   void guardAgainstZero(Term term);
-  void guard(Term u, std::complex<double> (*outer)(std::complex<double>));
+  void guard(Term term);
 
   SampledVariable x_;
-  std::vector<Guard> guards_;
+  std::vector<SampledTerm> guards_;  // the term is continuous wherever none of them is zero
 };
