@@ -309,19 +309,11 @@ void MakeLogarithmsReal(Term f, SampledVariable x, double point) {
 
 // The row that holds for each of these choices of numbers takes the place of a conditional.
 OwnedTerm WithChosenRows(OwnedTerm f, Term x, std::span<const OpenNames> choices) {
-  const auto holds = [&](Term condition) {
+  return WithRowsWhere(std::move(f), [&](Term condition) {
     return std::ranges::all_of(choices, [&](OpenNames numbers) {
       return SampledTerm(condition, {x, numbers})(gQuietNaN) == 1.0;
     });
-  };
-  if (IsConditional(f) && Is(Child(f, 0), Kind::Matrix)) {
-    Term rows = Child(f, 0);
-    for (int row = 0; row < GetMatrixDims(rows).rows; ++row)
-      if (holds(MatrixElement(rows, row, 1)))
-        return WithChosenRows(Copy(MatrixElement(rows, row, 0)), x, choices);
-  }
-  ChangeChildren(f, [&](OwnedTerm part) { return WithChosenRows(std::move(part), x, choices); });
-  return f;
+  });
 }
 
 // F(b) - F(a), as limits where F is not simply defined. Null when there is no such difference.

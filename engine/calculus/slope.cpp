@@ -171,6 +171,9 @@ OwnedTerm DerivativeByRules(Term f, Term d, int order) {
   }
   if (HoldsUntoldName(f, x)) return {};
   OwnedTerm opened = WithCallsOpened(WithDefinitionsOpened(Copy(f), x));
+  if (isParameter)  // Simplify doesn't know the a of ?x < a
+    opened = WithRowsWhere(std::move(opened),
+                           [](Term condition) { return FiniteValueOf(condition) == Complex(1); });
   if (MayMove(opened, d)) return DerivedThroughValue(f, d);
   OwnedTerm slope = SlopeOfOpened(Copy(opened), x, order);
   if (slope && !Contains(slope, HasIndex)) return slope;

@@ -353,6 +353,16 @@ OwnedTerm WithCallsOpened(OwnedTerm term) {
   return WithCallsOpened(std::move(term), kMostCallsInARow);
 }
 
+OwnedTerm WithRowsWhere(OwnedTerm f, const std::function<bool(Term condition)>& holds) {
+  const Term cases = Is(f, Kind::Conditional) ? Child(f, 0) : nullptr;
+  const MatrixDims dims = Is(cases, Kind::Matrix) ? GetMatrixDims(cases) : MatrixDims();
+  for (int row = 0; row < dims.rows && dims.columns == 2; ++row)
+    if (holds(MatrixElement(cases, row, 1)))
+      return WithRowsWhere(Copy(MatrixElement(cases, row, 0)), holds);
+  ChangeChildren(f, [&](OwnedTerm part) { return WithRowsWhere(std::move(part), holds); });
+  return f;
+}
+
 OwnedTerm FullySimplified(OwnedTerm term) {
   const ScopedSet repeat(gRepeatSimplify, true);
   return Stabilized(std::move(term));

@@ -1,6 +1,7 @@
 // Small services around variables that several steps need.
 #pragma once
 
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -58,6 +59,9 @@ OwnedTerm FreeUsualVariableOf(Term term);
 OwnedTerm WithUsualVariableKept(OwnedTerm opened, Term written);
 // With f(?a) = ?a^2, f(2 x) becomes (2 x)^2.
 OwnedTerm WithCallsOpened(OwnedTerm term);
+
+// What a formula by cases says under the first condition that holds takes its place.
+OwnedTerm WithRowsWhere(OwnedTerm f, const std::function<bool(Term condition)>& holds);
 
 // Simplified until stable, whatever Auto Simplify says.
 OwnedTerm FullySimplified(OwnedTerm term);
