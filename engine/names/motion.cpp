@@ -1,7 +1,8 @@
 // What moves with x under d/dx, under the integral over x, and under a limit?
 //
 // 1. What a formula ties to x moves as the formula says. With a typed x^2 = u, u moves, too, but
-//    stays open. Neither x y = k nor the result k x/x = k ties k.
+//    stays open until that is solved for x. The k of x^2 = k is a parameter, unless it has come
+//    into the integral in place of that x^2.
 // 2. So does what is derived by itself, as r in d/dt r^3: nobody writes that of a constant. Only
 //    dy/dx alone is 0 with y = 3.
 // 3. An equation between names, such as x y = 7, is a curve. There y and z move, whatever they are
@@ -126,20 +127,12 @@ void CollectDerivedNames(Term term, Term x, bool isAsked, std::vector<Term>& nam
   for (Term child : Children(term)) CollectDerivedNames(child, x, isAsked, names);
 }
 
-// The u of a typed x^2 = u, which defines no name but ties u to x as u = x^2 does; else null.
-Term NameTiedBackward(Term statement) {
-  const Term equation = Is(statement, Kind::Assumption) ? StatementBody(statement) : nullptr;
-  if (!Is(equation, Kind::Equal) || !TiesNames(equation)) return nullptr;
-  const Term left = Child(equation, 0), right = Child(equation, 1);
-  std::vector<Term> names;
-  AddNamesIn(left, names);
-  const bool isOfOneName = names.size() == 1 && !formula::Contains(left, IsUndeclaredName);
-  const bool isTied =
-      isOfOneName && FindVarRecord(right) && TermClass(right) == NameClass::Variable;
-  return isTied ? right : nullptr;
+// By custom the letters from r on are variables, and those before them parameters.
+bool IsMeantAsVariable(Term name) {
+  const char letter = NameText(BaseName(name)).front();
+  return TermClass(name) == NameClass::Variable && 'r' <= letter && letter <= 'z';
 }
 
-// Of 2 x + 3 = k, which is then an exercise with the parameter k.
 bool IsSolvedFor(Term x, Term line) {
   return std::ranges::any_of(BodyStatements(Parent(line)), [=](Term result) {
     return Is(result, Kind::Conclusion) && Is(StatementBody(result), Kind::Equal) &&
@@ -149,9 +142,12 @@ bool IsSolvedFor(Term x, Term line) {
 
 bool IsTiedBackward(Term name, Term x) {
   const auto ties = [=](Term line) {
-    const Term tied = NameTiedBackward(line);
-    return tied && TermsEqual(tied, name) && OccursFree(x, Child(StatementBody(line), 0)) &&
-           !IsStopped(line) && !IsSolvedFor(x, line) && RecordDependency(nullptr, line);
+    const Term equation = Is(line, Kind::Assumption) ? StatementBody(line) : nullptr;
+    return Is(equation, Kind::Equal) && TermsEqual(Child(equation, 1), name) &&
+           OccursFree(x, Child(equation, 0)) && !IsStopped(line) &&
+           (IsMadeFrom(AskingStatement(), line) ||
+            (IsMeantAsVariable(name) && !IsSolvedFor(x, line))) &&
+           RecordDependency(nullptr, line);
   };
   for (Term theory = gNameContextTheory; theory; theory = Parent(theory))
     if (std::ranges::any_of(BodyStatements(theory), ties)) return true;
