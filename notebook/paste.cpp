@@ -662,10 +662,12 @@ void PasteTable(std::string_view data) {
     AddToSelection(StatementBody(InsertNewStatement(NewAssumption(matrix.release()))));
 }
 
-// Null when the text is none. It is what `MathTextOf` makes of the clipboard's.
+// Null when the text is none. It is what `MathTextOf` makes of the clipboard's. U/R(1 + k) means
+// what it does when it is typed.
 OwnedTerm FormulaIn(std::string_view math) {
   const std::string oneLine = WithoutContinuations(math);
-  OwnedTerm formula(ParseTermText(LinearNotationOf(WithTypedDigits(oneLine))).term);
+  const auto isFactor = [](Term term) { return !Is(term, Kind::Name) || IsQuantityOnPage(term); };
+  OwnedTerm formula(ParseTermText(LinearNotationOf(WithTypedDigits(oneLine)), isFactor).term);
   const bool isOther = !formula || HasNumberOfItem(oneLine, formula) || EndsInRemark(oneLine) ||
                        IsProse(math) || HasForeignNumber(math) || PartsOperands(oneLine);
   return isOther ? OwnedTerm() : std::move(formula);

@@ -277,7 +277,8 @@ struct Parsed {
 
 class Parser {
  public:
-  explicit Parser(std::string_view text) : text_(text) {}
+  Parser(std::string_view text, std::function<bool(Term name)> isFactor)
+      : text_(text), isFactor_(std::move(isFactor)) {}
 
   Term whole() {
     Parsed result = operand(0);
@@ -349,7 +350,7 @@ class Parser {
 
     Parsed left = takes("-") ? node(Kind::Negation,
                                     operand(std::max(strength, KindPrecedence(Kind::Negation))))
-                             : primary(binds(Kind::Subscript));
+                             : primary(strength);
     // The kind of the operator that has made `left` in this loop.
     for (Kind made{};;) {
       const Infix* infix =
@@ -359,7 +360,8 @@ class Parser {
                   : sees("!")                 ? Kind::Factorial
                                               : Kind::Product;
       const bool juxtaposed = infix == std::end(kInfixes) && kind == Kind::Product;
-      if (juxtaposed && made != Kind{} && sees("(") && MayBeCalled(left.term))
+      if (juxtaposed && made != Kind{} && MayBeCalled(left.term) &&
+          seesArguments(left.term, strength))
         kind = Kind::Application;
       else if (!binds(kind) || (juxtaposed && !seesOperand()))
         return left;
@@ -383,12 +385,18 @@ class Parser {
   }
 
   // An index is never applied: log_2(x) is the logarithm to base 2.
-  Parsed primary(bool mayApply) {
+  bool seesArguments(Term function, int strength) {
+    const bool isInSlot = strength >= KindPrecedence(Kind::Quotient);
+    return sees("(") && strength < KindPrecedence(Kind::Subscript) &&
+           !(isInSlot && isFactor_ && isFactor_(BaseName(function)));
+  }
+
+  Parsed primary(int strength) {
     const bool bracketed = takes("(");
     Parsed result = bracketed ? operand(0) : takes("[") ? matrix() : leaf();
     require(!bracketed || takes(")"));
     if (bracketed) SetFlag(result.term, TermFlag::TypedInBrackets);
-    if (mayApply && (bracketed || IsNameOrWildcard(result.term)) && sees("("))
+    if ((bracketed || IsNameOrWildcard(result.term)) && seesArguments(result.term, strength))
       return node(Kind::Application, std::move(result), arguments());
     return result;
   }
@@ -479,6 +487,7 @@ class Parser {
   }
 
   std::string_view text_;
+  std::function<bool(Term name)> isFactor_;
   std::size_t position_ = 0;
   int nesting_ = 0;
 };
@@ -515,8 +524,8 @@ std::string TermTextAsTyped(Term term, RealText reals) {
   return std::move(writer.text);
 }
 
-ParsedTerm ParseTermText(std::string_view text) {
-  Parser parser(text);
+ParsedTerm ParseTermText(std::string_view text, std::function<bool(Term name)> isFactor) {
+  Parser parser(text, std::move(isFactor));
   try {
     return {parser.whole()};
   } catch (const SyntaxError&) {

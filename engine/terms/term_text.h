@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -25,5 +26,6 @@ inline constexpr int kDeepestTermText = 500;
 // part of too many nodes to show.
 void RequireRoomToNest(Term place, Term part);
 
-// Raises nothing and needs no notebook: all names come undeclared.
-ParsedTerm ParseTermText(std::string_view text);
+// Raises nothing and needs no notebook: all names come undeclared. a/m(3) is written for a/(m(3)),
+// unless `isFactor` says of the m that a person would mean (a/m)(3).
+ParsedTerm ParseTermText(std::string_view text, std::function<bool(Term name)> isFactor = {});
