@@ -6,6 +6,7 @@
 #include "boxes/command_codes.h"
 #include "engine/algebra/formula.h"
 #include "engine/names/declarations.h"
+#include "engine/names/undeclared_functions.h"
 #include "engine/terms/build.h"
 #include "engine/terms/numbers.h"
 #include "notebook/declaring.h"
@@ -59,9 +60,7 @@ constexpr TemplateWord kTemplateWords[] = {
     {"limit", Command::Limit},
     {"integral", Command::BareDefiniteIntegral},
     {"derivative", Command::PartialDerivative},
-    {"abs", Command::AbsoluteValue},
     {"root", Command::Root},
-    {"sqrt", Command::SquareRoot},
 };
 
 bool StandsAlone(char character) {
@@ -361,10 +360,11 @@ Term LogarithmBefore(Term base) {
 }
 
 std::optional<int> TemplateOfWord(Term name) {
-  std::string word = ShownText(name);
-  for (char& letter : word)
-    if (IsRomanLetter(letter) && !IsSmallLetter(letter)) letter += 'a' - 'A';
-  const auto* row = std::ranges::find(kTemplateWords, word, &TemplateWord::word);
+  const std::string text = ShownText(name);
+  if (const std::optional<Kind> fence = FenceNamed(text))
+    return *fence == Kind::SquareRoot ? Command::SquareRoot : Command::AbsoluteValue;
+  const auto* row = std::ranges::find_if(
+      kTemplateWords, [&](const TemplateWord& known) { return IsWord(text, known.word); });
   return row != std::end(kTemplateWords) ? std::optional(row->code) : std::nullopt;
 }
 
