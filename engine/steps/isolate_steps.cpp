@@ -89,13 +89,19 @@ bool HasOperatorUpTo(Term side, int index) {
   });
 }
 
-// l u r = c -> u = l^-1 c r^-1
+// l u r = c -> u = l^-1 c r^-1,  i u = a i + b -> u = a - b i
 OwnedTerm DividedByOtherFactors(const RelationSides& s, int index) {
-  OwnedTerm left(CopyChildRange(s.side, 0, index));
-  OwnedTerm right(CopyChildRange(s.side, index + 1, ChildCount(s.side)));
-  OwnedTerm result = Copy(s.other);
-  if (right) result = std::move(result) * InverseFactor(std::move(right));
-  return left ? InverseFactor(std::move(left)) * std::move(result) : std::move(result);
+  const auto divided = [&](OwnedTerm result) {
+    OwnedTerm left(CopyChildRange(s.side, 0, index));
+    OwnedTerm right(CopyChildRange(s.side, index + 1, ChildCount(s.side)));
+    if (right) result = std::move(result) * InverseFactor(std::move(right));
+    return left ? InverseFactor(std::move(left)) * std::move(result) : std::move(result);
+  };
+  OwnedTerm other = Copy(s.other);
+  if (!Is(other, Kind::Sum) || std::ranges::none_of(Children(s.side), IsImaginaryUnit))
+    return divided(std::move(other));
+  ChangeChildren(other, divided);
+  return other;
 }
 
 // Such as a vector, which has no inverse.

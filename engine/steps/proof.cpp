@@ -434,7 +434,8 @@ bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around)
     return Is(op, Kind::Derivative) || IsDeniedByValues(after);
   }
 
-  if (TermClass(before) == NameClass::Matrix)
+  // Beside ln(A), A is a number.
+  if (TermClass(before) == NameClass::Matrix && !Contains(after, TakesNumbersOnly))
     if (const Verdict verdict = JudgeMatrixEquations(before, after, around);
         verdict != Verdict::Silent)
       return verdict == Verdict::Differ;
