@@ -157,10 +157,10 @@ void SelectWholeNames(std::vector<SelectionEntry>& entries) {
 }
 
 void MarkIfRefuted(Term statement) {
-  if (!Is(statement, Kind::Conclusion) || DerivationSteps(statement).empty() ||
-      !IsRefutedByValues(statement, Sources(statement)))
-    return;
-  ConclusionError(statement) = Message::RefutedByValues;
+  if (!Is(statement, Kind::Conclusion) || DerivationSteps(statement).empty()) return;
+  const Message refutation = RefutationOf(statement, Sources(statement));
+  if (refutation == Message::None) return;
+  ConclusionError(statement) = refutation;
   TermChanged(statement);
 }
 

@@ -12,6 +12,7 @@
 #include "engine/terms/owned.h"
 #include "engine/terms/term.h"
 #include "notebook/selection.h"
+#include "portable/runtime/message.h"
 #include "portable/runtime/transient.h"
 
 // While above zero, edits are not passed on to dependents.
@@ -62,9 +63,8 @@ void RecomputeConclusion(Term conclusion);  // not called yet
 // Other background work on the current notebook, with its names resolved and nothing asked.
 void RunAsideFromTyping(const std::function<void()>& work);
 void ReapplyConclusionSteps(Term conclusion);
-// Whether it is a check that fails: 6 = 7 or 6 > 7, made of a typed 2 x = 7 or 2 x > 7 with x = 3.
-// What was made of a formula alone is an answer: Sort List rightly says [3, 1] = [1, 3].
-bool IsRefutedByValues(Term conclusion, std::span<const Term> sources);
+// What is wrong with a check that fails, or with x = c where that is no solution; else None.
+Message RefutationOf(Term conclusion, std::span<const Term> sources);
 // For a replayed step that also made another statement: its formula, which goes again should the
 // replay fail.
 void RewriteInReplay(Term statement, OwnedTerm body);

@@ -161,12 +161,12 @@ class RecomputeSession {
     SetChild(conclusion, 0, copy);
     const Message oldError = std::exchange(ConclusionError(conclusion), Message::None);
     std::vector<Term> used;
+    Message refutation = Message::None;
     const Message error = [&] {
       const ScopedSet responsive(gInputEndsWork, isIdleWork);
-      return replay(conclusion, used);
+      return replay(conclusion, used, refutation);
     }();
-    const bool isMade = error == Message::None ||
-                        (error == Message::RefutedByValues && IsRefutedByValues(conclusion, used));
+    const bool isMade = error == Message::None;
     if (isMade)
       ForgetSourcesExcept(conclusion, used);
     else
@@ -190,7 +190,8 @@ class RecomputeSession {
       SetChild(conclusion, 0, old.release());
     }
     ConclusionError(conclusion) = oldError;
-    if (error != Message::UserBreak) return settle(conclusion, error) || bodyChanged;
+    if (error != Message::UserBreak)
+      return settle(conclusion, isMade ? refutation : error) || bodyChanged;
 
     SetStatementBit(conclusion, StatementBit::Stale);
     wasHeldUp_ = isIdleWork && gUserBreakSeen;
@@ -213,7 +214,7 @@ class RecomputeSession {
   }
 
  private:
-  Message replay(Term conclusion, std::vector<Term>& used) {
+  Message replay(Term conclusion, std::vector<Term>& used, Message& refutation) {
     const ScopedSet recorded(gUsedSources, &used);
     Message error = resolveFailure_;
     if (error == Message::None) {
@@ -234,7 +235,7 @@ class RecomputeSession {
         // Such a name has no value, and makes p = ? of p = 5.
         if (HasPlaceholder(conclusion) && std::ranges::any_of(used, HasUndeclaredName))
           oRaiseError(Message::UndeclaredName);
-        if (IsRefutedByValues(conclusion, used)) oRaiseError(Message::RefutedByValues);
+        refutation = RefutationOf(conclusion, used);
       });
     }
     notebook_.selection = {};

@@ -194,6 +194,7 @@ enum class Message : int {
   ArgumentWithoutMark = 885,
   CellsExceedMatrix = 886,
   PictureTooLarge = 887,
+  NotASolution = 888,
   SaveFailed = 900,
   ConfirmRevert = 901,
   WrongPassword = 903,
