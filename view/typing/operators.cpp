@@ -305,7 +305,8 @@ SelectionEntry PlaceAfterCaret(Edit& edit, Term atCaret, Operator op) {
     return PlaceBetween(edit, operand, CutLineAfter(operand, term), op);
   }
   const Term part = StrongerPartAround(term, op.kind);
-  if (part != term && term != LastChild(Parent(term)) && TypingRun::current().beganAtCaret)
+  const bool joinsLine = TypingRun::current().beganAtCaret || kRelationKinds.contains(op.kind);
+  if (part != term && term != LastChild(Parent(term)) && joinsLine)
     return PlaceBetween(edit, part, CutLineAfter(part, term), op);
   return PlaceWithBlank(edit, term, op, Side::After);
 }
@@ -421,7 +422,9 @@ SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry) {
 }
 
 SelectionEntry TakeRestOfLine(Edit& edit, Term blank) {
-  const Term fence = Parent(blank);
+  Term fence = Parent(blank);
+  while (kUnseenEnds.contains(KindOf(Parent(fence))) && IndexInParent(fence) == 1)
+    fence = Parent(fence);
   const Term next = ChildOrNull(Parent(fence), IndexInParent(fence) + 1);
   if (!next || EndsIntegrand(next) || !(IsLaterFactor(next) || IsSubtracted(next))) return {blank};
   const std::optional<SelectionEntry> operand = OperandAround(fence);

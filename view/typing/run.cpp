@@ -128,8 +128,8 @@ TypingRun::Entries TypingRun::resumeFrom(const Snapshot& before) {
   return entries;
 }
 
-TypingRun::Entries TypingRun::restore(Edit& edit, const Snapshot& before) {
-  if (before.keyChangedFormula) {
+TypingRun::Entries TypingRun::restore(Edit& edit, const Snapshot& before, bool hasChanged) {
+  if (hasChanged) {
     for (const Formula& formula : before.formulas)
       edit.replace(LiveFormula(formula), CopyTerm(formula.copy));
   }

@@ -57,8 +57,10 @@ class TypingRun {
   const Snapshot& lastKey() const { return keys_.back(); }
   const std::deque<Snapshot>& keys() const { return keys_; }
   // All bring back what stood before a key and answer its entries; the last one forgets the key.
-  Entries restore(Edit& edit, const Snapshot& before);
-  Entries restoreLastKey(Edit& edit) { return restore(edit, lastKey()); }
+  Entries restore(Edit& edit, const Snapshot& before, bool hasChanged = true);
+  Entries restoreLastKey(Edit& edit) {
+    return restore(edit, lastKey(), lastKey().keyChangedFormula);
+  }
   Entries takeBackLastKey(Edit& edit);
 
   // Bars and roots that were opened by a key or a word and are not yet closed. Like brackets they
