@@ -198,16 +198,14 @@ Entries TypeBeforeGap(Edit& edit, TypingRun& run, int keys) {
       const bool isSpacing =
           code == ' ' && i + 1 < run.keyCount() && IsInfix(run.keys()[i + 1].code);
       if (isSpacing || (Multiplies(code) && IsPlaceholderTerm(place.term))) continue;
+      const bool isInfix = IsInfix(code) && IsCaret(place);
       const bool isBehind = StandsBehind(place);
-      const bool bringsGap = isBehind && IsKeyAmong(code, "^/_");
-      if (IsInfix(code) && IsCaret(place) && !bringsGap) {
-        const Term gap = OperandPlace(edit, place);
-        entry = isBehind ? CaretAfter(Child(Parent(gap), IndexInParent(gap) - 1))
-                         : SelectionEntry{gap, kCaretBefore};
-      } else {
-        entry = place;
-      }
-      entry = TypeCode(edit, entry, code);
+      if (isInfix && !isBehind)
+        entry = TypeCode(edit, {OperandPlace(edit, place), kCaretBefore}, code);
+      else
+        entry = TypeCode(edit, place, code);
+      if (isInfix && isBehind && IsCaret(Simplified(entry)))
+        entry = {OperandPlace(edit, Simplified(entry))};
     }
     entry = Simplified(entry);
   }
