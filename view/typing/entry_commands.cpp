@@ -90,18 +90,6 @@ bool BeginsOperand(int code) {
          std::string_view("'([{|\\?").find(key) != std::string_view::npos;
 }
 
-// "-2" or "(2+3)" over a selected 5: the key has gone around the 5, but means what is typed next in
-// its place.
-bool ReplacesEnclosed(const TypingRun& run, int code) {
-  if (run.keyCount() == 0 || std::ranges::any_of(run.lastKey().entries, IsCaret)) return false;
-  const int last = run.lastKey().code;
-  const bool isFence =
-      std::string_view("([{|\\").find(CharacterOfCode(last)) != std::string_view::npos;
-  // But from the root that has gone around x + 3, 1 is taken.
-  return (isFence && last != '\\' && code == '-') ||
-         ((isFence || last == '-') && BeginsOperand(code));
-}
-
 // The x of "?x" or "?x^2", when the question mark is typed last.
 Term LetterBehind(Term placeholder) {
   constexpr KindSet kPostfix{Kind::Power, Kind::Factorial, Kind::Adjoint};
@@ -151,12 +139,23 @@ bool IsInfix(int code) { return IsKeyAmong(code, "+-*/^_=<>:,; "); }
 
 bool WantsOperand(int code) { return IsInfix(code) || OpensFence(code); }
 
+// "-2" or "(2+3)" over a selected 5: the key has gone around the 5, but means what is typed next in
+// its place.
+bool ReplacesEnclosed(const TypingRun& run, const Entries& entries, int code) {
+  if (run.keyCount() == 0 || std::ranges::any_of(run.lastKey().entries, IsCaret)) return false;
+  const int last = run.lastKey().code;
+  // But from the root that has gone around x + 3, 1 is taken.
+  const bool isSign = code == '-' && OpensFence(last) && last != '\\';
+  return std::ranges::all_of(entries, StandsBehind) &&
+         (isSign || ((OpensFence(last) || last == '-') && BeginsOperand(code)));
+}
+
 // A sign that is typed within a line takes what follows as its operand, and a digit goes on with
 // the number there. But then it may get an operand of its own, as by the c of "+c" between the
 // factors of a*b, or leave that number again, as by the + of "^2+" in place of the sign of x+3. How
 // many of the last keys are typed anew then, in front of a gap.
 int KeysTypedAnew(const TypingRun& run, const Entries& entries, int code) {
-  if (BringsOwnLetter(run, entries, code)) return 1;
+  if (BringsOwnLetter(run, entries, code) || ReplacesEnclosed(run, entries, code)) return 1;
   int first = run.keyCount();
   const auto follows = [&](auto test) { return first > 0 && test(run.keys()[first - 1].code); };
   if (std::ranges::all_of(entries, IsInsideNumber)) {
@@ -194,7 +193,10 @@ Entries TypeBeforeGap(Edit& edit, TypingRun& run, int keys) {
   for (SelectionEntry& entry : entries) {
     for (int i = first; i < run.keyCount(); ++i) {
       const int code = run.keys()[i].code;
-      const SelectionEntry place = Simplified(entry);
+      SelectionEntry place = Simplified(entry);
+      if (IsStatementTerm(place.term)) place = {FormulaOfStatement(place.term)};
+      if (!IsCaret(place) && !IsPlaceholderTerm(place.term))
+        place = {edit.replace(OperandPlace(edit, place), NewPlaceholderTerm())};
       const bool isSpacing =
           code == ' ' && i + 1 < run.keyCount() && IsInfix(run.keys()[i + 1].code);
       if (isSpacing || (Multiplies(code) && IsPlaceholderTerm(place.term))) continue;
@@ -216,14 +218,6 @@ Entries TypeBeforeGap(Edit& edit, TypingRun& run, int keys) {
 bool ReturnsToSelection(const TypingRun& run, int code) {
   return run.endsInBlank && TakesBlankBack(code) && code != '-' && run.keyCount() > 0 &&
          run.lastKey().code == ' ' && std::ranges::none_of(run.lastKey().entries, IsCaret);
-}
-
-SelectionEntry EmptiedAround(Edit& edit, TypingRun& run, const SelectionEntry& entry) {
-  constexpr KindSet kEnclosing{Kind::Negation, Kind::Parentheses, Kind::AbsoluteValue,
-                               Kind::SquareRoot};
-  if (!kEnclosing.contains(KindOf(entry.term)) || entry.code != kCaretAfter) return entry;
-  if (Is(entry.term, Kind::AbsoluteValue)) run.openFences.push_back(entry.term);
-  return {edit.replace(Child(entry.term, 0), NewPlaceholderTerm())};
 }
 
 // "x²³y": superscript characters in a row are one exponent, and whatever is typed next leaves it.
@@ -471,7 +465,6 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   }
   const bool isNegativeExponent = exponentLetter && run.lastKey().code == '-';
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
-  const bool replacesEnclosed = ReplacesEnclosed(run, code);
   const int typedAnew = KeysTypedAnew(run, entries, code);
   if (exponentLetter)
     entries = run.restore(edit, *exponentLetter);
@@ -489,7 +482,6 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (exponentLetter) *next = TypeCode(edit, *next, Command::ExponentMark);
       if (isNegativeExponent) *next = TypeCode(edit, *next, '-');
-      if (replacesEnclosed) *next = EmptiedAround(edit, run, *next);
       if (run.endsRaised && Command::Types(code) && !IsRaised(code))
         *next = AfterSuperscripts(*next);
       if (run.endsInBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
