@@ -576,7 +576,9 @@ bool DeniesSolution(Term equation, Term solution) {
   const auto place = x ? ClaimedSolution(solution, x) : std::nullopt;
   if (!place) return false;
   const bool isOpen = HasOpenName(equation) || HasOpenName(solution);
-  if (!isOpen && HoldsAt(equation, x, *place) == false) return true;
+  const auto hasValue = [&](double at) { return GapAt(equation, x, at).has_value(); };
+  if (!isOpen && !HoldsAt(equation, x, *place).value_or(std::ranges::none_of(kAnywhere, hasValue)))
+    return true;
   const MovedName moved(x, *place);
   return std::ranges::any_of(DivisorsWith(x, equation), VanishesWithinRounding);
 }

@@ -90,6 +90,10 @@ inline Message& ConclusionError(Term conclusion) { return PayloadAt<Message>(con
 inline bool HasFailed(Term statement) {
   return Is(statement, Kind::Conclusion) && ConclusionError(statement) != Message{};
 }
+// Others may follow x = -1, which its steps have led to, also where it solves nothing.
+inline bool HasNoResult(Term statement) {
+  return HasFailed(statement) && ConclusionError(statement) != Message::NotASolution;
+}
 
 // In the bits of assumptions, conclusions and tables.
 struct DefinitionBit {

@@ -79,7 +79,7 @@ void MakeConclusion(Term statement, Term source, std::span<const Term> extraSour
   AppendDerivationStep(statement, {asIs ? DerivationCode::CopyAsIs : DerivationCode::CopyAsEquation,
                                    gRepeatSimplify, gAutoCasing});
   for (Term extra : extraSources) RecordDependency(statement, extra);
-  if (std::ranges::any_of(Sources(statement), HasFailed))
+  if (std::ranges::any_of(Sources(statement), HasNoResult))
     ConclusionError(statement) = Message::SourceHasError;
 }
 

@@ -351,7 +351,7 @@ bool IsReplayableApplyCode(int command) {
 Term SourceStatementAt(Term conclusion, int index) {
   const std::span<const Term> sources = Sources(conclusion);
   if (index < 0 || index >= std::ssize(sources)) oRaiseError(Message::SelectionGone);
-  if (HasFailed(sources[index])) oRaiseError(Message::SourceHasError);
+  if (HasNoResult(sources[index])) oRaiseError(Message::SourceHasError);
   RecordDependency(conclusion, sources[index]);
   return sources[index];
 }

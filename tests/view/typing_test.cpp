@@ -365,7 +365,9 @@ TEST_F(TypingTest, WhatOpensWithinALineTakesInTheRestUntilAnOperandIsTyped) {
       {"x+7=3«First»\\«Right»)", "Sqrt[x] + 7 = 3"},
       {"«4800»5-4x«Tab»x«First»«Right»(", "Integral[Group[5 - 4*x]*d*x]"},
       {"a*b-1«First»«Right»*(a-2)", "a*Group[a - 2]*b - 1"},
-      {"3a+1«First»(1+2)*", "Group[1 + 2]*3*a + 1"},
+      {"3a+1«First»(-1+2)*", "Group[-1 + 2]*3*a + 1"},
+      {"3a+1«First»||b|+1|", "Abs[Abs[b] + 1]*3*a + 1"},
+      {"3a+1«First»*\\2", "Sqrt[2]*3*a + 1"},
       {"1/a+2«First»1/(", "1/Group[1/a + 2]"},
   });
 }

@@ -164,27 +164,31 @@ int KeysTypedAnew(const TypingRun& run, const Entries& entries, int code) {
     if (IsNumberCharacter(code) || sign == 0 || !IsKeyAmong(run.keys()[sign - 1].code, "^/_"))
       return 0;
   } else {
+    const bool isTemplate = CharacterOfCode(code) == 0;
     const bool isBrought = (BeginsOperand(code) && !OpensFence(code)) ||
                            (code == '-' && follows([](int key) { return key == '*'; })) ||
-                           (ClosesBracket(code) && follows(OpensFence));
+                           ((ClosesBracket(code) || isTemplate) && follows(OpensFence));
     if (!isBrought || !std::ranges::all_of(entries, StandsBefore)) return 0;
-    // A digit goes on with a number, unless it is the first in a bracket, or the typing began over
-    // a term or behind the a of a*5. A Backspace there has led into the gap instead.
-    const auto isInGap = [](const SelectionEntry& entry) {
-      return IsCaret(entry) && !StandsBehind(entry);
-    };
-    if (IsNumberCharacter(code) && first > 0 && !follows(OpensFence) &&
-        std::ranges::all_of(entries, IsNumberTerm, &SelectionEntry::term) &&
-        std::ranges::all_of(run.keys().front().entries, isInGap))
-      return 0;
   }
   const int end = first;
   while (follows(WantsOperand)) --first;
-  return first < end ? run.keyCount() - first + run.keys()[first].typedAnew : 0;
+  const auto signs = run.keys() | std::views::take(end) | std::views::drop(first);
+  // A digit goes on with a number, unless it is the first in a bracket, or the typing began over a
+  // term or behind the a of a*5. A Backspace there has led into the gap instead.
+  const auto isInGap = [](const SelectionEntry& entry) {
+    return IsCaret(entry) && !StandsBehind(entry);
+  };
+  const bool goesOn = IsNumberCharacter(code) &&
+                      std::ranges::all_of(entries, IsNumberTerm, &SelectionEntry::term) &&
+                      std::ranges::none_of(signs, OpensFence, &TypingRun::Snapshot::code) &&
+                      !signs.empty() && std::ranges::all_of(run.keys().front().entries, isInGap);
+  return first < end && !goesOn ? run.keyCount() - first + run.keys()[first].typedAnew : 0;
 }
 
-bool FollowsSign(const TypingRun& run) {
-  return run.keyCount() > 0 && WantsOperand(run.lastKey().code);
+// The denominator of the "1/" that was typed last, which a bracket fills.
+bool IsOpenSlot(const TypingRun& run, Term term) {
+  return run.keyCount() > 0 && IsKeyAmong(run.lastKey().code, "^/_") && IsPlaceholderTerm(term) &&
+         IndexInParent(term) == 1;
 }
 
 Entries TypeBeforeGap(Edit& edit, TypingRun& run, int keys) {
@@ -486,7 +490,8 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
         *next = AfterSuperscripts(*next);
       if (run.endsInBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
         *next = DeleteAtEntry(edit, *next);
-      const bool opens = OpensFence(code) && (IsCaret(Simplified(*next)) || FollowsSign(run));
+      const bool opens =
+          OpensFence(code) && (IsCaret(Simplified(*next)) || IsOpenSlot(run, next->term));
       Entries found = RunOnEntry(edit, *next, code);
       if (opens && IsPlaceholderTerm(found[0].term)) found = {TakeRestOfLine(edit, found[0].term)};
       std::ranges::copy(found, std::back_inserter(outcome.entries));

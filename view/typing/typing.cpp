@@ -345,7 +345,13 @@ SelectionEntry CloseBracket(Edit& edit, const SelectionEntry& entry) {
 SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
   const Term inside =
       InsideOfFence(entry.term, [](Term parent, Term) { return Is(parent, Kind::AbsoluteValue); });
-  if (inside && IsCaret(entry)) return Closed(edit, inside, entry);
+  // Behind a sign, it can only open.
+  const TypingRun& run = TypingRun::current();
+  const bool followsSign =
+      run.keyCount() > 0 && entry == CaretBefore(entry.term) &&
+      std::string_view("+-*/^_=<>:,; ([{|\\").find(CharacterOfCode(run.lastKey().code)) !=
+          std::string::npos;
+  if (inside && IsCaret(entry) && !followsSign) return Closed(edit, inside, entry);
   return Opened(TypeCode(edit, entry, Command::AbsoluteValue));
 }
 
