@@ -94,9 +94,9 @@ bool IsNestOfRoots(Term term) {
 // x (x + 5) + 6 -> (x + 3) (x + 2); null for x (x + 5) + sin x.
 OwnedTerm FactorMultipliedOut(Term sum) {
   const MainVariableScope scope;
-  OwnedTerm expanded = FullySimplified(Expanded(Copy(sum)));
-  if (!HasConstantCoefficients(Polynomial::of(CopyTerm(expanded)))) return {};
-  OwnedTerm factored = Factored(std::move(expanded));
+  Polynomial polynomial = Polynomial::of(FullySimplified(Expanded(Copy(sum))).release());
+  if (!HasConstantCoefficients(polynomial)) return {};
+  OwnedTerm factored = Tidied(FactorPolynomial(std::move(polynomial)));
   const bool isWorse = Is(factored, Kind::Sum) ? NodeCount(factored) > NodeCount(sum)
                                                : Contains(factored, IsNestOfRoots);
   return isWorse ? Copy(sum) : std::move(factored);

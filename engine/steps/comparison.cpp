@@ -577,9 +577,11 @@ bool DeniesSolution(Term equation, Term solution) {
   if (!place) return false;
   const bool isOpen = HasOpenName(equation) || HasOpenName(solution);
   const auto hasValue = [&](double at) { return GapAt(equation, x, at).has_value(); };
-  if (!isOpen && !HoldsAt(equation, x, *place).value_or(std::ranges::none_of(kAnywhere, hasValue)))
-    return true;
+  const bool mayHold =
+      isOpen || HoldsAt(equation, x, *place).value_or(std::ranges::none_of(kAnywhere, hasValue));
   const MovedName moved(x, *place);
+  // Close to a pole, as in 1/(x - 1) = 10^13, the last digits of x make much of a difference.
+  if (!mayHold && !VanishesWithinRounding(GapOf(equation))) return true;
   return std::ranges::any_of(DivisorsWith(x, equation), VanishesWithinRounding);
 }
 

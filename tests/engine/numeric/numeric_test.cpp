@@ -84,6 +84,7 @@ TEST_F(Numeric, EscapeEndsIterationsAndLeavesNothingBehind) {
     {
       static int polls;
       polls = 0;
+      gPollCount = 0;  // as for each command; later calls of the poll would look at the clock
       const ScopedSet escape(gPollCalls.takeEscape,
                              [] { return ++polls > 1 ? WaitingKey::Escape : WaitingKey::None; });
       EXPECT_EQ(oCatchError([&] { FreeTerm(CalculateTerm(ReadCaseTerm(text).release())); }),
