@@ -146,6 +146,7 @@ Kind BindNameToDeclaration(Term name) {
   if (Term declaration = DeclarationSeenBy(name)) {
     DeclarationOf(name) = declaration;
     SetKind(name, Kind::DeclaredName);
+    gEngineHost.deferLayout(name);  // a d that is no differential stands closer
   }
   return KindOf(name);
 }

@@ -240,6 +240,16 @@ TEST_F(LayoutTest, APowerOfACallLooksTheSameBeforeAndAfterItsNameIsDeclared) {
   EXPECT_EQ(BoxOf(application).left, BoxOf(power).left);
 }
 
+TEST_F(LayoutTest, ADThatIsNoDifferentialStandsCloserAsSoonAsItIsDeclared) {
+  Open("~A : 2*d*x\n");
+  const Term d = At(0, {0, 1});
+  const int apart = BoxOf(d).left;
+  InsertNewDeclarationNamed("d", NameClass::Variable, gCurrentNotebookRoot);
+  EXPECT_TRUE(IsVariableTerm(d));
+  EnsureNotebookLayout(gCurrentNotebook);
+  EXPECT_LT(BoxOf(d).left, apart);
+}
+
 // The fraction leaves the function's argument and takes its call instead.
 TEST_F(LayoutTest, WhatIsPutIntoAPartThatMovesIsLaidOut) {
   Open("~V (2 0) : x\n~A : 2*h*x/2^x\n");
