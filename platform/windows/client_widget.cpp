@@ -80,8 +80,9 @@ class ClientWidget : public QWidget {
   }
 
   void keyPressEvent(QKeyEvent* event) override {
-    if (postModifier(*event, true) || followsLostClick(*event) || handleWindowKey(*event)) return;
-    if (const auto press = KeyPressOf(*event); press && native_.enabled) Post(keyDown(*press));
+    if (postModifier(*event, true) || followsLostClick(*event)) return;
+    if (!native_.enabled || handleWindowKey(*event)) return;
+    if (const auto press = KeyPressOf(*event)) Post(keyDown(*press));
   }
   void keyReleaseEvent(QKeyEvent* event) override { postModifier(*event, false); }
 
@@ -123,20 +124,21 @@ class ClientWidget : public QWidget {
     return claimed;
   }
 
-  // Ctrl+F4 closes the document, Ctrl+F6 goes to the next one and with Shift to the previous. Most
-  // window managers keep Alt+F4 to themselves, and ask the frame to close.
+  // Ctrl+W and Ctrl+F4 close the document, Ctrl+F6 goes to the next one and with Shift to the
+  // previous. Most window managers keep Alt+F4 to themselves, and ask the frame to close.
   bool handleWindowKey(const QKeyEvent& event) {
     const Modifiers held = ModifiersOf(event.modifiers());
-    const bool closes = event.key() == Qt::Key_F4;
-    if (closes && held.alt && !held.control) {
+    const bool isF4 = event.key() == Qt::Key_F4;
+    if (isF4 && held.alt && !held.control) {
       Post({EventKind::Close, CurrentFrame()});
       return true;
     }
-    if (!held.control || held.alt || (!closes && event.key() != Qt::Key_F6) || isClaimed(event))
-      return false;
+    const auto press = KeyPressOf(event);
+    const bool closes = isF4 || (press && press->character == 'w');
+    if (!held.control || held.alt || (!closes && event.key() != Qt::Key_F6)) return false;
     QMdiArea& area = *CurrentFrame()->native().area;
     if (closes)
-      Post({EventKind::Close, &native_.window});
+      Post({EventKind::Close});
     else if (held.shift)
       area.activatePreviousSubWindow();
     else

@@ -43,9 +43,12 @@ xdotool windowfocus --sync "$(box)" key Return
 await eval '! box'
 [[ $(<"$notebook") == theirs ]]
 
-# A letter doesn't answer the question that comes before a changed notebook is closed.
-xdotool windowfocus --sync "$window" key x ctrl+w
+# Closing ends what computes for long. A letter doesn't answer the question that comes then.
+xdotool windowfocus --sync "$window" key Return ctrl+shift+s k Tab 1 Tab type 900000000
+xdotool key Tab s i n parenleft k ctrl+a ctrl+1 sleep 1 key ctrl+w
+closing=$SECONDS
 await box
+((SECONDS < closing + 10))
 xdotool windowfocus --sync "$(box)" key n
 sleep 0.5
 box
