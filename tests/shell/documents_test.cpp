@@ -146,6 +146,7 @@ TEST_F(Documents, ClosingTheProgramEndsAComputationAndThenAsks) {
   program.driver.runUntilIdle();
   EXPECT_EQ(questions, 1);
   EXPECT_THAT(program.takeMessages(), IsEmpty());
+  EXPECT_EQ(ShownStatusText(), oLoadMessageText(Message::UserBreak));
   EXPECT_EQ(NotebookLines(), before);
 }
 

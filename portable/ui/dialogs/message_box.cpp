@@ -42,8 +42,12 @@ Answer Show(const platform::MessageBox& box) {
 }  // namespace
 
 void oShowErrorMessage(Message id) {
-  if (id == Message::UserBreak && (gErrorDetail == kCancelledInDialog || platform::CloseWaiting()))
-    return ClearErrorDetail();
+  if (id == Message::UserBreak) {
+    // The question about saving comes first, and may be answered with Cancel.
+    const bool closes = platform::CloseWaiting();
+    if (closes) SetStatusText(oLoadMessageText(id));
+    if (closes || gErrorDetail == kCancelledInDialog) return ClearErrorDetail();
+  }
   if (id == Message::SystemError) {
     const std::string text = std::strerror(errno);
     oMessageBox(text, oLoadResString(LibraryString::ErrorCaption), BoxIcon::Information,
