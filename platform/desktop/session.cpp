@@ -43,6 +43,8 @@ void WatchSignals() {
     action.sa_flags = SA_RESETHAND | SA_RESTART;
     sigaction(number, &action, nullptr);
   }
+  // So a file that grows beyond the user's limit is a failed save, and not the end.
+  std::signal(SIGXFSZ, [](int) {});
 }
 
 // The toolkit ends the process when its display goes, and this warning is all the notice it gives.
