@@ -8,6 +8,7 @@
 #include <QSocketNotifier>
 #include <QThread>
 #include <csignal>
+#include <ctime>
 
 #include "platform/windows/toolkit.h"
 
@@ -16,9 +17,19 @@ namespace {
 
 SessionCalls gCalls;
 int gSignalPipe[2];
+volatile std::time_t gFirstSignal = 0;
 QtMessageHandler gNextMessageHandler = nullptr;
 
+// A terminal that closes sends its signal twice at once, by the shell and by the system. Sent again
+// later, it also ends a program that no longer looks for events.
 void NoteSignal(int number) {
+  constexpr std::time_t kPatienceSeconds = 2;
+  const std::time_t now = std::time(nullptr);
+  if (gFirstSignal == 0) gFirstSignal = now;
+  if (now > gFirstSignal + kPatienceSeconds) {
+    std::signal(number, SIG_DFL);
+    std::raise(number);
+  }
   const char byte = char(number);
   [[maybe_unused]] const auto written = write(gSignalPipe[1], &byte, 1);
 }
@@ -27,10 +38,10 @@ void EndBySignal() {
   char number = SIGTERM;
   if (read(gSignalPipe[0], &number, 1) != 1) return;
   CallFromToolkit(gCalls.rescue);
+  std::signal(number, SIG_DFL);
   std::raise(number);
 }
 
-// Each is caught only once: sent again, it also ends a program that no longer looks for events.
 void WatchSignals() {
   if (pipe2(gSignalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
   QObject::connect(new QSocketNotifier(gSignalPipe[0], QSocketNotifier::Read, qApp),
@@ -40,7 +51,7 @@ void WatchSignals() {
     sigaction(number, nullptr, &action);
     if (action.sa_handler == SIG_IGN) continue;
     action.sa_handler = NoteSignal;
-    action.sa_flags = SA_RESETHAND | SA_RESTART;
+    action.sa_flags = SA_RESTART;
     sigaction(number, &action, nullptr);
   }
   // So a file that grows beyond the user's limit is a failed save, and not the end.

@@ -14,6 +14,7 @@ void ReceiveWhileBusy(int signal) {
   platform::WatchSession({.rescue = [] { std::fputs("rescued", stderr); }});
   std::raise(SIGXFSZ);
   std::raise(signal);
+  std::raise(signal);
   platform::FetchInput();
 }
 
