@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
+#include "engine/algebra/common_factors.h"
 #include "engine/algebra/factor.h"
 #include "engine/algebra/known_places.h"
 #include "engine/algebra/like_terms.h"
@@ -468,37 +468,23 @@ OwnedTerm ConjugateOf(Term denominator) {
   return vanishes ? OwnedTerm() : std::move(conjugate);
 }
 
-// (x sqrt(x) - sqrt(x))/(x - 1) -> sqrt(x)
-OwnedTerm WithoutCommonFactors(OwnedTerm quotient) {
-  OwnedTerm factored = Copy(quotient);
-  ChangeChildren(factored, [](OwnedTerm side) { return Own(FactorTerm(side.release())); });
-  factored = SimplifiedTwice(Own(FactorThroughout(factored.release())));
+// (2 sqrt(5) + 6)/(-4) -> (-sqrt(5) - 3)/2,  (x sqrt(x) - sqrt(x))/(x - 1) -> sqrt(x)
+OwnedTerm InLowestTerms(OwnedTerm quotient) {
+  Terms summands = Operands(Kind::Sum, Copy(Child(quotient, 1)));
+  const bool isNegative = Is(summands.front(), Kind::Negation);
+  if (isNegative) summands.front() = Take(summands.front(), 0);
+  Append(summands, Operands(Kind::Sum, Copy(Child(quotient, 0))));
+  const OwnedTerm common =
+      Unwrapped(ExtractCommonFactors(NodeOf(Kind::Sum, std::move(summands)).release()).common);
+  ChangeChildren(quotient, [&](OwnedTerm side) {
+    return SimplifiedTwice(Expanded(NegatedIf(isNegative, std::move(side)) / Copy(common)));
+  });
+  if (IsOneTerm(Child(quotient, 1))) return Take(quotient, 0);
+  if (IsNumberTerm(Child(quotient, 1))) return quotient;
+  OwnedTerm factored = Own(FactorThroughout(FactorThroughout(CopyTerm(quotient))));
   const bool isSmaller =
       NodeCount(factored) < NodeCount(quotient) && !Contains(factored, HasRootsBelow);
   return isSmaller ? std::move(factored) : std::move(quotient);
-}
-
-// (2 sqrt(5) + 6)/(-4) -> (-sqrt(5) - 3)/2
-OwnedTerm InLowestTerms(OwnedTerm quotient) {
-  if (IsZeroTerm(Child(quotient, 1))) return quotient;
-  const auto extendBy = [&](const OwnedTerm& factor) {
-    ChangeChildren(quotient, [&](OwnedTerm side) {
-      return SimplifiedTwice(Expanded(Copy(factor) * std::move(side)));
-    });
-  };
-  extendBy(Int(1));
-  const auto isName = [](Term part) { return FindVarRecord(part) != nullptr; };
-  if (Contains(Child(quotient, 1), isName)) quotient = WithoutCommonFactors(std::move(quotient));
-  if (!Is(quotient, Kind::Quotient)) return quotient;
-  int divisor = 0;
-  for (Term side : Children(quotient))
-    for (const OwnedTerm& summand : Operands(Kind::Sum, Copy(side))) {
-      const Term number = WithoutSign(summand);
-      const Term factor = Is(number, Kind::Product) ? Child(number, 0) : number;
-      divisor = std::gcd(divisor, Is(factor, Kind::Integer) ? IntegerValue(factor) : 1);
-    }
-  extendBy(NegatedIf(Is(Child(quotient, 1), Kind::Negation), Int(1) / Int(divisor)));
-  return IsOneTerm(Child(quotient, 1)) ? Take(quotient, 0) : std::move(quotient);
 }
 
 }  // namespace
