@@ -185,8 +185,7 @@ SampledTerm::SampledTerm(Term term, SampledVariable x) : x_(x) {
 
 Number SampledTerm::operator()(double at) const {
   return NumberFrom([&] {
-    NameValueScope value(x_);
-    value.set(at);
+    const NameValueScope value(x_, at);
     return EvaluateToComplex(term_);
   });
 }
@@ -196,8 +195,7 @@ bool SampledTerm::vanishesAt(double at) const {
   const auto sizeAt = [&](double place) { return std::abs((*this)(place)); };
   if (sizeAt(at) <= kNegligible * std::fmax(sizeAt(at - kNearby), sizeAt(at + kNearby)))
     return true;
-  NameValueScope value(x_);
-  value.set(at);
+  const NameValueScope value(x_, at);
   return VanishesWithinRounding(term_);
 }
 

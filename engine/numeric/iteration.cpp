@@ -301,8 +301,7 @@ void EvalEvaluateAt(Term term) {
 
 void PushElements(Term term, Term variable, double place, const std::function<void(int)>& push) {
   const ValueShape shape = [&] {
-    NameValueScope scope(variable);
-    scope.set(place);
+    const NameValueScope scope(variable, place);
     EvaluateTerm(term);
     return PopRawValue().shape();
   }();

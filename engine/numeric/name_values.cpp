@@ -30,6 +30,10 @@ NameValueScope::NameValueScope(Term variable) : variable_(variable) {
   wasRead_ = gGrounds && gGrounds->has(place);
 }
 
+NameValueScope::NameValueScope(Term variable, Complex value) : NameValueScope(variable) {
+  Lend(variable, value.im == 0 ? ValueType::Real : ValueType::Complex, value);
+}
+
 NameValueScope::~NameValueScope() {
   VarRecord* record = FindVarRecord(variable_);
   if (!record) return;

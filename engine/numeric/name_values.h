@@ -42,6 +42,7 @@ constexpr std::optional<Withheld> WithheldBy(const TemporaryValue& value) {
 class NameValueScope {
  public:
   explicit NameValueScope(Term variable);
+  NameValueScope(Term variable, Complex value);
   ~NameValueScope();
   NameValueScope(const NameValueScope&) = delete;
   NameValueScope& operator=(const NameValueScope&) = delete;

@@ -160,8 +160,7 @@ std::optional<Complex> SlopeOfSubstitution(Term term, Term x) {
   const Term u = Child(equation, 0);
   const auto place = NumberOf(Child(equation, 1)), speed = NumericSlope(Child(equation, 1), x);
   if (!place || place->im != 0 || !speed || !FindVarRecord(u)) return std::nullopt;
-  NameValueScope moved(u);
-  moved.set(place->re);
+  const NameValueScope moved(u, *place);
   const auto slope = SlopeOf(integral, u);
   return slope ? std::optional(*slope * *speed) : std::nullopt;
 }
@@ -212,21 +211,8 @@ std::optional<Complex> SlopeOf(Term term, Term x) {
 
 // ---- Truth
 
-// While it lives, the name has that value.
-class MovedName {
- public:
-  MovedName(Term name, Complex place) : value_(name) {
-    const EvalScope scope;
-    PushComplex(place);
-    value_.setFromStack();
-  }
-
- private:
-  NameValueScope value_;
-};
-
 std::optional<Complex> GapAt(Term equation, Term x, Complex place) {
-  const MovedName moved(x, place);
+  const NameValueScope moved(x, place);
   const auto left = NumberOf(Child(equation, 0)), right = NumberOf(Child(equation, 1));
   return left && right ? std::optional(*left - *right) : std::nullopt;
 }
@@ -234,7 +220,7 @@ std::optional<Complex> GapAt(Term equation, Term x, Complex place) {
 // Whether the relation holds while x has that value; nothing where that cannot be told.
 std::optional<bool> HoldsAt(Term relation, Term x, Complex place) {
   constexpr double kNearby = 1e-3, kNegligible = 1e-4, kRounding = 1e-9;
-  const MovedName moved(x, place);
+  const NameValueScope moved(x, place);
   if (!Is(relation, Kind::Equal)) {
     const auto truth = Attempt([&] { return EvaluateToReal(relation); });
     return truth && !std::isnan(*truth) ? std::optional(*truth == 1) : std::nullopt;
@@ -257,8 +243,7 @@ constexpr double kFarthestRoot = 1e4;
 // (x + 1)^3 = x^3 + 3 x^2 + 3 x + 5
 bool IsSharpAt(Term gap, Term x, double place) {
   constexpr double kBeside = 1e-3, kNegligible = 1e-6;
-  NameValueScope moving(x);
-  moving.set(place);
+  NameValueScope moving(x, place);
   const double noise = RoundingNoiseOf(gap);
   moving.set(place * (1 + kBeside));
   const auto beside = NumberOf(gap);
@@ -420,7 +405,7 @@ class StandingNames {
   bool areNone() const { return names_.empty(); }
 
  private:
-  std::forward_list<MovedName> names_;
+  std::forward_list<NameValueScope> names_;
 };
 
 bool IsInCase(const Assumed& assumed, Term x, double place) {
@@ -579,7 +564,7 @@ bool DeniesSolution(Term equation, Term solution) {
   const auto hasValue = [&](double at) { return GapAt(equation, x, at).has_value(); };
   const bool mayHold =
       isOpen || HoldsAt(equation, x, *place).value_or(std::ranges::none_of(kAnywhere, hasValue));
-  const MovedName moved(x, *place);
+  const NameValueScope moved(x, *place);
   // Close to a pole, as in 1/(x - 1) = 10^13, the last digits of x make much of a difference.
   if (!mayHold && !VanishesWithinRounding(GapOf(equation))) return true;
   return std::ranges::any_of(DivisorsWith(x, equation), VanishesWithinRounding);

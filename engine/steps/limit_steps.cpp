@@ -64,8 +64,7 @@ std::optional<Complex> NumberOfLimit(Term limit) {
   const auto place = FiniteValueOf(Child(limit, 1));
   if (!place || !FindVarRecord(VariableOf(limit))) return std::nullopt;
   const OwnedTerm named(SetChild(CopyTerm(limit), 1, CopyTerm(VariableOf(limit))));
-  NameValueScope variable(VariableOf(named));
-  variable.set(place->re);
+  const NameValueScope variable(VariableOf(named), place->re);
   return Attempt([&] { return EvaluateToComplex(named); });
 }
 
@@ -268,8 +267,7 @@ OwnedTerm WithPowersOutOfRoots(Term limit) {
 Term LargestSummand(Term sum, Term limit) {
   constexpr double kFar = 50;
   const TrialValues names(limit, Trial::First);
-  NameValueScope x(VariableOf(limit));
-  x.set(Is(Child(limit, 1), Kind::Negation) ? -kFar : kFar);
+  const NameValueScope x(VariableOf(limit), Is(Child(limit, 1), Kind::Negation) ? -kFar : kFar);
   return std::ranges::max(Children(sum), {}, [](Term summand) {
     return ComplexMagnitude(NumberOf(summand).value_or(Complex()));
   });

@@ -32,8 +32,7 @@ double EvaluateRootFunction(Term expression) {
 }
 
 double ValueAt(double x, Term variable, Term expression) {
-  NameValueScope value(variable);
-  value.set(x);
+  const NameValueScope value(variable, x);
   return EvaluateRootFunction(expression);
 }
 
@@ -121,8 +120,7 @@ std::optional<FoundRoot> SolveInDomain(const Domain& domain, Term function) {
 }
 
 double WithoutRounding(FoundRoot root, Term variable, Term function) {
-  NameValueScope value(variable);
-  value.set(root.at);
+  const NameValueScope value(variable, root.at);
   return VanishesWithinRounding(function) ? 0 : root.value;
 }
 
