@@ -353,16 +353,17 @@ std::optional<bool> IsNumericValueOf(Term integral, Term value, SampledVariable 
   return std::abs(numberOf(value) - expected) <= kTolerance * std::abs(expected) + kLeast;
 }
 
-// Null where F is no antiderivative throughout, or has no limit at an end. `cuts` are the places at
-// which the integrand itself may break.
-OwnedTerm CheckedDifference(OwnedTerm f, Term integral, SampledVariable x,
-                            std::vector<double> cuts) {
+// Null where F is no antiderivative throughout, or has no limit at an end.
+OwnedTerm CheckedDifference(OwnedTerm f, Term integral, SampledVariable x) {
   const OwnedTerm chosen = WithChosenRows(Copy(f), x, {{x.openNames}});
   const SingularPoints singular(chosen, x);
   const End a(x, LimitOf(integral, 1), LimitOf(integral, 2));
   const End b(x, LimitOf(integral, 2), LimitOf(integral, 1));
   if (const auto range = RangeBetween(a, b)) {
-    std::ranges::copy(singular.between(range->low, range->high), std::back_inserter(cuts));
+    std::vector<double> cuts = singular.between(range->low, range->high);
+    // x sqrt(x^2 + 2 + 1/x^2) changes its sign at 0, which x^3/3 + x does not show.
+    std::ranges::copy(SingularPoints(Child(integral, 0), x).between(range->low, range->high),
+                      std::back_inserter(cuts));
     std::ranges::sort(cuts);
     if (!HoldsThroughout(chosen, Child(integral, 0), x, *range, cuts)) return {};
     if (cuts.empty()) MakeLogarithmsReal(f, x, range->inner());
@@ -422,16 +423,10 @@ OwnedTerm ValueOf(Term integral, Term x) {
   Term integrand = Child(integral, 0);
   OwnedTerm f = UsableAntiderivative(integrand, x);
   if (!f) return {};
-  const bool isSmooth = SingularPoints(f, {x}).areImpossible();
-  // x sqrt(x^2 + 2 + 1/x^2) changes its sign at 0, which x^3/3 + x does not show.
-  const bool hidesBreaks = isSmooth && !SingularPoints(integrand, {x}).areImpossible();
-  if (!isSmooth || hidesBreaks || Contains(integral, IsInfinityTerm))
+  const auto isSmooth = [x](Term term) { return SingularPoints(term, {x}).areImpossible(); };
+  if (!isSmooth(f) || !isSmooth(integrand) || Contains(integral, IsInfinityTerm))
     return ValueForAllNumbers(integral, x, [&](SampledVariable sampled) {
-      const auto range = hidesBreaks ? RangeOf(integral, sampled) : std::nullopt;
-      return CheckedDifference(
-          Copy(f), integral, sampled,
-          range ? SingularPoints(integrand, sampled).between(range->low, range->high)
-                : std::vector<double>());
+      return CheckedDifference(Copy(f), integral, sampled);
     });
   return gRepeatSimplify ? EvaluatedAtLimits(std::move(f), integral, x)
                          : EvaluatedUnchecked(integral, x);
@@ -500,11 +495,7 @@ OwnedTerm ConfirmedDifference(Term antiderivative, Term integral, Term x) {
   if (!MaySimplifyIntegrand(integral, Copy(slope) * Named(Predefined::Differential) * Copy(x), x))
     return {};
   return WithAnyNumbers(integral, x, [&](SampledVariable sampled) {
-    const auto range = RangeOf(integral, sampled);
-    const SingularPoints singular(Child(integral, 0), sampled);
-    OwnedTerm found = CheckedDifference(
-        Copy(f), integral, sampled,
-        range ? singular.between(range->low, range->high) : std::vector<double>());
+    OwnedTerm found = CheckedDifference(Copy(f), integral, sampled);
     return found ? FullySimplified(std::move(found)) : OwnedTerm();
   });
 }
