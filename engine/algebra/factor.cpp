@@ -49,10 +49,6 @@ OwnedTerm PrimeFactors(std::int64_t n, std::int64_t divisorLimit) {
 
 // ---- Sums and products
 
-bool HasName(Term term) {
-  return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
-}
-
 // Of those that hold names: 2 for 3 (x + 1) (x - 1) and for (x + 1)^2, but 1 for 2 (x + 2).
 int CountFactors(Term factored) {
   if (Is(factored, Kind::Product)) {

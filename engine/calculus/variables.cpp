@@ -259,6 +259,10 @@ bool IsLabel(Term term) {
          NameText(term) != "n" && FindVarRecord(name) && !IsElement(name);
 }
 
+bool HasName(Term term) {
+  return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
+}
+
 bool Occurs(Term part, Term term) {
   if (TermsEqual(part, term)) return true;
   const bool isName = Is(term, Kind::Subscript) && IsVariableTerm(term) && !IsElement(term);

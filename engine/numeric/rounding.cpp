@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/algebra/formula.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/binding.h"
 #include "engine/names/names.h"
 #include "engine/numeric/functions/builtins.h"
@@ -244,8 +245,7 @@ bool IsInexact(Term term) {
   const auto isDecimal = [](Term t) {
     return Is(t, Kind::Real) && RealValue(t) != std::floor(RealValue(t));
   };
-  const auto isUserName = [](Term t) { return FindVarRecord(t) != nullptr; };
-  return formula::Contains(term, isDecimal) && !formula::Contains(term, isUserName);
+  return formula::Contains(term, isDecimal) && !HasName(term);
 }
 
 bool SureDigits::push(const std::function<void()>& evaluate) {

@@ -3,6 +3,7 @@
 
 #include "engine/algebra/formula.h"
 #include "engine/algebra/sign_class.h"
+#include "engine/calculus/variables.h"
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/steps/isolate_steps.h"
@@ -37,10 +38,7 @@ inline bool IsKnownZero(Term term) {
   return SignClass(formula::Simplified(formula::Copy(term))) == Sign::Zero;
 }
 inline bool IsNeverZero(Term term) { return !(SignClass(term) & Sign::Zero); }
-inline bool IsNameOfUser(Term term) { return FindVarRecord(term); }
-inline bool IsNumberButZero(Term term) {
-  return !formula::Contains(term, IsNameOfUser) && IsNeverZero(term);
-}
+inline bool IsNumberButZero(Term term) { return !HasName(term) && IsNeverZero(term); }
 
 inline bool IsMatrixValued(Term term) { return TermClass(term) == NameClass::Matrix; }
 

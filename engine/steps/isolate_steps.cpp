@@ -202,7 +202,7 @@ int SignOfDenominator(Term u) {
   if (isEven || Is(u, Kind::SquareRoot) || Is(u, Kind::AbsoluteValue)) return Sign::Positive;
   if (Is(u, Kind::Power) && SignOfDenominator(Child(u, 0)) == Sign::Positive) return Sign::Positive;
   // What is solved for is not yet what the page says elsewhere.
-  if (ConstantValueOf(u) && Contains(u, IsNameOfUser)) return Sign::Unknown;
+  if (ConstantValueOf(u) && HasName(u)) return Sign::Unknown;
   const int sign = SignClass(u) & (Sign::Positive | Sign::Negative);
   return sign == Sign::Positive || sign == Sign::Negative ? sign : Sign::Unknown;
 }
@@ -434,8 +434,7 @@ void ExchangeRelationSides(Term relation) {
 
 bool IsZeroForGood(Term term) {
   const OwnedTerm simple = FullySimplified(Copy(term));
-  return !Contains(simple, IsNameOfUser) &&
-         (SignClass(simple) == Sign::Zero || IsInexactZero(simple));
+  return !HasName(simple) && (SignClass(simple) == Sign::Zero || IsInexactZero(simple));
 }
 
 IsolateCases IsolateStep(Term relation, int index) {
@@ -481,7 +480,7 @@ IsolateCases IsolateQuadraticStep(Term relation, Term x) {
 
   IsolateCases cases;
   // 0 may be no solution of what was multiplied by x, and which sign has sqrt(b^2)?
-  if (s.isEquation() && Contains(b, IsNameOfUser) && IsZeroForGood(rest)) {
+  if (s.isEquation() && HasName(b) && IsZeroForGood(rest)) {
     cases.push_back({s.between(Copy(x), -Copy(b) / Copy(a))});
     cases.push_back({s.between(Copy(x), Int(0))});
     return cases;

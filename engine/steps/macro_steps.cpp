@@ -263,8 +263,6 @@ OwnedTerm FactoredThroughout(OwnedTerm side, Term x) {
   return WithSolutionsInSight(isSplit ? Stabilized(std::move(side)) : std::move(side));
 }
 
-bool IsNameOfUser(Term term) { return FindVarRecord(term); }
-
 void RequireZeroEquation(Term equation) {
   if (!Is(equation, Kind::Equal) || !IsZeroTerm(Child(equation, 1)))
     RaiseErrorAtTerm(Message::SolveByFactoringNeedsZero, equation);
@@ -274,7 +272,7 @@ void RequireZeroEquation(Term equation) {
 Term PickFactorOfSide(OwnedTerm side, int index) {
   if (gComputingStatement) RequireZeroEquation(StatementBody(gComputingStatement));
   const std::vector<Term> factors = FactorsOf(side);
-  if (index < 0 || index >= std::ssize(factors) || !Contains(factors[index], IsNameOfUser))
+  if (index < 0 || index >= std::ssize(factors) || !HasName(factors[index]))
     RaiseErrorAtTerm(Message::CaseGone, side);
   return CopyTerm(factors[index]);
 }

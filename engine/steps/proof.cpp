@@ -612,10 +612,6 @@ StepProof::StepProof(DerivationCode code, Term source, SelectedPart place)
 
 namespace {
 
-bool HoldsName(Term term) {
-  return Contains(term, [](Term part) { return FindVarRecord(part) != nullptr; });
-}
-
 // Whether a name stands outside of the divisors: no x makes 5/x, or ln(8) - 3 ln(2), vanish.
 bool MayVanish(Term factored) {
   if (FindVarRecord(factored)) return true;
@@ -645,8 +641,8 @@ bool VanishesBy(Term divisor, Term equation) {
   const auto multiple =
       Attempt([&] { return FullySimplified(factored(Copy(divisor)) / Copy(*gap)); });
   const auto isOpenDivisor = [](Term part) {
-    return (Is(part, Kind::Quotient) && HoldsName(Child(part, 1))) ||
-           (Is(part, Kind::Power) && HoldsName(Child(part, 0)) && !IsIntegerTerm(Child(part, 1)));
+    return (Is(part, Kind::Quotient) && HasName(Child(part, 1))) ||
+           (Is(part, Kind::Power) && HasName(Child(part, 0)) && !IsIntegerTerm(Child(part, 1)));
   };
   return multiple && !Contains(*multiple, isOpenDivisor) && !HasNoValue(*multiple) &&
          !IsIdentity(equation);
@@ -656,7 +652,7 @@ bool VanishesBy(Term divisor, Term equation) {
 bool DividesByZero(Term result, Term source, Term statement) {
   return std::ranges::any_of(Children(result), [&](Term side) {
     const Term divisor = Is(side, Kind::Quotient) ? Child(side, 1) : nullptr;
-    if (!divisor || !HoldsName(divisor)) return false;
+    if (!divisor || !HasName(divisor)) return false;
     return VanishesBy(divisor, source) || FindOrigin(statement, [&](Term earlier) {
              return IsAssumptionOrConclusion(earlier) &&
                     VanishesBy(divisor, StatementBody(earlier));
@@ -730,7 +726,7 @@ void WithholdAskedFor(Term relation, Term place, BoundNames& open) {
     return open.withhold(left);
   const Term derivative = Is(left, Kind::Product) ? Child(left, 0) : nullptr;
   const Term x = Is(derivative, Kind::Derivative) ? BoundVariableOf(derivative) : nullptr;
-  if (FindVarRecord(x) && !HoldsName(right)) open.withhold(x);
+  if (FindVarRecord(x) && !HasName(right)) open.withhold(x);
 }
 
 // With integral of 2 x d x = x^2 + 1, the integral is not x^2.
