@@ -532,8 +532,7 @@ Term RationalizeDenominator(Term term) {
   OwnedTerm quotient(term);
   if (!Is(term, Kind::Quotient)) return quotient.release();
   OwnedTerm conjugate = ConjugateOf(Child(term, 1));
-  constexpr KindSet kMayHideRoots{Kind::Product, Kind::Negation, Kind::Sum};
-  if (!conjugate && kMayHideRoots.contains(KindOf(Child(term, 1)))) {
+  if (!conjugate) {  // sqrt(2) + sqrt(2) has one as 2 sqrt(2)
     ChangeChildren(term, SimplifiedTwice);
     conjugate = ConjugateOf(Child(term, 1));
   }
