@@ -157,7 +157,7 @@ void SelectWholeNames(std::vector<SelectionEntry>& entries) {
 }
 
 void MarkIfRefuted(Term statement) {
-  if (!Is(statement, Kind::Conclusion) || DerivationSteps(statement).empty()) return;
+  if (!Is(statement, Kind::Conclusion)) return;
   const Message refutation = RefutationOf(statement, Sources(statement));
   if (refutation == Message::None) return;
   ConclusionError(statement) = refutation;
