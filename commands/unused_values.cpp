@@ -34,19 +34,13 @@
 
 namespace {
 
-// With all its indices.
-Term WholeName(Term name) {
-  while (Is(Parent(name), Kind::Subscript) && IndexInParent(name) == 0) name = Parent(name);
-  return name;
-}
-
 // So can v_0 beside a function v, and a current i_1.
 bool CanHaveValue(Term name) {
   const Term declaration = DeclarationSeenBy(name);
   if (!declaration) return true;
   const bool isOwn = NumberOfDeclaration(declaration) == Predefined::None;
   const bool isFunction = IsFunctionOnPage(declaration);
-  return WholeName(name) == name ? isOwn && !isFunction : isOwn || !isFunction;
+  return WithSubscripts(name) == name ? isOwn && !isFunction : isOwn || !isFunction;
 }
 
 // d x, or dx as one word
@@ -99,7 +93,7 @@ class UseSearch {
   void search(Term formula) {
     WalkTermTree(formula, [&](Term term) {
       if (!IsAnyName(term)) return;
-      const Term name = WholeName(term);
+      const Term name = WithSubscripts(term);
       const std::string text = TermText(name);
       const bool isApplied = Is(Parent(name), Kind::Application) && IndexInParent(name) == 0;
       if (const auto definition = definitions_.extract(text)) {
