@@ -109,12 +109,6 @@ void SetScales3D(GraphView& v) {
   v.screenScale = (v.view.width() + v.view.height()) / 4;
 }
 
-Vector3 EvaluateToWorld(Term expression) {
-  if (gGraphView.is3D) return EvaluateToPoint3(expression);
-  const auto [x, y] = EvaluateToPoint2(expression);
-  return {x, y, 0};
-}
-
 // How bright a cell is in a lamp's light, in 64ths.
 int Brightness(int towardsLamp, bool facesAway) {
   const int light = 4 * towardsLamp / 7;
@@ -155,6 +149,12 @@ void MakeRoomForTitles(GraphView& v) {
 }
 
 }  // namespace
+
+Vector3 EvaluateToWorld(Term expression) {
+  if (gGraphView.is3D) return EvaluateToPoint3(expression);
+  const auto [x, y] = EvaluateToPoint2(expression);
+  return {x, y, 0};
+}
 
 void SetGraphViewRect(Term graph) {
   GraphView& v = gGraphView;

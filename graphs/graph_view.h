@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/numeric/value_stack.h"
 #include "engine/terms/term.h"
 #include "graphs/plot_point.h"
 #include "portable/runtime/box_rect.h"
@@ -79,6 +80,7 @@ inline bool ShouldContinuePlotting() {
 
 // ---- From the world to a point
 
+Vector3 EvaluateToWorld(Term expression);  // in a flat graph at height 0
 void SetPointFromWorld(double x, double y, double z, PlotPoint& point);
 // Leaves a computed point alone.
 void EvaluatePlotPoint(Term expression, PlotPoint& point);

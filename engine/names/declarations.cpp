@@ -24,11 +24,6 @@ Term InsertDeclaration(Term declaration, Term container) {
   return declaration;
 }
 
-Term BaseOfSubscripts(Term name) {
-  while (Is(name, Kind::Subscript)) name = Child(name, 0);
-  return name;
-}
-
 // The statement that declares them independent of each other; null for none.
 Term IndependenceBetween(const VarRecord& a, const VarRecord& b) {
   for (Term declared : {a.independence, b.independence})
@@ -50,7 +45,7 @@ Term FindVariableInPart(Term part, const VariableSearch& search, Term whole) {
       !DefinitionInSight(part))
     return FindVariableInPart(Child(part, 1), search, whole);
   if (IsVariableTerm(part)) {
-    const bool predefined = !Is(BaseOfSubscripts(part), Predefined::None) && !IsNameByIndex(part);
+    const bool predefined = !Is(BaseName(part), Predefined::None) && !IsNameByIndex(part);
     if ((predefined && !search.allowPredefined) || TermsEqual(part, search.excluded1) ||
         TermsEqual(part, search.excluded2) || (search.withoutNamedByIndex && IsNameByIndex(part)) ||
         (search.withoutInitial && Is(part, Kind::Subscript) && IsZeroTerm(Child(part, 1))))
@@ -122,7 +117,7 @@ Term FindDeclaration(Term container, std::string_view text) {
 }
 
 Term FindDeclarationOfName(Term container, Term name) {
-  return FindDeclaration(container, NameText(BaseOfSubscripts(SkipParentheses(name))));
+  return FindDeclaration(container, NameText(BaseName(SkipParentheses(name))));
 }
 
 Term DeclarationSeenBy(Term name) {

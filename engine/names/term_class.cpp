@@ -102,13 +102,9 @@ NameClass OfBoundTerm(Term body, Term variable, Term low, Term high) {
   return std::max(ofBody, ofEnds);
 }
 
-Term ChildIfAny(Term term, int index) {
-  return index < ChildCount(term) ? Child(term, index) : nullptr;
-}
-
 NameClass OfIteratedProduct(Term term) {
   if (ChildCount(term) < 3) return TermClass(Child(term, 0));
-  return OfBoundTerm(Child(term, 0), Child(term, 1), Child(term, 2), ChildIfAny(term, 3));
+  return OfBoundTerm(Child(term, 0), Child(term, 1), Child(term, 2), ChildOrNull(term, 3));
 }
 
 NameClass OfIntegral(Term term) {
@@ -116,12 +112,12 @@ NameClass OfIntegral(Term term) {
   Term variable = FindDifferentialVariable(integrand);
   if (!variable) return TermClass(integrand);
   Term low = ChildCount(term) > 1 ? Child(term, 1) : variable;
-  return OfBoundTerm(integrand, variable, low, ChildIfAny(term, 2));
+  return OfBoundTerm(integrand, variable, low, ChildOrNull(term, 2));
 }
 
 NameClass OfEvaluateAt(Term term) {
-  Term lower = ChildIfAny(term, 1);
-  Term upper = ChildIfAny(term, 2);
+  Term lower = ChildOrNull(term, 1);
+  Term upper = ChildOrNull(term, 2);
   if (!Is(lower, Kind::Equal) || (upper && !Is(upper, Kind::Equal)))
     return TermClass(Child(term, 0));
   return OfBoundTerm(Child(term, 0), Child(lower, 0), Child(lower, 1),

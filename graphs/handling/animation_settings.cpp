@@ -18,6 +18,7 @@
 #include "portable/runtime/scoped.h"
 #include "view/executor.h"
 #include "view/highlight.h"
+#include "view/layout/notation.h"
 #include "view/layout/term_layout.h"
 #include "view/refresh.h"
 
@@ -25,8 +26,6 @@ using namespace formula;
 using enum AnimationSetting;
 
 namespace {
-
-bool IsName(Term term) { return Is(term, Kind::Name) || Is(term, Kind::DeclaredName); }
 
 void Replace(Term old, OwnedTerm fresh) {
   const Term parent = Parent(old);
@@ -55,10 +54,10 @@ void RenameValueStatement(Term graph, Term name) {
 // Makes "name = a...b" of what was typed; false when it had that form.
 bool NormaliseAnimationRange(Term graph) {
   const Term slot = AnimationTerm(graph, Range);
-  const bool isName = IsName(BaseName(slot));
+  const bool isName = IsAnyName(BaseName(slot));
   const auto openRange = [](OwnedTerm low) { return Binary(Kind::Range, std::move(low), Blank()); };
   if (Is(slot, Kind::Equal)) {
-    if (!IsName(BaseName(Child(slot, 0)))) return true;
+    if (!IsAnyName(BaseName(Child(slot, 0)))) return true;
     RenameValueStatement(graph, Child(slot, 0));
     if (IsRangeEquation(slot)) return false;
     WrapInPlace(Child(slot, 1), openRange);

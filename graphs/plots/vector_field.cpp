@@ -26,12 +26,6 @@ constexpr double kLongest = 127;
 
 double LengthOf(const Vector3& v) { return std::hypot(v[0], v[1], v[2]); }
 
-Vector3 EvaluateVector(Term term) {
-  if (gGraphView.is3D) return EvaluateToPoint3(term);
-  const auto [x, y] = EvaluateToPoint2(term);
-  return {x, y, 0};
-}
-
 // A power of two about as large as the largest components, but for a few that may be huge.
 double TypicalScale(const std::vector<Vector3>& directions) {
   constexpr double kNegligible = 1e-100;
@@ -81,8 +75,8 @@ SampleBuffer SampleVectorField(Term plot) {
   std::vector<Vector3> directions;
   ranges.sample([&](int index) {
     ShowPlotProgress(index, buffer.count());
-    const Vector3 base = EvaluateVector(Child(plot, kAt));
-    const Vector3& by = directions.emplace_back(EvaluateVector(Child(plot, kDirection)));
+    const Vector3 base = EvaluateToWorld(Child(plot, kAt));
+    const Vector3& by = directions.emplace_back(EvaluateToWorld(Child(plot, kDirection)));
     PlotPoint tip;
     SetPointFromWorld(base[0] + by[0], base[1] + by[1], base[2] + by[2], tip);
     PlotPoint& point = buffer.point(index) = {.tipX = tip.x, .tipY = tip.y, .tipZ = tip.z};

@@ -109,11 +109,6 @@ Kind PlaceOfDefinition(Term statement) {
 
 // ---- Statements that a computation would make working by itself
 
-Term BaseOf(Term name) {
-  while (Is(name, Kind::Subscript)) name = Child(name, 0);
-  return name;
-}
-
 // e and i, but not e_1
 bool IsPredefined(Term name) {
   return IsVariableTerm(name) && PredefinedNumberOfTerm(name) != Predefined::None;
@@ -242,7 +237,7 @@ Term NameToDefine(Term statement) {
   const bool isEquation =
       IsAssumptionOrConclusion(statement) && Is(StatementBody(statement), Kind::Equal);
   if (!isEquation && !Is(statement, Kind::Table)) return nullptr;
-  const Term name = BaseOf(DefinedName(statement));
+  const Term name = BaseName(DefinedName(statement));
   return NameText(name).empty() || IsPredefined(DefinedName(statement)) ? nullptr : name;
 }
 

@@ -148,8 +148,6 @@ double LastPlaceOf(double decimal) {
   return 0;
 }
 
-bool IsNumeral(Term term) { return IsSignedIntegerTerm(term) || IsSignedRealTerm(term); }
-
 bool IsPowerOfTen(Term term) {
   return Is(term, Kind::Power) && Is(Child(term, 0), Kind::Integer) &&
          IntegerValue(Child(term, 0)) == 10;
@@ -159,7 +157,7 @@ bool IsPowerOfTen(Term term) {
 Term DigitsOf(Term side) {
   if (Is(side, Kind::Negation)) side = Child(side, 0);
   if (Is(side, Kind::Product) && ChildCount(side) == 2 && IsPowerOfTen(Child(side, 1)))
-    return IsNumeral(Child(side, 0)) ? Child(side, 0) : nullptr;
+    return formula::IsPlainNumber(Child(side, 0)) ? Child(side, 0) : nullptr;
   return Is(side, Kind::Real) ? side : nullptr;
 }
 
@@ -185,8 +183,8 @@ std::optional<double> LastPlaceTyped(double number, Term typed) {
 // 0.54 that was typed.
 bool IsRoundedTo(Term value, Term decimal, Term typed) {
   const auto exact = formula::FiniteValueOf(value), rounded = formula::FiniteValueOf(decimal);
-  if (!exact || exact->im != 0 || !rounded || !IsNumeral(decimal)) return false;
-  if (IsNumeral(value) && LastPlaceTyped(exact->re, typed)) return false;
+  if (!exact || exact->im != 0 || !rounded || !formula::IsPlainNumber(decimal)) return false;
+  if (formula::IsPlainNumber(value) && LastPlaceTyped(exact->re, typed)) return false;
   const auto place = LastPlaceTyped(rounded->re, typed);
   if (place) return std::abs(exact->re - rounded->re) < 0.501 * *place;
   return rounded->re != std::round(rounded->re) && LastPlaceOf(exact->re) == 0 &&
