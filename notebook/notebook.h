@@ -67,7 +67,8 @@ struct JudgedValues {
   // By name, a hash of all that defines it.
   std::unordered_map<std::string, std::size_t> definitions;
   std::unordered_set<std::size_t> lines;  // a hash of each definition
-  std::unordered_set<Term> unjudged;  // conclusions that hold a name whose value has changed since
+  // Conclusions that hold a name whose value has changed since, or come from what may have changed.
+  std::unordered_set<Term> unjudged;
 };
 
 // a = 7, which has counted and is "a" for a moment, on its way to a = 9.

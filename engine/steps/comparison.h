@@ -23,9 +23,9 @@ bool IsRealThroughout(Term term);
 // The name that stands alone on a side of a relation; null when there is none.
 Term IsolatedName(Term relation);
 
-// Whether x = c, to which steps have led from the equation, is no solution of it. Where a number
-// was lent to another name, that shows only if the equation divides by 0 there.
-bool DeniesSolution(Term equation, Term solution);
+// Whether x = c, to which steps have led from the equation, solves it. Where a number was lent to
+// another name, only a division by 0 tells.
+Verdict TrySolution(Term equation, Term solution);
 
 struct Assumed {
   std::vector<Term> conditions;

@@ -794,17 +794,25 @@ void CollectOpenNames(Term term, std::vector<Term>& names) {
 
 }  // namespace
 
-bool IsSolutionDenied(Term solution, Term equation, std::span<const Term> open) {
-  bool isDenied = false;
-  TryInNumbers([&] {
-    TrialValues names(Trial::First);
-    for (Term name : open) names.lendAnyway(name);
-    if (const Term x = IsolatedName(solution))
-      names.lendTo(Child(solution, TermsEqual(Child(solution, 0), x)));
-    std::unordered_set<Term> definitions;
-    isDenied = !IsBeyondJudgement(equation, definitions) && DeniesSolution(equation, solution);
-  });
-  return isDenied;
+Verdict JudgeSolution(Term solution, Term equation, std::span<const Term> open) {
+  Verdict verdict = Verdict::Silent;
+  // Of the two that (x^2 - a^2)/(x - a) = 3 leads to, one is a where a is small, the other where it
+  // is large. Neither is denied.
+  for (const Trial trial : {Trial::First, Trial::Large}) {
+    bool isOpen = false;
+    TryInNumbers([&] {
+      verdict = Verdict::Silent;
+      TrialValues names(trial);
+      for (Term name : open) names.lendAnyway(name);
+      if (const Term x = IsolatedName(solution))
+        names.lendTo(Child(solution, TermsEqual(Child(solution, 0), x)));
+      isOpen = names.areNeeded();
+      std::unordered_set<Term> definitions;
+      if (!IsBeyondJudgement(equation, definitions)) verdict = TrySolution(equation, solution);
+    });
+    if (verdict != Verdict::Differ || !isOpen) break;
+  }
+  return verdict;
 }
 
 bool HasSeveralOpenNames(Term term) {

@@ -70,9 +70,9 @@ class StepProof {
 OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
                        const std::function<Term(Term)>& step);
 
-// Whether the equation denies a solution x = c to which steps have led from it: squaring lets x = 2
-// into sqrt(x + 7) = x - 5. The open names may have any value.
-bool IsSolutionDenied(Term solution, Term equation, std::span<const Term> open);
+// Whether x = c, to which steps have led from the equation, solves it: squaring lets x = 2 into
+// sqrt(x + 7) = x - 5. The open names may have any value.
+Verdict JudgeSolution(Term solution, Term equation, std::span<const Term> open);
 
 // Whether more than one name in the term has no value.
 bool HasSeveralOpenNames(Term term);

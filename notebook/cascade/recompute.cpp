@@ -372,6 +372,8 @@ bool StepRecompute(int milliseconds) {
     if (circular ? session.settle(next, Message::CircularDefinition)
                  : session.recompute(next, milliseconds > 0))
       PassOn(next);
+    else
+      JudgeAllMadeFrom(next);
   } while (!session.wasHeldUp() && int(oTickCount() - start) < milliseconds &&
            (next = queue.next()));
   return true;
