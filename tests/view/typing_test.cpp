@@ -347,8 +347,12 @@ TEST_F(TypingTest, WhatIsTypedAtACaretJoinsTheLine) {
       {"x+1«Left»«Left»=y", "x = y + 1"},
       {"x+1«Left»=", "x + ? = 1", "?"},
       {"x+1«First»«Last»", "x + 1", "1@1"},
-      // Over a selected factor it stays one operand.
-      {"2x«Out»«Out»«First»a+b", "(a + b)*x"},
+      // Over a selected operand, or in a gap before a factor, it stays one.
+      {"2x«Out»«Out»«First»3a+b", "(3*a + b)*x"},
+      {"2x«Out»«Out»«Last»3(c+1)-b", "2*(3*Group[c + 1] - b)"},
+      {"a-x«Out»c+1", "a - (c + 1)"},
+      {"5*x+3«First»«Right»«Back»2a+1", "(2*a + 1)*x + 3"},
+      {"2x«Back»c+1", "2*c + 1"},
       // Beside its power of ten, a number doesn't come apart.
       {"6.02e23«Left»«Left»«Left»+a", "6.02e+23 + a"},
       {"1.6e-19«Left»«Left»«Left»5", "1.6e-19"},

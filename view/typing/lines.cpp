@@ -9,6 +9,7 @@
 #include "engine/terms/term_text.h"
 #include "portable/runtime/error.h"
 #include "view/typing/entries.h"
+#include "view/typing/run.h"
 #include "view/typing/select.h"
 
 namespace {
@@ -196,6 +197,7 @@ Term IntegralEndedBy(const SelectionEntry& caret) {
 }
 
 std::optional<SelectionEntry> OperandAround(Term factor) {
+  if (const auto replacement = TypingRun::current().replacementAround(factor)) return replacement;
   const Term product = Parent(factor);
   if (!Is(product, Kind::Product) || IsOperatorFactor(factor)) return std::nullopt;
   int first = IndexInParent(factor);

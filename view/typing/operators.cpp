@@ -426,9 +426,12 @@ SelectionEntry TakeRestOfLine(Edit& edit, Term blank) {
   Term fence = Parent(blank);
   while (kUnseenEnds.contains(KindOf(Parent(fence))) && IndexInParent(fence) == 1)
     fence = Parent(fence);
-  const Term next = ChildOrNull(Parent(fence), IndexInParent(fence) + 1);
-  if (!next || EndsIntegrand(next) || !(IsLaterFactor(next) || IsSubtracted(next))) return {blank};
+  const int end = IndexInParent(fence) + 1;
+  const Term next = ChildOrNull(Parent(fence), end);
   const std::optional<SelectionEntry> operand = OperandAround(fence);
+  if (!next || !(IsLaterFactor(next) || IsSubtracted(next)) ||
+      (operand && EntryRange(*operand).end == end))
+    return {blank};
   const Term part = operand ? OperandPlace(edit, *operand) : StrongerPartAround(fence, Kind::Equal);
   LineHalves halves = CutLineAfter(part, fence);
   RequireRoomToNest(blank, halves.right);

@@ -115,6 +115,28 @@ bool TypingRun::isLastKeyInUndoStep() const {
   return !keys_.empty() && lastKey().keyChangedFormula && lastKey().undoList == UndoListNumber();
 }
 
+std::optional<SelectionEntry> TypingRun::replacementAround(Term term) const {
+  constexpr KindSet kBindMoreThanSum{Kind::Product, Kind::Negation, Kind::CrossProduct,
+                                     Kind::DotProduct};
+  const Term around = Parent(term);
+  if (keys_.empty() || !kBindMoreThanSum.contains(KindOf(around))) return {};
+  const Snapshot& before = keys_.front();
+  for (const SelectionEntry& entry : before.entries) {
+    SelectionEntry replaced = Simplified(entry);
+    if (IsCaret(replaced) || IsTextEntry(replaced) || !Parent(replaced.term)) continue;
+    const bool isGap = IsPlaceholderTerm(replaced.term);
+    if (const int index = IndexInParent(replaced.term); !IsChildRange(replaced))
+      replaced = {Parent(replaced.term), RangeCode(index, index + 1)};
+    const int behind = ChildCount(replaced.term) - EndOfRangeCode(replaced.code);
+    const int first = FirstOfRangeCode(replaced.code), end = ChildCount(around) - behind;
+    const bool isInside = first <= IndexInParent(term) && IndexInParent(term) < end;
+    // In a gap at its end, the line goes on.
+    if (isInside && !(isGap && behind == 0) && InLiveFormula(before, replaced.term) == around)
+      return SelectionEntry{around, RangeCode(first, end)};
+  }
+  return {};
+}
+
 TypingRun::Entries TypingRun::resumeFrom(const Snapshot& before) {
   endsInBlank = before.endsInBlank;
   endsRaised = before.endsRaised;

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <optional>
 #include <vector>
 
 #include "view/typing/edit.h"
@@ -56,6 +57,9 @@ class TypingRun {
   bool isLastKeyInUndoStep() const;
   const Snapshot& lastKey() const { return keys_.back(); }
   const std::deque<Snapshot>& keys() const { return keys_; }
+  // The factors of a product, or the operand of a minus, a cross or a dot, that the run has typed
+  // in place of a selected one, if the term is among them.
+  std::optional<SelectionEntry> replacementAround(Term term) const;
   // All bring back what stood before a key and answer its entries; the last one forgets the key.
   Entries restore(Edit& edit, const Snapshot& before, bool hasChanged = true);
   Entries restoreLastKey(Edit& edit) {
