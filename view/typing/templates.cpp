@@ -11,6 +11,7 @@
 #include "view/cells.h"
 #include "view/executor.h"
 #include "view/typing/entries.h"
+#include "view/typing/lines.h"
 #include "view/typing/operators.h"
 
 namespace {
@@ -210,6 +211,10 @@ char CharacterOfCode(int code) {
 }
 
 SelectionEntry TypeCode(Edit& edit, const SelectionEntry& entry, int code) {
+  // -f(x) for the f, which would be a factor with a sign of its own
+  if (const Term call = Parent(entry.term); code == Command::Negate && !IsCaret(entry) &&
+                                            Is(call, Kind::Application) && IsBase(entry.term))
+    return TypeCode(edit, {call}, code);
   if (const char character = CharacterOfCode(code)) return TypeIntoEntry(edit, entry, character);
   if (const auto* row = std::ranges::find(kEnclosing, code, &Enclosing::code);
       row != std::end(kEnclosing))
