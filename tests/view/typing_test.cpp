@@ -374,6 +374,13 @@ TEST_F(TypingTest, WhatOpensWithinALineTakesInTheRestUntilAnOperandIsTyped) {
       {"3a+1«First»||b|+1|", "Abs[Abs[b] + 1]*3*a + 1"},
       {"3a+1«First»*\\2", "Sqrt[2]*3*a + 1"},
       {"1/a+2«First»1/(", "1/Group[1/a + 2]"},
+      {"x+3«First»1/", "1/x + 3", "x@0"},
+      {"x+3«First»a^", "a^x + 3"},
+      {"-x+3«First»2*", "2*(-x) + 3"},
+      {"a-x«Left»«Left»*", "a*? - x"},
+      {"x+3«First»a / b + ", "a/b + x + 3"},
+      {"5+3«First»3e4*", "#3\\904*5 + 3"},
+      {"«4800»x«Tab»x«First»«Right»«Right»*", "Integral[x*?*d*x]"},
   });
 }
 

@@ -68,7 +68,7 @@ const TypingRun::Snapshot* LetterBehindNumber(const TypingRun& run, int code) {
   const int place = run.keyCount() - (run.lastKey().code == '-' ? 2 : 1);
   const TypingRun::Snapshot* const letter = place >= 0 ? &run.keys()[place] : nullptr;
   const auto standsBehindNumber = [](const SelectionEntry& entry) {
-    return IsNumberTerm(entry.term) && entry == CaretAfter(entry.term) &&
+    return IsNumberTerm(entry.term) && entry != CaretBefore(entry.term) &&
            ShownText(entry.term).find(kExponentMark) == std::string::npos;
   };
   const bool isLetter = letter && (letter->code == 'e' || letter->code == 'E');
@@ -137,8 +137,6 @@ bool OpensFence(int code) { return IsKeyAmong(code, "([{|\\"); }
 
 bool IsInfix(int code) { return IsKeyAmong(code, "+-*/^_=<>:,; "); }
 
-bool WantsOperand(int code) { return IsInfix(code) || OpensFence(code); }
-
 // "-2" or "(2+3)" over a selected 5: the key has gone around the 5, but means what is typed next in
 // its place.
 bool ReplacesEnclosed(const TypingRun& run, const Entries& entries, int code) {
@@ -165,7 +163,9 @@ int KeysTypedAnew(const TypingRun& run, const Entries& entries, int code) {
       return 0;
   } else {
     const bool isTemplate = CharacterOfCode(code) == 0;
-    const bool isBrought = (BeginsOperand(code) && !OpensFence(code)) ||
+    const bool fillsSlot =
+        !OpensFence(code) || follows([](int key) { return IsKeyAmong(key, "^/_"); });
+    const bool isBrought = (BeginsOperand(code) && fillsSlot) ||
                            (code == '-' && follows([](int key) { return key == '*'; })) ||
                            ((ClosesBracket(code) || isTemplate) && follows(OpensFence));
     if (!isBrought || !std::ranges::all_of(entries, StandsBefore)) return 0;
@@ -175,20 +175,11 @@ int KeysTypedAnew(const TypingRun& run, const Entries& entries, int code) {
   const auto signs = run.keys() | std::views::take(end) | std::views::drop(first);
   // A digit goes on with a number, unless it is the first in a bracket, or the typing began over a
   // term or behind the a of a*5. A Backspace there has led into the gap instead.
-  const auto isInGap = [](const SelectionEntry& entry) {
-    return IsCaret(entry) && !StandsBehind(entry);
-  };
   const bool goesOn = IsNumberCharacter(code) &&
                       std::ranges::all_of(entries, IsNumberTerm, &SelectionEntry::term) &&
                       std::ranges::none_of(signs, OpensFence, &TypingRun::Snapshot::code) &&
-                      !signs.empty() && std::ranges::all_of(run.keys().front().entries, isInGap);
+                      run.beganAtCaret && !run.beganBehindOperand;
   return first < end && !goesOn ? run.keyCount() - first + run.keys()[first].typedAnew : 0;
-}
-
-// The denominator of the "1/" that was typed last, which a bracket fills.
-bool IsOpenSlot(const TypingRun& run, Term term) {
-  return run.keyCount() > 0 && IsKeyAmong(run.lastKey().code, "^/_") && IsPlaceholderTerm(term) &&
-         IndexInParent(term) == 1;
 }
 
 Entries TypeBeforeGap(Edit& edit, TypingRun& run, int keys) {
@@ -199,11 +190,8 @@ Entries TypeBeforeGap(Edit& edit, TypingRun& run, int keys) {
       const int code = run.keys()[i].code;
       SelectionEntry place = Simplified(entry);
       if (IsStatementTerm(place.term)) place = {FormulaOfStatement(place.term)};
-      if (!IsCaret(place) && !IsPlaceholderTerm(place.term))
-        place = {edit.replace(OperandPlace(edit, place), NewPlaceholderTerm())};
-      const bool isSpacing =
-          code == ' ' && i + 1 < run.keyCount() && IsInfix(run.keys()[i + 1].code);
-      if (isSpacing || (Multiplies(code) && IsPlaceholderTerm(place.term))) continue;
+      if (!IsCaret(place)) place = {edit.replace(OperandPlace(edit, place), NewPlaceholderTerm())};
+      if (code == ' ' && i + 1 < run.keyCount() && IsInfix(run.keys()[i + 1].code)) continue;
       const bool isInfix = IsInfix(code) && IsCaret(place);
       const bool isBehind = StandsBehind(place);
       if (isInfix && !isBehind)
@@ -490,10 +478,11 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
         *next = AfterSuperscripts(*next);
       if (run.endsInBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
         *next = DeleteAtEntry(edit, *next);
-      const bool opens =
-          OpensFence(code) && (IsCaret(Simplified(*next)) || IsOpenSlot(run, next->term));
+      const bool joinsLine = run.beganAtCaret && (IsCaret(Simplified(*next)) || typedAnew > 0);
+      const bool takesOperand = joinsLine && IsKeyAmong(code, "*/^_") && !StandsBefore(*next);
       Entries found = RunOnEntry(edit, *next, code);
-      if (opens && IsPlaceholderTerm(found[0].term)) found = {TakeRestOfLine(edit, found[0].term)};
+      if ((takesOperand || (joinsLine && OpensFence(code))) && IsPlaceholderTerm(found[0].term))
+        found = {TakeInBehind(edit, found[0].term, !takesOperand)};
       std::ranges::copy(found, std::back_inserter(outcome.entries));
     }
   });
@@ -534,9 +523,11 @@ Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int c
     run.forgetKeys();
     return RunOnEntries(edit, run, entries, code);
   }
-  // The blank of "2* " leaves the sign as it is.
-  const bool repeatsSign = code == ' ' && run.keyCount() > 0 && run.lastKey().code == '*';
-  TypingRun::Snapshot before = run.snapshot(entries, repeatsSign ? '*' : code);
+  // The blank of "2* " is only spacing.
+  if (code == ' ' && run.keyCount() > 0 && WantsOperand(run.lastKey().code) &&
+      std::ranges::all_of(entries, StandsBefore))
+    return {entries};
+  TypingRun::Snapshot before = run.snapshot(entries, code);
   const int points = code == '.' ? run.endingPoints + 1 : 0;
   Outcome outcome =
       points > 0 ? RunOnPoints(edit, run, entries, points) : RunOnEntries(edit, run, entries, code);
@@ -611,6 +602,8 @@ void EnterSelectedText(const std::optional<BoxRect>& from, int code) {
 }
 
 }  // namespace
+
+bool WantsOperand(int code) { return IsInfix(code) || OpensFence(code); }
 
 void EndTypingRun() {
   TypingRun::current().end();

@@ -47,6 +47,9 @@ SelectionEntry JoinNumbers(Edit& edit, const SelectionEntry& caret, std::string_
 SelectionEntry RemoveSignBefore(Edit& edit, Term term);
 // Typed brackets, or those that are drawn around an operation of a line.
 SelectionEntry RemoveBrackets(Edit& edit, Term bracketed);
+// 1/? x -> 1/x    for the blank that a sign has left within a line. That in a bracket, a root or a
+// call takes in all that follows, up to an equals sign or the like. The blank when nothing does.
+SelectionEntry TakeInBehind(Edit& edit, Term blank, bool takesAll);
 // (x + 1/y - 2) -> (x + 1)/y - 2    for a caret behind the 1, where a bracket is closed. Null when
 // nothing follows the caret in there.
 std::optional<SelectionEntry> LetOutBehind(Edit& edit, Term inside, const SelectionEntry& caret);

@@ -371,9 +371,8 @@ SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) 
   if (IsInsideText(entry)) {
     const Term first = CutAtCaret(edit, entry).term;
     // "x^2+" in front of x
-    return kUnseenEnds.contains(op.kind) && TypingRun::current().keyCount() > 0
-               ? PlaceAfterCaret(edit, first, op)
-               : PlaceBeforeCaret(edit, NextSibling(first), op);
+    return kUnseenEnds.contains(op.kind) ? PlaceAfterCaret(edit, first, op)
+                                         : PlaceBeforeCaret(edit, NextSibling(first), op);
   }
   if (const Term factor = FactorBeforeCaret(entry, op)) return PlaceAfterCaret(edit, factor, op);
   return IsCaretBefore(entry) ? PlaceBeforeCaret(edit, entry.term, op)
@@ -420,27 +419,6 @@ SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry) {
   PlaceBinary(edit, OutOfBases(entry.term), Kind::Product, OwnedTerm(first), Side::Before);
   edit.replace(entry.term, SplitOff(edit, first, EntryRange(entry).first).release());
   return CaretAfter(first);
-}
-
-SelectionEntry TakeRestOfLine(Edit& edit, Term blank) {
-  Term fence = Parent(blank);
-  while (kUnseenEnds.contains(KindOf(Parent(fence))) && IndexInParent(fence) == 1)
-    fence = Parent(fence);
-  const int end = IndexInParent(fence) + 1;
-  const Term next = ChildOrNull(Parent(fence), end);
-  const std::optional<SelectionEntry> operand = OperandAround(fence);
-  if (!next || !(IsLaterFactor(next) || IsSubtracted(next)) ||
-      (operand && EntryRange(*operand).end == end))
-    return {blank};
-  const Term part = operand ? OperandPlace(edit, *operand) : StrongerPartAround(fence, Kind::Equal);
-  LineHalves halves = CutLineAfter(part, fence);
-  RequireRoomToNest(blank, halves.right);
-  const Term left = edit.replace(part, halves.left.release());
-  Term place = left;
-  while (!IsPlaceholderTerm(place)) place = LastChild(place);
-  const Term rest = edit.replace(place, halves.right.release());
-  if (operand && Is(left, Kind::Product)) edit.dissolve(left);
-  return FirstStop(rest);
 }
 
 Term PowerOfFunction(Term atCaret) {

@@ -25,9 +25,6 @@ SelectionEntry PlaceOperator(Edit& edit, const SelectionEntry& entry, Operator o
 Term OperandPlace(Edit& edit, const SelectionEntry& entry);
 // A caret inside a text makes two factors of it; returns the caret after the first.
 SelectionEntry CutAtCaret(Edit& edit, const SelectionEntry& entry);
-// For the blank in a bracket, a root or a call that was opened within a line: what follows goes in,
-// up to an equals sign or the like. Answers the caret before it, or the blank when nothing follows.
-SelectionEntry TakeRestOfLine(Edit& edit, Term blank);
 
 // The sin^2 that ends at the caret; else null.
 Term PowerOfFunction(Term atCaret);

@@ -84,6 +84,8 @@ class TypingRun {
   bool refusesDigits = false;
   // What is typed at a caret becomes part of the line there; over a term, it stays one operand.
   bool beganAtCaret = false;
+  // Whether an operand stands before that caret. A minus behind it subtracts.
+  bool beganBehindOperand = false;
   // Whether Backspace has removed a line and come to the end of a result, which it leaves alone.
   bool endsAtResult = false;
   // Whether the selected parts have only just been pasted.

@@ -348,9 +348,7 @@ SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
   // Behind a sign, it can only open.
   const TypingRun& run = TypingRun::current();
   const bool followsSign =
-      run.keyCount() > 0 && entry == CaretBefore(entry.term) &&
-      std::string_view("+-*/^_=<>:,; ([{|\\").find(CharacterOfCode(run.lastKey().code)) !=
-          std::string::npos;
+      run.keyCount() > 0 && entry == CaretBefore(entry.term) && WantsOperand(run.lastKey().code);
   if (inside && IsCaret(entry) && !followsSign) return Closed(edit, inside, entry);
   return Opened(TypeCode(edit, entry, Command::AbsoluteValue));
 }
