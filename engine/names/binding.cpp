@@ -148,7 +148,7 @@ Term BoundVariableOf(Term term) {
 }
 
 Term VariableOfOpenIntegral(Term term) {
-  if (Is(term, Kind::Integral) && ChildCount(term) == 1) return BoundVariableOf(term);
+  if (IsIntegralWithoutLimits(term)) return BoundVariableOf(term);
   for (Term child : Children(term))
     if (Term variable = VariableOfOpenIntegral(child)) return variable;
   return nullptr;
@@ -207,7 +207,7 @@ BoundNames::Entry::Entry(Term name, Withheld what) : variable(CopyTerm(name)), v
 
 void BoundNames::enter(Term op) {
   Term variable = BoundVariableOf(op);
-  const bool isFunction = Is(op, Kind::Integral) && ChildCount(op) == 1;
+  const bool isFunction = IsIntegralWithoutLimits(op);
   if (variable && isFunction && IsSetToConstant(variable)) RaiseNoVariable(op, variable);
   add(op);
   RequireVariableOf(op);

@@ -12,6 +12,9 @@ OwnedTerm FactorsBeforeDifferential(Term term);
 // x of the last product in the integrand that ends in d x, not looking into inner integrals; null
 // when there is none.
 Term FindDifferentialVariable(Term integrand);
+inline bool IsIntegralWithoutLimits(Term term) {
+  return Is(term, Kind::Integral) && ChildCount(term) == 1;
+}
 // Whether the term is just d x.
 bool IsDifferentialProduct(Term term);
 

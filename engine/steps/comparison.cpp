@@ -23,10 +23,6 @@ using namespace formula;
 
 namespace {
 
-bool IsIntegralWithoutLimits(Term term) {
-  return Is(term, Kind::Integral) && ChildCount(term) == 1;
-}
-
 // ---- Values
 
 struct Value {

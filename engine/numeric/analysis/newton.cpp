@@ -12,6 +12,7 @@
 #include "engine/calculus/unknowns.h"
 #include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
+#include "engine/names/differential.h"
 #include "engine/names/onlooking.h"
 #include "engine/numeric/calculate.h"
 #include "engine/numeric/handlers.h"
@@ -61,11 +62,6 @@ OwnedTerm UnknownOf(Term application, Term expression) {
   return Copy(valueless);
 }
 
-// The rules take the integral of k x + 1 over k apart, and numbers can't take what is left.
-bool IsIntegralWithoutLimits(Term term) {
-  return Is(term, Kind::Integral) && ChildCount(term) == 1;
-}
-
 // The unknown may be of class Constant, so a variable stands in for it meanwhile.
 OwnedTerm SlopeOf(Term function, Term unknown) {
   const auto inNumbers = [&] {
@@ -82,6 +78,7 @@ OwnedTerm SlopeOf(Term function, Term unknown) {
   Term standIn = Child(derivative, 0);
   const OwnedTerm slope = Own(SimplifyTermOnce(
       Differentiate(derivative, Substituted(function, unknown, standIn).release())));
+  // The rules take the integral of k x + 1 over k apart, and numbers can't take what is left.
   return Contains(slope, IsIntegralWithoutLimits) ? inNumbers()
                                                   : Substituted(slope, standIn, unknown);
 }
