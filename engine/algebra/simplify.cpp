@@ -481,7 +481,9 @@ OwnedTerm InLowestTerms(OwnedTerm quotient) {
   });
   if (IsOneTerm(Child(quotient, 1))) return Take(quotient, 0);
   if (IsNumberTerm(Child(quotient, 1))) return quotient;
-  OwnedTerm factored = Own(FactorThroughout(FactorThroughout(CopyTerm(quotient))));
+  OwnedTerm factored = Copy(quotient);
+  ChangeChildren(factored, [](OwnedTerm side) { return Own(FactorTerm(side.release())); });
+  factored = Own(FactorThroughout(factored.release()));
   const bool isSmaller =
       NodeCount(factored) < NodeCount(quotient) && !Contains(factored, HasRootsBelow);
   return isSmaller ? std::move(factored) : std::move(quotient);
