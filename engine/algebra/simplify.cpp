@@ -480,7 +480,9 @@ OwnedTerm InLowestTerms(OwnedTerm quotient) {
     return SimplifiedTwice(Expanded(NegatedIf(isNegative, std::move(side)) / Copy(common)));
   });
   if (IsOneTerm(Child(quotient, 1))) return Take(quotient, 0);
-  if (IsNumberTerm(Child(quotient, 1))) return quotient;
+  // Without roots, Simplify has cancelled what there is.
+  if (IsNumberTerm(Child(quotient, 1)) || !Contains(Child(quotient, 0), IsSquareRoot))
+    return quotient;
   OwnedTerm factored = Copy(quotient);
   ChangeChildren(factored, [](OwnedTerm side) { return Own(FactorTerm(side.release())); });
   factored = Own(FactorThroughout(factored.release()));
