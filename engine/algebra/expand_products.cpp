@@ -132,6 +132,43 @@ OwnedTerm MultiplyFromTheRight(Terms factors) {
   return product;
 }
 
+void CollectFactors(Term term, std::vector<Term>& factors) {
+  if (!Is(term, Kind::Product)) return factors.push_back(term);
+  for (Term factor : Children(term)) CollectFactors(factor, factors);
+}
+
+// The sums that something in the term is divided by.
+void CollectDivisors(Term term, std::vector<Term>& divisors) {
+  term = WithoutSign(term);
+  if (Is(term, Kind::Sum) || Is(term, Kind::Product))
+    for (Term part : Children(term)) CollectDivisors(part, divisors);
+  if (!Is(term, Kind::Quotient)) return;
+  std::vector<Term> factors;
+  CollectFactors(Child(term, 1), factors);
+  std::ranges::copy_if(factors, std::back_inserter(divisors),
+                       [](Term factor) { return Is(factor, Kind::Sum); });
+}
+
+// (a/w) u -> (a/(u v)) u,  (a/u) w -> (a/u) u v    w = u v
+bool SplitByDivisor(Term product) {
+  std::vector<Term> factors, divisors;
+  CollectFactors(product, factors);
+  std::erase_if(factors, [](Term factor) { return !Is(factor, Kind::Sum); });
+  if (!factors.empty()) CollectDivisors(product, divisors);
+  const auto isSplit = [](Term w, Term u) {
+    OwnedTerm v = ExactQuotient(w, u);
+    if (v) ReplaceTermInParent(w, (Copy(u) * Copy(v)).release());
+    return bool(v);
+  };
+  return std::ranges::any_of(divisors, [&](Term divisor) {
+    return std::ranges::none_of(factors,
+                                [&](Term factor) { return TermsEqual(factor, divisor); }) &&
+           std::ranges::any_of(factors, [&](Term factor) {
+             return isSplit(divisor, factor) || isSplit(factor, divisor);
+           });
+  });
+}
+
 // Whether the term is divided by a sum that is also among the factors, as in (a/u) u.
 bool StandsOverFactor(Term term, std::span<const Term> factors) {
   const auto isFactor = [&](Term u) {
@@ -144,19 +181,19 @@ bool StandsOverFactor(Term term, std::span<const Term> factors) {
     return std::ranges::any_of(Children(term),
                                [&](Term part) { return StandsOverFactor(part, factors); });
   if (!Is(term, Kind::Quotient)) return false;
-  Term below = Child(term, 1);
-  return isFactor(below) ||
-         (Is(below, Kind::Product) && std::ranges::any_of(Children(below), isFactor));
+  std::vector<Term> below;
+  CollectFactors(Child(term, 1), below);
+  return std::ranges::any_of(below, isFactor);
 }
 
 // (a/u) u v -> a v,  (a/u + b) u v -> a v + b u v
 OwnedTerm WithoutOwnDenominators(OwnedTerm product) {
   if (TermClass(product) > NameClass::Variable) return product;
+  constexpr int kMostSplits = 20;
+  int splits = 0;
+  while (splits < kMostSplits && SplitByDivisor(product)) ++splits;
   std::vector<Term> factors;
-  for (Term factor : Children(product)) {
-    const auto inner = Is(factor, Kind::Product) ? Children(factor) : std::span(&factor, 1);
-    factors.insert(factors.end(), inner.begin(), inner.end());
-  }
+  CollectFactors(product, factors);
   const auto cancels = [&](Term term) { return StandsOverFactor(term, factors); };
   if (std::ranges::any_of(factors, cancels)) return Simplified(std::move(product));
   const auto sum = std::ranges::find_if(factors, [&](Term factor) {

@@ -53,6 +53,17 @@ OwnedTerm TryLongDivision(OwnedTerm& numerator, Term denominator) {
 
 }  // namespace
 
+OwnedTerm ExactQuotient(Term w, Term u) {
+  const MainVariableScope scope;
+  if (!FindMainVariable(u) || !IsPolynomialInMainVariable(u) || !IsPolynomialInMainVariable(w))
+    return {};
+  const ScopedSet alwaysSimplify(gRepeatSimplify, true);
+  const Polynomial dividend = Polynomial::of(CopyTerm(w)), divisor = Polynomial::of(CopyTerm(u));
+  if (divisor.degree() < 1 || dividend.degree() < divisor.degree()) return {};
+  const auto [quotient, remainder] = PolynomialDivide(dividend, divisor);
+  return remainder.empty() ? Simplified(Own(quotient.descendingSum())) : OwnedTerm();
+}
+
 Term BaseOfWholePower(Term term) {
   return Is(term, Kind::Power) && IsIntegerTerm(Child(term, 1)) ? Child(term, 0) : term;
 }

@@ -9,6 +9,9 @@ OwnedTerm ExpandedAsChild(OwnedTerm term);
 // u of u^3, and any other term itself.
 Term BaseOfWholePower(Term term);
 
+// v of w = u v, where both are polynomials; null when u doesn't divide w.
+OwnedTerm ExactQuotient(Term w, Term u);
+
 OwnedTerm ExpandProduct(OwnedTerm product);
 OwnedTerm ExpandPower(OwnedTerm power);
 OwnedTerm ExpandQuotient(OwnedTerm quotient);
