@@ -352,6 +352,8 @@ TEST_F(TypingTest, WhatIsTypedAtACaretJoinsTheLine) {
       {"2x«Out»«Out»«First»3a+b", "(3*a + b)*x"},
       {"2x«Out»«Out»«Last»3(c+1)-b", "2*(3*Group[c + 1] - b)"},
       {"a-x«Out»c+1", "a - (c + 1)"},
+      // The brackets that it got can be closed like typed ones.
+      {"2(a*x+b)«First»«Right»«Right»«Right»«Out»c+1)^2", "2*Group[Group[c + 1]^2*x + b]"},
       {"5*x+3«First»«Right»«Back»2a+1", "(2*a + 1)*x + 3"},
       {"2x«Back»c+1", "2*c + 1"},
       // Beside its power of ten, a number doesn't come apart.

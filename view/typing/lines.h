@@ -26,6 +26,9 @@ Term IntegralEndedBy(const SelectionEntry& caret);
 // For a factor of what an integral, a derivative or a sum sign acts on: the range of them all.
 std::optional<SelectionEntry> OperandAround(Term factor);
 
+// Whether brackets are drawn around it that could as well be typed ones.
+bool HasDrawnBrackets(Term term);
+
 // The largest part of the term's line that binds more tightly than an operator of that kind.
 Term StrongerPartAround(Term term, Kind kind);
 
