@@ -240,6 +240,7 @@ TEST_F(TypingTest, Deleting) {
   Check({
       {"abc«Left»«Back»", "ac", "ac@1"},
       {"a+b«Back»", "a + ?", "?"},
+      {"a-b«Out»«Out»«Back»+c", "a + c"},
       {"a+b«Tab»«Back»", "a + b", "b@1"},
       {"a/«Back»", "a", "a@1"},
       {"2+\\«Back»", "2 + ?"},

@@ -363,6 +363,9 @@ Term SeparatedFromCall(Edit& edit, Term name) {
 SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) {
   if (IsTypedPlaceholder(entry)) return PlaceAfterCaret(edit, entry.term, op);
   if (!IsCaret(entry)) {
+    // "+c" in place of the b that was deleted from a + b: its sign is still there.
+    if (op.kind == Kind::Sum && IsPlaceholderTerm(entry.term) && Is(Parent(entry.term), op.kind))
+      return entry;
     const Term operand = FirstOperand(edit, entry, op);
     const SelectionEntry blank = PlaceWithBlank(edit, operand, op, Side::After);
     KeepTogether(edit, operand);
