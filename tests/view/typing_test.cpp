@@ -418,6 +418,11 @@ TEST_F(TypingTest, WhatIsTypedAtAnInnerEndStaysThere) {
       {"x^2*y", {0, 0, 1}, kSelectWhole, "2n=27", "x^(2*n) = 27*y"},
       {"5*2^x", {0, 0}, kSelectWhole, "4*3", "4*3*2^x"},
       {"n!", {0, 0}, kSelectWhole, "n-k", "(n - k)!"},
+      // Backspace leads in from behind.
+      {"a/(b + c)", {0}, kCaretAfter, "«Back»«Back»-c", "a/(b - c)"},
+      {"Sqrt[a/b]", {0}, kCaretAfter, "«Back»c+1", "Sqrt[a/c + 1]"},
+      {"Sqrt[25]", {0}, kCaretAfter, "«Back»4+1", "Sqrt[24] + 1"},
+      {"a^2", {0}, kCaretAfter, "«Back»3+1", "a^3 + 1"},
   };
   for (const auto& [formula, place, selected, keys, corrected] : kCorrections) {
     Open("~A : " + formula + "\n");
