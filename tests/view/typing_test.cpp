@@ -423,6 +423,7 @@ TEST_F(TypingTest, WhatIsTypedAtAnInnerEndStaysThere) {
       {"Sqrt[a/b]", {0}, kCaretAfter, "«Back»c+1", "Sqrt[a/c + 1]"},
       {"Sqrt[25]", {0}, kCaretAfter, "«Back»4+1", "Sqrt[24] + 1"},
       {"a^2", {0}, kCaretAfter, "«Back»3+1", "a^3 + 1"},
+      {"a*q^2*b", {0, 1}, kCaretAfter, "«Back»3+c", "a*q^3 + c*b"},
   };
   for (const auto& [formula, place, selected, keys, corrected] : kCorrections) {
     Open("~A : " + formula + "\n");

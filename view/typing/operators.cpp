@@ -305,8 +305,8 @@ SelectionEntry PlaceAfterCaret(Edit& edit, Term atCaret, Operator op) {
     return PlaceBetween(edit, operand, CutLineAfter(operand, term), op);
   }
   const Term part = StrongerPartAround(term, op.kind);
-  const bool leavesSlot = term != atCaret && kRelationKinds.contains(op.kind);
-  const bool joinsLine = TypingRun::current().beganAtCaret || leavesSlot;
+  // Behind the exponent or the denominator that has been typed anew, the line goes on.
+  const bool joinsLine = TypingRun::current().beganAtCaret || term != atCaret;
   if (part != term && term != LastChild(Parent(term)) && joinsLine)
     return PlaceBetween(edit, part, CutLineAfter(part, term), op);
   return PlaceWithBlank(edit, term, op, Side::After);
