@@ -130,13 +130,14 @@ bool MayUnnest(Term power, Term e) {
          HidesNoSign(power, e);
 }
 
-// (u^v)^e -> u^(v e)    e whole or u positive, v and e commute
+// (u^v)^e -> u^(e v)    e whole or u positive, v and e commute. A d as the v would make 0 of what
+// stands behind it.
 void UnnestPowers(OwnedTerm& base, OwnedTerm& exponent) {
   bool isWhole = IsSignedIntegerTerm(exponent);
   while (Is(base, Kind::Power) && (isWhole || MayUnnest(base, exponent)) &&
          ExponentCommutes(exponent, Child(base, 1))) {
     isWhole = isWhole && IsSignedIntegerTerm(Child(base, 1));
-    exponent = Take(base, 1) * std::move(exponent);
+    exponent = std::move(exponent) * Take(base, 1);
     base = Take(base, 0);
   }
 }
