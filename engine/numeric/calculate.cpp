@@ -244,9 +244,15 @@ void FindSlopesBehind(Term term, BetterForms& forms) {
   FindSlopesBehind(definition, forms);
 }
 
-// Whether the term is a whole statement "name = ..." that answers what the name is: a conclusion,
-// or the name's own definition. With the name's value on its left it would only say 3 = 3. An
-// assumption about a name that is defined as something else is a check, and needs both values.
+// By more than a difference quotient does.
+bool DifferInValue(Term a, Term b) {
+  constexpr double kShare = 1e-4;
+  const auto x = formula::FiniteValueOf(a), y = formula::FiniteValueOf(b);
+  return x && y && ComplexMagnitude(*x - *y) > kShare * ComplexMagnitude(*x);
+}
+
+}  // namespace
+
 bool TellsWhatNameIs(Term term) {
   Term statement = gComputingStatement;
   if (!Is(term, Kind::Equal) || !FindVarRecord(Child(term, 0)) ||
@@ -262,15 +268,6 @@ bool TellsWhatNameIs(Term term) {
   return definition == written ||
          (IsAssumptionOrConclusion(definition) && TermsEqual(StatementBody(definition), equation));
 }
-
-// By more than a difference quotient does.
-bool DifferInValue(Term a, Term b) {
-  constexpr double kShare = 1e-4;
-  const auto x = formula::FiniteValueOf(a), y = formula::FiniteValueOf(b);
-  return x && y && ComplexMagnitude(*x - *y) > kShare * ComplexMagnitude(*x);
-}
-
-}  // namespace
 
 Term CalculateTerm(Term term) {
   const MemoSession session;

@@ -9,6 +9,11 @@
 // sides of an equation are calculated apart. An error frees a term that has no parent.
 Term CalculateTerm(Term term);
 
+// Whether the term is a whole statement "name = ..." that answers what the name is: a conclusion,
+// or the name's own definition. With the name's value on its left it would only say 3 = 3. An
+// assumption about a name that is defined as something else is a check, and needs both values.
+bool TellsWhatNameIs(Term term);
+
 // The step of the Calculate command: CalculateTerm, then Auto Simplify.
 Term CalculateStep(Term term);
 

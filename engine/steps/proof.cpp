@@ -23,6 +23,7 @@
 #include "engine/names/names.h"
 #include "engine/names/onlooking.h"
 #include "engine/names/term_class.h"
+#include "engine/numeric/calculate.h"
 #include "engine/numeric/functions/builtins.h"
 #include "engine/numeric/handlers.h"
 #include "engine/numeric/known_values.h"
@@ -717,12 +718,14 @@ bool IsAnsweredByOldValue(Term name, Term answer) {
 }
 
 // d/dx y = 0 asks for the x, whatever that is elsewhere. But m = d/dx y is the slope there, and
-// 2 x + 2 y dy/dx = 0 tells the slope. So does x = 10 - x ask for x, and f | x=1 is f at another x.
+// 2 x + 2 y dy/dx = 0 tells the slope. So does x = 10 - x ask for x, unless that is a check, and
+// f | x=1 is f at another x.
 void WithholdAskedFor(Term relation, Term place, BoundNames& open) {
   if (!Is(relation, Kind::Equal)) return;
   const Term left = SkipParentheses(Child(relation, 0)), right = Child(relation, 1);
-  if (FindVarRecord(left) && (Is(Parent(place), Kind::EvaluateAt) || Occurs(left, right) ||
-                              IsAnsweredByOldValue(left, right)))
+  if (FindVarRecord(left) &&
+      (Is(Parent(place), Kind::EvaluateAt) ||
+       (TellsWhatNameIs(relation) && (Occurs(left, right) || IsAnsweredByOldValue(left, right)))))
     return open.withhold(left);
   const Term derivative = Is(left, Kind::Product) ? Child(left, 0) : nullptr;
   const Term x = Is(derivative, Kind::Derivative) ? BoundVariableOf(derivative) : nullptr;
