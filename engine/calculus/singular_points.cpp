@@ -193,8 +193,10 @@ Number SampledTerm::operator()(double at) const {
 bool SampledTerm::vanishesAt(double at) const {
   constexpr double kNegligible = 1e-10, kNearby = 1e-3;
   const auto sizeAt = [&](double place) { return std::abs((*this)(place)); };
-  if (sizeAt(at) <= kNegligible * std::fmax(sizeAt(at - kNearby), sizeAt(at + kNearby)))
-    return true;
+  const double size = sizeAt(at), around = std::fmax(sizeAt(at - kNearby), sizeAt(at + kNearby));
+  if (size <= kNegligible * around) return true;
+  // Rounding leaves nothing of a value beside a pole, either.
+  if (kNearby * size > around) return false;
   const NameValueScope value(x_, at);
   return VanishesWithinRounding(term_);
 }
