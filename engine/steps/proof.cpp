@@ -192,6 +192,12 @@ bool HangsOn(Term term, Test test, std::vector<Term>& opened) {
 }
 
 // Also behind definitions.
+bool HangsOnName(Term term, Term name) {
+  std::vector<Term> opened;
+  return HangsOn(
+      term, [=](Term part) { return TermsEqual(part, name); }, opened);
+}
+
 bool HoldsOpenName(Term term) {
   std::vector<Term> opened;
   return HangsOn(term, IsOpenName, opened);
@@ -708,9 +714,7 @@ bool IsAnsweredByOldValue(Term name, Term answer) {
   constexpr double kShare = 1e-4;
   bool isOther = false;
   TryInNumbers([&] {
-    std::vector<Term> opened;
-    const auto isName = [&](Term term) { return TermsEqual(term, name); };
-    if (!HangsOn(answer, isName, opened)) return;
+    if (!HangsOnName(answer, name)) return;
     const auto found = formula::FiniteValueOf(answer), old = formula::FiniteValueOf(name);
     isOther = old && found && ComplexMagnitude(*old - *found) > kShare * ComplexMagnitude(*old);
   });
@@ -807,8 +811,11 @@ Verdict JudgeSolution(Term solution, Term equation, std::span<const Term> open) 
       verdict = Verdict::Silent;
       TrialValues names(trial);
       for (Term name : open) names.lendAnyway(name);
-      if (const Term x = IsolatedName(solution))
-        names.lendTo(Child(solution, TermsEqual(Child(solution, 0), x)));
+      if (const Term x = IsolatedName(solution)) {
+        const Term answer = Child(solution, TermsEqual(Child(solution, 0), x));
+        if (HangsOnName(answer, x)) return;  // with y = x^2, x = y/7 tells no value
+        names.lendTo(answer);
+      }
       isOpen = names.areNeeded();
       std::unordered_set<Term> definitions;
       if (!IsBeyondJudgement(equation, definitions)) verdict = TrySolution(equation, solution);
