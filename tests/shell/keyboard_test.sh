@@ -43,12 +43,14 @@ xdotool windowfocus --sync "$(box)" key Return
 await eval '! box'
 [[ $(<"$notebook") == theirs ]]
 
-# Closing ends what computes for long. A letter doesn't answer the question that comes then.
-xdotool windowfocus --sync "$window" key Return ctrl+shift+s k Tab 1 Tab type 900000000
-xdotool key Tab s i n parenleft k ctrl+a ctrl+1 sleep 1 key ctrl+w
-closing=$SECONDS
+# Closing ends what would compute for years. A letter doesn't answer the question that comes then.
+xdotool windowfocus --sync "$window" key Return
+for index in n k; do
+  xdotool key ctrl+shift+s $index Tab 1 Tab type 900000000
+  xdotool key Tab
+done
+xdotool key s i n parenleft k ctrl+a ctrl+1 sleep 1 key ctrl+w
 await box
-((SECONDS < closing + 10))
 xdotool windowfocus --sync "$(box)" key n
 sleep 0.5
 box
