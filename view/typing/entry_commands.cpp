@@ -625,7 +625,7 @@ void RunOnSelection(int code) {
   const bool followsPaste = std::exchange(run.followsPaste, false);
   if (followsPaste && (Command::IsCharacter(code) || IsRaised(code))) {
     std::ranges::transform(entries, entries.begin(), BehindPasted);
-    run.beganAtCaret = std::ranges::all_of(entries, IsCaret);
+    run.beginAt(entries);
   }
   if (run.keyCount() == 0 && isTyped) {
     // A bracket that is closed first has been opened by a key, and where typing leads to, one

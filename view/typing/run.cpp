@@ -63,7 +63,10 @@ void TypingRun::resumeAt(const Entries& entries) {
     return std::ranges::none_of(
         entries, [fence](const SelectionEntry& entry) { return Encloses(fence, entry.term); });
   });
-  if (!keys_.empty()) return;
+  if (keys_.empty()) beginAt(entries);
+}
+
+void TypingRun::beginAt(const Entries& entries) {
   beganAtCaret = std::ranges::all_of(entries, IsCaret);
   beganBehindOperand = std::ranges::any_of(
       entries, [](const SelectionEntry& entry) { return entry == CaretAfter(entry.term); });

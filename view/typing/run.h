@@ -43,6 +43,8 @@ class TypingRun {
   // Ends the run unless these entries are where its last key led. After another command, Backspace
   // and Undo no longer take back its keys.
   void resumeAt(const Entries& entries);
+  // The next key is the first, and goes there.
+  void beginAt(const Entries& entries);
   void pause();
 
   Snapshot snapshot(const Entries& entries, int code) const;
