@@ -137,53 +137,38 @@ void CollectFactors(Term term, std::vector<Term>& factors) {
   for (Term factor : Children(term)) CollectFactors(factor, factors);
 }
 
-// The sums that something in the term is divided by.
+// The sums u and v of a/(u v^2), as u and v^2.
 void CollectDivisors(Term term, std::vector<Term>& divisors) {
   term = WithoutSign(term);
-  if (Is(term, Kind::Sum) || Is(term, Kind::Product))
+  if (Is(term, Kind::Product))
     for (Term part : Children(term)) CollectDivisors(part, divisors);
   if (!Is(term, Kind::Quotient)) return;
-  std::vector<Term> factors;
-  CollectFactors(Child(term, 1), factors);
-  std::ranges::copy_if(factors, std::back_inserter(divisors),
-                       [](Term factor) { return Is(factor, Kind::Sum); });
+  CollectFactors(Child(term, 1), divisors);
+  std::erase_if(divisors, [](Term u) { return !Is(BaseOfWholePower(u), Kind::Sum); });
 }
+
+bool HaveOneBase(Term u, Term v) { return TermsEqual(BaseOfWholePower(u), BaseOfWholePower(v)); }
 
 // (a/w) u -> (a/(u v)) u,  (a/u) w -> (a/u) u v    w = u v
 bool SplitByDivisor(Term product) {
   std::vector<Term> factors, divisors;
   CollectFactors(product, factors);
-  std::erase_if(factors, [](Term factor) { return !Is(factor, Kind::Sum); });
-  if (!factors.empty()) CollectDivisors(product, divisors);
+  for (Term factor : factors) {
+    const auto summands = Is(factor, Kind::Sum) ? Children(factor) : std::span(&factor, 1);
+    for (Term summand : summands) CollectDivisors(summand, divisors);
+  }
   const auto isSplit = [](Term w, Term u) {
-    OwnedTerm v = ExactQuotient(w, u);
-    if (v) ReplaceTermInParent(w, (Copy(u) * Copy(v)).release());
-    return bool(v);
+    OwnedTerm v = Is(u, Kind::Sum) ? ExactQuotient(w, u) : OwnedTerm();
+    if (!v) return false;
+    ReplaceTermInParent(w, (Copy(u) * std::move(v)).release());
+    return true;
   };
   return std::ranges::any_of(divisors, [&](Term divisor) {
-    return std::ranges::none_of(factors,
-                                [&](Term factor) { return TermsEqual(factor, divisor); }) &&
+    return std::ranges::none_of(factors, [=](Term u) { return HaveOneBase(u, divisor); }) &&
            std::ranges::any_of(factors, [&](Term factor) {
              return isSplit(divisor, factor) || isSplit(factor, divisor);
            });
   });
-}
-
-// Whether the term is divided by a sum that is also among the factors, as in (a/u) u.
-bool StandsOverFactor(Term term, std::span<const Term> factors) {
-  const auto isFactor = [&](Term u) {
-    return Is(BaseOfWholePower(u), Kind::Sum) && std::ranges::any_of(factors, [&](Term factor) {
-             return TermsEqual(BaseOfWholePower(factor), BaseOfWholePower(u));
-           });
-  };
-  term = WithoutSign(term);
-  if (Is(term, Kind::Product))
-    return std::ranges::any_of(Children(term),
-                               [&](Term part) { return StandsOverFactor(part, factors); });
-  if (!Is(term, Kind::Quotient)) return false;
-  std::vector<Term> below;
-  CollectFactors(Child(term, 1), below);
-  return std::ranges::any_of(below, isFactor);
 }
 
 // (a/u) u v -> a v,  (a/u + b) u v -> a v + b u v
@@ -194,7 +179,13 @@ OwnedTerm WithoutOwnDenominators(OwnedTerm product) {
   while (splits < kMostSplits && SplitByDivisor(product)) ++splits;
   std::vector<Term> factors;
   CollectFactors(product, factors);
-  const auto cancels = [&](Term term) { return StandsOverFactor(term, factors); };
+  const auto cancels = [&](Term term) {
+    std::vector<Term> divisors;
+    CollectDivisors(term, divisors);
+    return std::ranges::any_of(divisors, [&](Term u) {
+      return std::ranges::any_of(factors, [=](Term v) { return HaveOneBase(u, v); });
+    });
+  };
   if (std::ranges::any_of(factors, cancels)) return Simplified(std::move(product));
   const auto sum = std::ranges::find_if(factors, [&](Term factor) {
     return Is(factor, Kind::Sum) && std::ranges::any_of(Children(factor), cancels);
