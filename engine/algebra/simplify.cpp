@@ -430,10 +430,11 @@ bool IsLongAndNew(Term term) {
 // So is i, of -1.
 bool IsSquareRoot(Term term) { return Is(term, Kind::SquareRoot) || IsImaginaryUnit(term); }
 
+constexpr KindSet kOfFactors{Kind::Product, Kind::Quotient, Kind::Negation};
+
 bool HasSquareRootFactor(Term summand) {
-  summand = WithoutSign(summand);
-  return IsSquareRoot(summand) ||
-         (ChildCount(summand) >= 2 && std::ranges::any_of(Children(summand), IsSquareRoot));
+  return IsSquareRoot(summand) || (kOfFactors.contains(KindOf(summand)) &&
+                                   std::ranges::any_of(Children(summand), HasSquareRootFactor));
 }
 
 // a + sqrt(b) -> a - sqrt(b),  sqrt(a) + sqrt(b) -> sqrt(a) - sqrt(b)
@@ -468,12 +469,20 @@ OwnedTerm ConjugateOf(Term denominator) {
   return vanishes ? OwnedTerm() : std::move(conjugate);
 }
 
+// 2 x sqrt(x) -> 2 x
+OwnedTerm WithoutRoots(OwnedTerm summand) {
+  if (IsSquareRoot(summand)) return Int(1);
+  if (kOfFactors.contains(KindOf(summand))) ChangeChildren(summand, WithoutRoots);
+  return summand;
+}
+
 // (2 sqrt(5) + 6)/(-4) -> (-sqrt(5) - 3)/2,  (x sqrt(x) - sqrt(x))/(x - 1) -> sqrt(x)
 OwnedTerm InLowestTerms(OwnedTerm quotient) {
   Terms summands = Operands(Kind::Sum, Copy(Child(quotient, 1)));
   const bool isNegative = Is(summands.front(), Kind::Negation);
   if (isNegative) summands.front() = Take(summands.front(), 0);
-  Append(summands, Operands(Kind::Sum, Copy(Child(quotient, 0))));
+  for (OwnedTerm& summand : Operands(Kind::Sum, Copy(Child(quotient, 0))))
+    summands.push_back(WithoutRoots(std::move(summand)));
   const OwnedTerm common =
       Unwrapped(ExtractCommonFactors(NodeOf(Kind::Sum, std::move(summands)).release()).common);
   ChangeChildren(quotient, [&](OwnedTerm side) {
@@ -530,7 +539,9 @@ Term SimplifyForCommand(Term term) {
   return gRepeatSimplify ? SimplifyUntilStable(term) : SimplifyTerm(term);
 }
 
-bool HasRootsBelow(Term term) { return Is(term, Kind::Quotient) && ConjugateOf(Child(term, 1)); }
+bool HasRootsBelow(Term term) {
+  return Is(term, Kind::Quotient) && Contains(Child(term, 1), IsSquareRoot);
+}
 
 Term RationalizeDenominator(Term term) {
   OwnedTerm quotient(term);

@@ -18,10 +18,10 @@ Term SimplifyForCommand(Term term);
 // Flattens a product or quotient and rebuilds it without sorting or merging its factors.
 Term CollectLikeFactors(Term term);  // not called yet
 
-// Whether Rationalize Denominator finds a root to take out of a quotient's denominator.
+// Whether a quotient has a square root or i in its denominator.
 bool HasRootsBelow(Term term);
-// Its step: extends the quotient by the conjugate of its denominator. One without roots there is
-// brought to lowest terms.
+// The step of Rationalize Denominator: extends a quotient by the conjugate of its denominator. One
+// without roots there is brought to lowest terms.
 Term RationalizeDenominator(Term term);
 
 // True for a summation operator and for a product that has one among its factors.
