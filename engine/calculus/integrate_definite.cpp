@@ -491,9 +491,6 @@ OwnedTerm ConfirmedDifference(Term antiderivative, Term integral, Term x) {
   // What an open integral will become cannot be checked.
   if (Contains(f, IsIntegral) || WithAnyNumbers(integral, x, isConfirmed)) return value;
 
-  const OwnedTerm slope = FullySimplified(Unary(Kind::Derivative, Copy(x)) * Copy(f));
-  if (!MaySimplifyIntegrand(integral, Copy(slope) * Named(Predefined::Differential) * Copy(x), x))
-    return {};
   return WithAnyNumbers(integral, x, [&](SampledVariable sampled) {
     OwnedTerm found = CheckedDifference(Copy(f), integral, sampled);
     return found ? FullySimplified(std::move(found)) : OwnedTerm();
