@@ -261,9 +261,9 @@ class Writer {
 
 // ---- Reading
 
-// f, f_1, f^2 and f^-1
+// f, f_1, f^2, f^-1 and (f + g)
 bool MayBeCalled(Term term) {
-  return IsPlainFunction(term) ||
+  return IsPlainFunction(term) || HasFlag(term, TermFlag::TypedInBrackets) ||
          (Is(term, Kind::Power) && IsNameOrWildcard(Child(term, 0)) &&
           Is(Child(term, 1), Kind::Negation) && ReadsAsInteger(Child(Child(term, 1), 0)));
 }
@@ -350,7 +350,7 @@ class Parser {
 
     Parsed left = takes("-") ? node(Kind::Negation,
                                     operand(std::max(strength, KindPrecedence(Kind::Negation))))
-                             : primary(strength);
+                             : primary();
     // The kind of the operator that has made `left` in this loop.
     for (Kind made{};;) {
       const Infix* infix =
@@ -360,8 +360,7 @@ class Parser {
                   : sees("!")                 ? Kind::Factorial
                                               : Kind::Product;
       const bool juxtaposed = infix == std::end(kInfixes) && kind == Kind::Product;
-      if (juxtaposed && made != Kind{} && MayBeCalled(left.term) &&
-          seesArguments(left.term, strength))
+      if (juxtaposed && MayBeCalled(left.term) && seesArguments(left.term, strength))
         kind = Kind::Application;
       else if (!binds(kind) || (juxtaposed && !seesOperand()))
         return left;
@@ -391,13 +390,11 @@ class Parser {
            !(isInSlot && isFactor_ && isFactor_(BaseName(function)));
   }
 
-  Parsed primary(int strength) {
+  Parsed primary() {
     const bool bracketed = takes("(");
     Parsed result = bracketed ? operand(0) : takes("[") ? matrix() : leaf();
     require(!bracketed || takes(")"));
     if (bracketed) SetFlag(result.term, TermFlag::TypedInBrackets);
-    if ((bracketed || IsNameOrWildcard(result.term)) && seesArguments(result.term, strength))
-      return node(Kind::Application, std::move(result), arguments());
     return result;
   }
 
