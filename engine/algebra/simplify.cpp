@@ -450,14 +450,18 @@ OwnedTerm ConjugateOfSum(Term sum) {
 // Null for a denominator without roots.
 OwnedTerm UncheckedConjugateOf(Term denominator) {
   if (IsSquareRoot(WithoutSign(denominator))) return Copy(denominator);
-  // 2 sqrt(a) -> sqrt(a)
-  if (Is(denominator, Kind::Product)) {
-    Terms roots;
-    for (Term factor : Children(denominator))
-      if (IsSquareRoot(factor)) roots.push_back(Copy(factor));
-    return roots.empty() ? OwnedTerm() : Joined(Kind::Product, std::move(roots));
-  }
-  return Is(denominator, Kind::Sum) ? ConjugateOfSum(denominator) : OwnedTerm();
+  if (Is(denominator, Kind::Sum)) return ConjugateOfSum(denominator);
+  if (!Is(denominator, Kind::Product)) return {};
+  // 2 sqrt(a) -> sqrt(a),  (sqrt(a) + 1) (sqrt(b) - 1) -> (sqrt(a) - 1) (sqrt(b) + 1)
+  Terms conjugates;
+  for (Term factor : Children(denominator))
+    if (OwnedTerm conjugate = UncheckedConjugateOf(factor))
+      conjugates.push_back(std::move(conjugate));
+  // A single sum is multiplied out with the rest, and (sqrt(a) + 1) (sqrt(a) - 1) is a - 1.
+  const bool hasRoots = conjugates.size() > 1
+                            ? Contains(SimplifiedTwice(Expanded(Copy(denominator))), IsSquareRoot)
+                            : !conjugates.empty() && !Is(conjugates.front(), Kind::Sum);
+  return hasRoots ? Joined(Kind::Product, std::move(conjugates)) : OwnedTerm();
 }
 
 // What clears the denominator of its roots; null for none.
