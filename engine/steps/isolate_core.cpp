@@ -280,7 +280,7 @@ void IsolateRun::requireAll(const StepProof& proof) const {
   const ScopedSet context(gNameContextTheory, EnclosingTheory(relation_));
   // x/(x - 1) = 1/(x - 1) has no solution 1, for which only a conclusion can be marked.
   const auto isDenied = [&](const Branch& each) {
-    return JudgeSolution(each.relation, relation_, {}) == Verdict::Differ;
+    return JudgeSolution(each.relation, relation_) == Verdict::Differ;
   };
   if (!Is(statement_, Kind::Conclusion) && std::ranges::any_of(branches_, isDenied))
     RaiseErrorAtTerm(Message::CannotIsolateFurther, relation_);

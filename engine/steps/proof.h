@@ -71,8 +71,8 @@ OwnedTerm ProvenResult(DerivationCode code, OwnedTerm part, SelectedPart place,
                        const std::function<Term(Term)>& step);
 
 // Whether x = c, to which steps have led from the equation, solves it: squaring lets x = 2 into
-// sqrt(x + 7) = x - 5. The open names may have any value.
-Verdict JudgeSolution(Term solution, Term equation, std::span<const Term> open);
+// sqrt(x + 7) = x - 5. Where a name has no value, only a division by 0 tells.
+Verdict JudgeSolution(Term solution, Term equation);
 
 // Whether more than one name in the term has no value.
 bool HasSeveralOpenNames(Term term);

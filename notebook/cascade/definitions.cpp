@@ -286,7 +286,7 @@ bool StaysGeneral(Term result, Term solution) {
     const bool tellsName = Is(told, Kind::Equal) && IsVariableTerm(Child(told, 0));
     return OccursFree(name, tellsName ? Child(told, 1) : told);
   };
-  return !HasSource(result, solution) && FindOrigin(result, speaksOfIt);
+  return !IsMadeFrom(result, solution) && FindOrigin(result, speaksOfIt);
 }
 
 void NoteChosenDefinition(Term statement) {
