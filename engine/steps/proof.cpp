@@ -487,8 +487,7 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
   }();
   const std::span<const Term> sources = Sources(gComputingStatement);
   if (!definition || std::ranges::count(sources, definition)) return;
-  if (IsMadeFrom(definition, gComputingStatement) ||
-      (!sources.empty() && IsMadeFrom(definition, sources[0])))
+  if (IsMadeFrom(definition, sources.empty() ? gComputingStatement : sources[0]))
     names.push_back(Copy(term));
 }
 
