@@ -500,8 +500,7 @@ bool IsSolvedFor(Term equation) {
 // Whether the statement says x = ..., after an equation was rearranged to say so.
 bool IsSolution(Term statement) {
   const auto rearranges = [](const DerivationStep& step) {
-    const DerivationCode code = Undragged(step.code);
-    return code == DerivationCode::Isolate || code == DerivationCode::MoveOver;
+    return WhatStepKeeps(step.code) == Keeps::Truth;
   };
   if (!IsAssumptionOrConclusion(statement) || !IsSolvedFor(StatementBody(statement))) return false;
   return FindOrigin(statement, [&](Term earlier) {
