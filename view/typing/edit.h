@@ -72,8 +72,6 @@ class Edit {
 
 // The character that a code types; 0 when it types none.
 char CharacterOfCode(int code);
-// For a sign or an opening bracket.
-bool WantsOperand(int code);
 
 // For a key that finds nothing to act on: a beep, and the reason in the status bar.
 enum class Refusal { NothingToTypeInto = 361, NoOpenBracket = 362, ResultAbove = 364 };

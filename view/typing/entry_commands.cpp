@@ -65,7 +65,7 @@ bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(
 // The e of "1e3" or "1E-3", which has been a factor until this digit came; else null.
 const TypingRun::Snapshot* LetterBehindNumber(const TypingRun& run, int code) {
   if (code < '0' || code > '9' || run.keyCount() == 0) return nullptr;
-  const int place = run.keyCount() - (run.lastKey().code == '-' ? 2 : 1);
+  const int place = run.keyCount() - (run.lastCode() == '-' ? 2 : 1);
   const TypingRun::Snapshot* const letter = place >= 0 ? &run.keys()[place] : nullptr;
   const auto standsBehindNumber = [](const SelectionEntry& entry) {
     return IsNumberTerm(entry.term) && entry != CaretBefore(entry.term) &&
@@ -77,7 +77,7 @@ const TypingRun::Snapshot* LetterBehindNumber(const TypingRun& run, int code) {
 
 // "4.7e-6", "10e-6" and "5E-3" are numbers, but 2e - 3 may be meant as it is shown.
 bool MayBeEuler(const TypingRun& run, const TypingRun::Snapshot& letter) {
-  return letter.code == 'e' && run.lastKey().code == '-' &&
+  return letter.code == 'e' && run.lastCode() == '-' &&
          std::ranges::any_of(letter.entries, [](const SelectionEntry& entry) {
            const std::string number = ShownText(entry.term);
            return number.size() == 1 && number != "1";
@@ -113,7 +113,7 @@ SelectionEntry TypeQuestionMark(Edit& edit, const SelectionEntry& entry) {
 
 // "?t" in front of x: the question mark has taken the x only until its own letter came.
 bool BringsOwnLetter(const TypingRun& run, const Entries& entries, int code) {
-  return IsSmallLetter(code) && run.keyCount() > 0 && run.lastKey().code == '?' &&
+  return IsSmallLetter(code) && run.lastCode() == '?' &&
          std::ranges::all_of(entries, IsWildcard, &SelectionEntry::term);
 }
 
@@ -137,11 +137,13 @@ bool OpensFence(int code) { return IsKeyAmong(code, "([{|\\"); }
 
 bool IsInfix(int code) { return IsKeyAmong(code, "+-*/^_=<>:,; "); }
 
+bool WantsOperand(int code) { return IsInfix(code) || OpensFence(code); }
+
 // "-2" or "(2+3)" over a selected 5: the key has gone around the 5, but means what is typed next in
 // its place.
 bool ReplacesEnclosed(const TypingRun& run, const Entries& entries, int code) {
   if (run.keyCount() == 0 || std::ranges::any_of(run.lastKey().entries, IsCaret)) return false;
-  const int last = run.lastKey().code;
+  const int last = run.lastCode();
   // But from the root that has gone around x + 3, 1 is taken.
   const bool isSign = code == '-' && OpensFence(last) && last != '\\';
   return std::ranges::all_of(entries, StandsBehind) &&
@@ -208,8 +210,8 @@ Entries TypeBeforeGap(Edit& edit, TypingRun& run, int keys) {
 
 // " /3" typed over x + 1 divides all of it, though the blank has begun a factor behind the 1.
 bool ReturnsToSelection(const TypingRun& run, int code) {
-  return run.endsInBlank && TakesBlankBack(code) && code != '-' && run.keyCount() > 0 &&
-         run.lastKey().code == ' ' && std::ranges::none_of(run.lastKey().entries, IsCaret);
+  return TakesBlankBack(code) && code != '-' && run.lastCode() == ' ' &&
+         std::ranges::none_of(run.lastKey().entries, IsCaret);
 }
 
 // "x²³y": superscript characters in a row are one exponent, and whatever is typed next leaves it.
@@ -455,7 +457,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
     if (!gReplayingDerivation) SetStatusText(oLoadResString(kEulersNumber));
     exponentLetter = nullptr;
   }
-  const bool isNegativeExponent = exponentLetter && run.lastKey().code == '-';
+  const bool isNegativeExponent = exponentLetter && run.lastCode() == '-';
   const bool isRefused = std::exchange(run.refusesDigits, false) && IsNumberCharacter(code);
   const int typedAnew = KeysTypedAnew(run, entries, code);
   if (exponentLetter)
@@ -502,8 +504,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
 Outcome RunOnPoints(Edit& edit, TypingRun& run, const Entries& entries, int points) {
   if (points == 3) return {entries};
   if (points != 2) return RunOnEntries(edit, run, entries, '.');
-  const bool isFirstTyped = run.keyCount() > 0 && run.lastKey().code == '.';
-  return RunOnEntries(edit, run, isFirstTyped ? run.restoreLastKey(edit) : entries, ':');
+  return RunOnEntries(edit, run, run.lastCode() == '.' ? run.restoreLastKey(edit) : entries, ':');
 }
 
 // The cells of a table are no formulas, and Backspace has its own meaning there.
@@ -524,8 +525,7 @@ Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int c
     return RunOnEntries(edit, run, entries, code);
   }
   // The blank of "2* " is only spacing.
-  if (code == ' ' && run.keyCount() > 0 && WantsOperand(run.lastKey().code) &&
-      std::ranges::all_of(entries, StandsBefore))
+  if (code == ' ' && run.keyCount() > 0 && std::ranges::all_of(entries, StandsBefore))
     return {entries};
   TypingRun::Snapshot before = run.snapshot(entries, code);
   const int points = code == '.' ? run.endingPoints + 1 : 0;
@@ -604,8 +604,6 @@ void EnterSelectedText(const std::optional<BoxRect>& from, int code) {
 }
 
 }  // namespace
-
-bool WantsOperand(int code) { return IsInfix(code) || OpensFence(code); }
 
 void EndTypingRun() {
   TypingRun::current().end();

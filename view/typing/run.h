@@ -58,6 +58,7 @@ class TypingRun {
   // Whether the last key belongs to what Undo would take back now.
   bool isLastKeyInUndoStep() const;
   const Snapshot& lastKey() const { return keys_.back(); }
+  int lastCode() const { return keys_.empty() ? 0 : lastKey().code; }
   const std::deque<Snapshot>& keys() const { return keys_; }
   // The factors of a product, or the operand of a minus, a cross or a dot, that the run has typed
   // in place of a selected one, if the term is among them.

@@ -107,8 +107,7 @@ bool GoesOnWithNumber(const SelectionEntry& entry) {
     return IsNumberTerm(place.term) && place == CaretAfter(place.term);
   };
   const TypingRun& run = TypingRun::current();
-  const bool followsApostrophe =
-      run.keyCount() > 0 && CharacterOfCode(run.lastKey().code) == kApostrophe;
+  const bool followsApostrophe = CharacterOfCode(run.lastCode()) == kApostrophe;
   return isBehind(entry) ||
          (followsApostrophe && std::ranges::all_of(run.lastKey().entries, isBehind));
 }
@@ -198,8 +197,7 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
 
 // An apostrophe is a prime, unless the next key makes another character of it.
 bool FollowsApostrophe(const SelectionEntry& entry) {
-  const TypingRun& run = TypingRun::current();
-  return run.keyCount() > 0 && CharacterOfCode(run.lastKey().code) == kApostrophe &&
+  return CharacterOfCode(TypingRun::current().lastCode()) == kApostrophe &&
          CharacterBeforeCaret(entry) == kPrimeSign;
 }
 
@@ -336,7 +334,7 @@ SelectionEntry CloseBracket(Edit& edit, const SelectionEntry& entry) {
     if (const auto closed = LetOutBehind(edit, radicand, entry)) return *closed;
   // "()" over a selection: there is a bracket, which has only closed already.
   TypingRun& run = TypingRun::current();
-  if (run.keyCount() > 0 && CharacterOfCode(run.lastKey().code) == '(') {
+  if (CharacterOfCode(run.lastCode()) == '(') {
     run.forgetKeys();
     return entry;
   }
@@ -348,9 +346,7 @@ SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
   const Term inside =
       InsideOfFence(entry.term, [](Term parent, Term) { return Is(parent, Kind::AbsoluteValue); });
   // Behind a sign, it can only open.
-  const TypingRun& run = TypingRun::current();
-  const bool followsSign =
-      run.keyCount() > 0 && entry == CaretBefore(entry.term) && WantsOperand(run.lastKey().code);
+  const bool followsSign = TypingRun::current().keyCount() > 0 && entry == CaretBefore(entry.term);
   if (inside && IsCaret(entry) && !followsSign) return Closed(edit, inside, entry);
   return Opened(TypeCode(edit, entry, Command::AbsoluteValue));
 }
