@@ -492,7 +492,6 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       outcome.error == Message::NotANumber || outcome.error == Message::NumberOutOfRange;
   if (isNoNumber && next != entries.end()) *next = WithoutRefusedText(edit, *next, code);
   run.endsRaised = IsRaised(code);
-  run.followsDeletion = Deletes(code);
   run.endsInBlank = code == ' ' && (run.endsInBlank || edit.hasChangedFormula());
   outcome.typedAnew = typedAnew;
   outcome.entries.insert(outcome.entries.end(), next, entries.end());
@@ -628,8 +627,7 @@ void RunOnSelection(int code) {
   if (run.keyCount() == 0 && isTyped) {
     // A bracket that is closed first has been opened by a key, and where typing leads to, one
     // hasn't gone. What was pasted is complete.
-    const bool hasGoneThere = (!run.isUndoStepOpen || run.followsDeletion) && !run.followsCommand;
-    if (!followsPaste && hasGoneThere && !ClosesBracket(code))
+    if (!followsPaste && !run.followsCommand && !ClosesBracket(code))
       for (const SelectionEntry& entry : entries) OpenFencesAround(entry, run);
     run.followsCommand = ClosesBracket(code);
     run.tookPlaceOfOther = run.isUndoStepOpen || !std::ranges::all_of(entries, IsFreePlace);

@@ -28,7 +28,6 @@ class TypingRun {
     std::vector<Term> openFences;
     bool endsInBlank = false;
     bool endsRaised = false;
-    bool followsDeletion = false;
     std::size_t termCount = 0;
     bool keyChangedFormula = false;
     std::uint64_t undoList = 0;  // which the key has added to
@@ -78,8 +77,6 @@ class TypingRun {
   bool endsInBlank = false;
   // Whether the last key was a superscript character.
   bool endsRaised = false;
-  // Whether the last key was a deletion, which may have taken out a sign at the caret.
-  bool followsDeletion = false;
   // How many points in a row the last keys were.
   int endingPoints = 0;
   // After a point that a number refused, and a sign that came after digits: digits would go on with

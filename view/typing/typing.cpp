@@ -171,7 +171,7 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
     return TypeCharacter(edit, CaretAfter(number), character);
   TypingRun& run = TypingRun::current();
   // In place of the comma of 1,5/2.
-  if (character == '.' && run.followsDeletion)
+  if (character == '.' && run.isUndoStepOpen && run.keyCount() == 0)
     if (const SelectionEntry joined = JoinNumbers(edit, entry, "."); joined != entry) return joined;
   if (RefusesCharacter(entry, character)) {
     run.refusesDigits = true;
