@@ -423,7 +423,7 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   if (const Term number = NumberJustBefore(entry); number && (code == '!' || IsRaised(code)))
     entry = CaretAfter(number);
   if (IsRaised(code)) {
-    if (!TypingRun::current().endsRaised) entry = TypeCode(edit, entry, '^');
+    if (!IsRaised(TypingRun::current().lastCode())) entry = TypeCode(edit, entry, '^');
     return {TypeCode(edit, entry, Command::ArgumentOf(code))};
   }
   return {TypeCode(edit, entry, code == Command::NewMatrixRow ? ';' : code)};
@@ -476,8 +476,7 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       if (!Edit::isInNotebook(next->term)) continue;
       if (exponentLetter) *next = TypeCode(edit, *next, Command::ExponentMark);
       if (isNegativeExponent) *next = TypeCode(edit, *next, '-');
-      if (run.endsRaised && Command::Types(code) && !IsRaised(code))
-        *next = AfterSuperscripts(*next);
+      if (IsRaised(run.lastCode()) && !IsRaised(code)) *next = AfterSuperscripts(*next);
       if (run.endsInBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
         *next = DeleteAtEntry(edit, *next);
       const bool joinsLine = run.beganAtCaret && (IsCaret(Simplified(*next)) || typedAnew > 0);
@@ -491,7 +490,6 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
   const bool isNoNumber =
       outcome.error == Message::NotANumber || outcome.error == Message::NumberOutOfRange;
   if (isNoNumber && next != entries.end()) *next = WithoutRefusedText(edit, *next, code);
-  run.endsRaised = IsRaised(code);
   run.endsInBlank = code == ' ' && (run.endsInBlank || edit.hasChangedFormula());
   outcome.typedAnew = typedAnew;
   outcome.entries.insert(outcome.entries.end(), next, entries.end());

@@ -78,8 +78,7 @@ void TypingRun::pause() {
 }
 
 TypingRun::Snapshot TypingRun::snapshot(const Entries& entries, int code) const {
-  Snapshot now{
-      .code = code, .entries = entries, .endsInBlank = endsInBlank, .endsRaised = endsRaised};
+  Snapshot now{.code = code, .entries = entries, .endsInBlank = endsInBlank};
   for (SelectionEntry& entry : now.entries) {
     const bool isStatement = IsStatementTerm(entry.term);
     const Term top = isStatement ? FormulaOfStatement(entry.term) : WholeFormula(entry.term);
@@ -142,7 +141,6 @@ std::optional<SelectionEntry> TypingRun::replacementAround(Term term) const {
 
 TypingRun::Entries TypingRun::resumeFrom(const Snapshot& before) {
   endsInBlank = before.endsInBlank;
-  endsRaised = before.endsRaised;
   endingPoints = 0;
   refusesDigits = false;
   openFences.clear();

@@ -27,7 +27,6 @@ class TypingRun {
     Entries entries;  // in the copies, as the fences are
     std::vector<Term> openFences;
     bool endsInBlank = false;
-    bool endsRaised = false;
     std::size_t termCount = 0;
     bool keyChangedFormula = false;
     std::uint64_t undoList = 0;  // which the key has added to
@@ -75,8 +74,6 @@ class TypingRun {
   std::vector<Term> openFences;
   // Whether the selected placeholders are factors that a blank has begun.
   bool endsInBlank = false;
-  // Whether the last key was a superscript character.
-  bool endsRaised = false;
   // How many points in a row the last keys were.
   int endingPoints = 0;
   // After a point that a number refused, and a sign that came after digits: digits would go on with
