@@ -111,12 +111,6 @@ SelectionEntry TypeQuestionMark(Edit& edit, const SelectionEntry& entry) {
   return CaretAfter(edit.replace(letter, NewWildcardTerm(ShownText(letter)[0])));
 }
 
-// "?t" in front of x: the question mark has taken the x only until its own letter came.
-bool BringsOwnLetter(const TypingRun& run, const Entries& entries, int code) {
-  return IsSmallLetter(code) && run.lastCode() == '?' &&
-         std::ranges::all_of(entries, IsWildcard, &SelectionEntry::term);
-}
-
 bool StandsBehind(const SelectionEntry& entry) { return entry == CaretAfter(entry.term); }
 
 bool StandsBefore(const SelectionEntry& given) {
@@ -155,21 +149,20 @@ bool ReplacesEnclosed(const TypingRun& run, const Entries& entries, int code) {
 // factors of a*b, or leave that number again, as by the + of "^2+" in place of the sign of x+3. How
 // many of the last keys are typed anew then, in front of a gap.
 int KeysTypedAnew(const TypingRun& run, const Entries& entries, int code) {
-  if (BringsOwnLetter(run, entries, code) || ReplacesEnclosed(run, entries, code)) return 1;
   int first = run.keyCount();
   const auto follows = [&](auto test) { return first > 0 && test(run.keys()[first - 1].code); };
+  // "?t" in front of x: the question mark has taken the x only until its own letter came.
+  const bool bringsLetter = IsSmallLetter(code) && run.lastCode() == '?' &&
+                            std::ranges::all_of(entries, IsWildcard, &SelectionEntry::term);
+  if (bringsLetter || ReplacesEnclosed(run, entries, code)) return 1 + run.lastKey().typedAnew;
   if (std::ranges::all_of(entries, IsInsideNumber)) {
     while (follows(IsNumberCharacter)) --first;
     const int sign = first - follows([](int key) { return key == '-'; });
-    if (IsNumberCharacter(code) || sign == 0 || !IsKeyAmong(run.keys()[sign - 1].code, "^/_"))
-      return 0;
+    if (sign == 0 || !IsKeyAmong(run.keys()[sign - 1].code, "^/_")) return 0;
   } else {
-    const bool isTemplate = CharacterOfCode(code) == 0;
-    const bool fillsSlot =
-        !OpensFence(code) || follows([](int key) { return IsKeyAmong(key, "^/_"); });
-    const bool isBrought = (BeginsOperand(code) && fillsSlot) ||
-                           (code == '-' && follows([](int key) { return key == '*'; })) ||
-                           ((ClosesBracket(code) || isTemplate) && follows(OpensFence));
+    const bool isBrought = follows(OpensFence)
+                               ? !WantsOperand(code)
+                               : BeginsOperand(code) || (code == '-' && run.lastCode() == '*');
     if (!isBrought || !std::ranges::all_of(entries, StandsBefore)) return 0;
   }
   const int end = first;
@@ -195,13 +188,9 @@ Entries TypeBeforeGap(Edit& edit, TypingRun& run, int keys) {
       if (!IsCaret(place)) place = {edit.replace(OperandPlace(edit, place), NewPlaceholderTerm())};
       if (code == ' ' && i + 1 < run.keyCount() && IsInfix(run.keys()[i + 1].code)) continue;
       const bool isInfix = IsInfix(code) && IsCaret(place);
-      const bool isBehind = StandsBehind(place);
-      if (isInfix && !isBehind)
-        entry = TypeCode(edit, {OperandPlace(edit, place), kCaretBefore}, code);
-      else
-        entry = TypeCode(edit, place, code);
-      if (isInfix && isBehind && IsCaret(Simplified(entry)))
-        entry = {OperandPlace(edit, Simplified(entry))};
+      if (isInfix && !StandsBehind(place)) place = {OperandPlace(edit, place), kCaretBefore};
+      entry = TypeCode(edit, place, code);
+      if (isInfix) entry = {OperandPlace(edit, Simplified(entry))};
     }
     entry = Simplified(entry);
   }
