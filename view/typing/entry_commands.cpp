@@ -409,7 +409,8 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
       integral && Command::Types(code) && code != '_' && (!BeginsOperand(code) || OpensFence(code)))
     entry = CaretAfter(integral);
   // These belong to what stands on their left.
-  if (const Term number = NumberJustBefore(entry); number && (code == '!' || IsRaised(code)))
+  if (const Term number = NumberJustBefore(entry);
+      number && (code == '!' || IsRaised(code) || IsNumberCharacter(code)))
     entry = CaretAfter(number);
   if (IsRaised(code)) {
     if (!IsRaised(TypingRun::current().lastCode())) entry = TypeCode(edit, entry, '^');

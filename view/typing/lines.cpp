@@ -320,11 +320,10 @@ SelectionEntry RemoveBrackets(Edit& edit, Term bracketed) {
   }
 
   const Term root = LineAround(host);
-  if (root == host) return ReadAnew(edit, root, std::move(inner), 0, hasOwnMinus);
   Line line(root, host);
   const auto place = line.pieces.begin() + line.first;
   inner[0].joint = place->joint;
-  if (hasOwnMinus && place->joint == Kind::Product) JoinWithoutSign(inner[0]);
+  if (place->joint == Kind::Product) JoinWithoutSign(inner[0]);
   inner[0].minuses += place->minuses;
   line.pieces.insert(line.pieces.erase(place), inner.begin(), inner.end());
   return JoinNumbers(edit, ReadAnew(edit, root, std::move(line.pieces), line.first, hasOwnMinus));

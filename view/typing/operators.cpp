@@ -371,12 +371,8 @@ SelectionEntry PlaceInfix(Edit& edit, const SelectionEntry& entry, Operator op) 
     KeepTogether(edit, operand);
     return blank;
   }
-  if (IsInsideText(entry)) {
-    const Term first = CutAtCaret(edit, entry).term;
-    // "x^2+" in front of x
-    return kUnseenEnds.contains(op.kind) ? PlaceAfterCaret(edit, first, op)
-                                         : PlaceBeforeCaret(edit, NextSibling(first), op);
-  }
+  if (IsInsideText(entry))
+    return PlaceBeforeCaret(edit, NextSibling(CutAtCaret(edit, entry).term), op);
   if (const Term factor = FactorBeforeCaret(entry, op)) return PlaceAfterCaret(edit, factor, op);
   return IsCaretBefore(entry) ? PlaceBeforeCaret(edit, entry.term, op)
                               : PlaceAfterCaret(edit, entry.term, op);

@@ -167,8 +167,6 @@ SelectionEntry CompleteAngle(Edit& edit, Term number, Term place, char sign) {
 SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char character) {
   if (IsDigit(character) && EndsIndexName(entry))
     return TypeCharacter(edit, PlaceOperator(edit, entry, {Kind::Subscript}), character);
-  if (const Term number = NumberJustBefore(entry); number && IsNumberCharacter(character))
-    return TypeCharacter(edit, CaretAfter(number), character);
   TypingRun& run = TypingRun::current();
   // In place of the comma of 1,5/2.
   if (character == '.' && run.isUndoStepOpen && run.keyCount() == 0)
@@ -217,7 +215,7 @@ SelectionEntry TypeMinus(Edit& edit, const SelectionEntry& entry) {
 
 // "2*" typed in front of x multiplies that, so no operand is missing.
 SelectionEntry BeforeNextFactor(const SelectionEntry& entry) {
-  if (!IsCaret(entry) || entry != CaretAfter(entry.term)) return entry;
+  if (entry != CaretAfter(entry.term)) return entry;
   const Term factor = MultipliedTerm(entry.term), product = Parent(factor);
   if (!Is(product, Kind::Product) || factor == LastChild(product)) return entry;
   const Term next = Child(product, IndexInParent(factor) + 1);
@@ -256,7 +254,7 @@ SelectionEntry Opened(const SelectionEntry& inside) {
 SelectionEntry Closed(Edit& edit, Term inside, const SelectionEntry& caret) {
   const Term fence = Parent(inside);
   std::erase(TypingRun::current().openFences, fence);
-  if (!kUnseenEnds.contains(KindOf(fence)) && IsCaret(caret))
+  if (!kUnseenEnds.contains(KindOf(fence)))
     if (const auto closed = LetOutBehind(edit, inside, caret)) return *closed;
   return CaretAfter(kUnseenEnds.contains(KindOf(fence)) ? inside : fence);
 }
@@ -330,7 +328,7 @@ SelectionEntry CloseBracket(Edit& edit, const SelectionEntry& entry) {
   if (inside) return Closed(edit, inside, entry);
   const Term radicand =
       InsideOfFence(entry.term, [](Term parent, Term) { return Is(parent, Kind::SquareRoot); });
-  if (radicand && IsCaret(entry))
+  if (radicand)
     if (const auto closed = LetOutBehind(edit, radicand, entry)) return *closed;
   // "()" over a selection: there is a bracket, which has only closed already.
   TypingRun& run = TypingRun::current();
