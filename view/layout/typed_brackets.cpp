@@ -73,16 +73,11 @@ void ShowBracketsAroundSelection() {
     LayOutAgain(std::exchange(gTypedNumber, nullptr));
   std::vector<Term> entered;
   for (const SelectionEntry& entry : SelectedEntries()) AddBracketsAround(entry.term, entered);
-  if (entered == gEntered) return;
-
   const std::vector<Term> before = std::exchange(gEntered, entered);
-  std::vector<Term> changed;
-  for (const Notebook* notebook : OpenNotebooks())
-    WalkTermTree(notebook->root, [&](Term term) {
-      if (Is(term, Kind::Parentheses) && Holds(before, term) != Holds(entered, term))
-        changed.push_back(term);
-    });
-  for (const Term parentheses : changed) RelayoutTerm(parentheses);
+  for (const Term left : before)
+    if (!Holds(entered, left)) LayOutAgain(left);
+  for (const Term found : entered)
+    if (!Holds(before, found)) RelayoutTerm(found);
 }
 
 ScopedSet<std::vector<Term>> ShowBracketsAround(Term part) {
