@@ -115,9 +115,8 @@ bool IsCondition(Term relation) {
 bool Holds(Term parent, Term child, Operator op) {
   constexpr std::string_view kHoldingUnlessFortranish = "^_/!%$ajsxp|m)";
   const Kind kind = KindOf(parent);
-  if (IsStatementTerm(parent) || kind == Kind::Parentheses || kind == Kind::Conditional ||
-      kind == Kind::Summation || kind == Kind::IteratedProduct || kind == Kind::Root ||
-      (IsOpenFence(parent) && !kRelationKinds.contains(op.kind)))
+  if (IsStatementTerm(parent) || kind == Kind::Summation || kind == Kind::IteratedProduct ||
+      kind == Kind::Root || (IsOpenFence(parent) && !kRelationKinds.contains(op.kind)))
     return true;
   // All that d/dx or a sum sign acts on, also under a root.
   if (op.kind == Kind::Product && OperandAround(child)) return true;
@@ -211,9 +210,9 @@ bool IsTypedPlaceholder(const SelectionEntry& entry) {
   return IsPlaceholderTerm(entry.term) && entry.code == kTypedPlaceholder;
 }
 
-// For an entry that is no caret before a term or inside a text.
+// For an entry that is no caret.
 Term FirstOperand(Edit& edit, const SelectionEntry& entry, Operator op) {
-  if (IsCaret(entry) || IsTypedPlaceholder(entry)) return Climb(entry.term, op);
+  if (IsTypedPlaceholder(entry)) return Climb(entry.term, op);
   if (IsChildRange(entry) && Is(entry.term, op.kind)) return CoveredChildren(entry).back();
   return SelectedAsTerm(edit, entry);
 }
