@@ -298,17 +298,13 @@ SelectionEntry PlaceAfterCaret(Edit& edit, Term atCaret, Operator op) {
   if (op.kind == Kind::Sum && Is(term, Kind::Sum) && term != atCaret)
     return PlaceWithBlank(edit, term, op, Side::After);
 
-  if (const Term operand = OperandAsTerm(edit, term, op)) {
-    if (operand == term || term == LastChild(operand))
-      return PlaceWithBlank(edit, operand, op, Side::After);
-    return PlaceBetween(edit, operand, CutLineAfter(operand, term), op);
-  }
-  const Term part = StrongerPartAround(term, op.kind);
+  const Term operand = OperandAsTerm(edit, term, op);
+  const Term part = operand ? operand : StrongerPartAround(term, op.kind);
   // Behind the exponent or the denominator that has been typed anew, the line goes on.
-  const bool joinsLine = TypingRun::current().beganAtCaret || term != atCaret;
+  const bool joinsLine = operand || TypingRun::current().beganAtCaret || term != atCaret;
   if (part != term && term != LastChild(Parent(term)) && joinsLine)
     return PlaceBetween(edit, part, CutLineAfter(part, term), op);
-  return PlaceWithBlank(edit, term, op, Side::After);
+  return PlaceWithBlank(edit, operand ? operand : term, op, Side::After);
 }
 
 SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
