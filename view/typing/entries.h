@@ -34,6 +34,8 @@ inline SelectionEntry CaretAfter(Term term) {
 inline SelectionEntry CaretBefore(Term term) {
   return HoldsText(term) ? CaretIn(term, 0) : SelectionEntry{term, kCaretBefore};
 }
+inline bool IsCaretAfter(const SelectionEntry& entry) { return entry == CaretAfter(entry.term); }
+inline bool IsCaretBefore(const SelectionEntry& entry) { return entry == CaretBefore(entry.term); }
 
 // The characters or children that an entry covers, kept within those that there are.
 struct EntryRange {

@@ -68,7 +68,7 @@ const TypingRun::Snapshot* LetterBehindNumber(const TypingRun& run, int code) {
   const int place = run.keyCount() - (run.lastCode() == '-' ? 2 : 1);
   const TypingRun::Snapshot* const letter = place >= 0 ? &run.keys()[place] : nullptr;
   const auto standsBehindNumber = [](const SelectionEntry& entry) {
-    return IsNumberTerm(entry.term) && entry != CaretBefore(entry.term) &&
+    return IsNumberTerm(entry.term) && !IsCaretBefore(entry) &&
            ShownText(entry.term).find(kExponentMark) == std::string::npos;
   };
   const bool isLetter = letter && (letter->code == 'e' || letter->code == 'E');
@@ -111,15 +111,10 @@ SelectionEntry TypeQuestionMark(Edit& edit, const SelectionEntry& entry) {
   return CaretAfter(edit.replace(letter, NewWildcardTerm(ShownText(letter)[0])));
 }
 
-bool StandsBehind(const SelectionEntry& entry) { return entry == CaretAfter(entry.term); }
-
-bool StandsBefore(const SelectionEntry& given) {
-  const SelectionEntry entry = Simplified(given);
-  return entry == CaretBefore(entry.term);
-}
+bool StandsBefore(const SelectionEntry& entry) { return IsCaretBefore(Simplified(entry)); }
 
 bool IsInsideNumber(const SelectionEntry& entry) {
-  return IsNumberTerm(entry.term) && !StandsBefore(entry) && !StandsBehind(entry);
+  return IsNumberTerm(entry.term) && !StandsBefore(entry) && !IsCaretAfter(entry);
 }
 
 bool IsKeyAmong(int code, std::string_view keys) {
@@ -140,7 +135,7 @@ bool ReplacesEnclosed(const TypingRun& run, const Entries& entries, int code) {
   const int last = run.lastCode();
   // But from the root that has gone around x + 3, 1 is taken.
   const bool isSign = code == '-' && OpensFence(last) && last != '\\';
-  return std::ranges::all_of(entries, StandsBehind) &&
+  return std::ranges::all_of(entries, IsCaretAfter) &&
          (isSign || ((OpensFence(last) || last == '-') && BeginsOperand(code)));
 }
 
@@ -188,7 +183,7 @@ Entries TypeBeforeGap(Edit& edit, TypingRun& run, int keys) {
       if (!IsCaret(place)) place = {edit.replace(OperandPlace(edit, place), NewPlaceholderTerm())};
       if (code == ' ' && i + 1 < run.keyCount() && IsInfix(run.keys()[i + 1].code)) continue;
       const bool isInfix = IsInfix(code) && IsCaret(place);
-      if (isInfix && !StandsBehind(place)) place = {OperandPlace(edit, place), kCaretBefore};
+      if (isInfix && !IsCaretAfter(place)) place = {OperandPlace(edit, place), kCaretBefore};
       entry = TypeCode(edit, place, code);
       if (isInfix) entry = {OperandPlace(edit, Simplified(entry))};
     }
@@ -402,7 +397,7 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
   if (code == Command::InsertIndex) return {InsertIndices(edit, entry)};
   if (code == '?') return {TypeQuestionMark(edit, entry)};
   // In front of the d of an integral, the integrand goes on.
-  if (EndsIntegrand(entry.term) && entry == CaretBefore(entry.term))
+  if (EndsIntegrand(entry.term) && IsCaretBefore(entry))
     entry = CaretAfter(Child(Parent(entry.term), IndexInParent(entry.term) - 1));
   // Behind d x the integral has ended, but x_1 and x' are variables, too.
   if (const Term integral = IntegralEndedBy(entry);

@@ -261,7 +261,7 @@ void RemoveFactor(Edit& edit, Term factor) {
 
 SelectionEntry JoinNumbers(Edit& edit, const SelectionEntry& caret, std::string_view point) {
   const Term second = OutOfBases(caret.term);
-  if (caret != CaretBefore(caret.term) || !IsLaterFactor(second)) return caret;
+  if (!IsCaretBefore(caret) || !IsLaterFactor(second)) return caret;
   const Term first = Child(Parent(second), IndexInParent(second) - 1);
   const auto reachesInto = [&](Term term) {
     return !point.empty() && kUnseenEnds.contains(KindOf(term)) && !IsBracketed(term);

@@ -36,10 +36,6 @@ bool IsInsideText(const SelectionEntry& entry) {
          (!hasPower || (isWhole(text.substr(0, range.first)) && isWhole(text.substr(range.first))));
 }
 
-bool IsCaretBefore(const SelectionEntry& entry) {
-  return IsTextEntry(entry) ? EntryRange(entry).end == 0 : entry.code == kCaretBefore;
-}
-
 // Shortens the leaf and returns a new one with the rest of its text.
 OwnedTerm SplitOff(Edit& edit, Term leaf, int position) {
   const std::string text = ShownText(leaf);
@@ -328,8 +324,7 @@ SelectionEntry PlaceBeforeCaret(Edit& edit, Term atCaret, Operator op) {
 SelectionEntry InsideTemplate(const SelectionEntry& caret) {
   const bool hasLeftIndex =
       Is(caret.term, Kind::Product) && kUnseenEnds.contains(KindOf(LastChild(caret.term)));
-  return hasLeftIndex && caret == CaretAfter(caret.term) ? CaretAfter(LastChild(caret.term))
-                                                         : caret;
+  return hasLeftIndex && IsCaretAfter(caret) ? CaretAfter(LastChild(caret.term)) : caret;
 }
 
 // The a of "a b" with the caret before b, which one sees behind a: an exponent, an index or a bar
@@ -437,7 +432,7 @@ void KeepTogether(Edit& edit, Term operand) {
 }
 
 SelectionEntry PlaceOperator(Edit& edit, const SelectionEntry& given, Operator op) {
-  const bool isBehind = given == CaretAfter(given.term) && op.kind != Kind::Subscript;
+  const bool isBehind = IsCaretAfter(given) && op.kind != Kind::Subscript;
   const SelectionEntry entry = isBehind ? CaretAfter(SeparatedFromCall(edit, given.term)) : given;
   const SelectionEntry result =
       op.form == Form::Postfix ? PlacePostfix(edit, entry, op) : PlaceInfix(edit, entry, op);

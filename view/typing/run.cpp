@@ -68,8 +68,7 @@ void TypingRun::resumeAt(const Entries& entries) {
 
 void TypingRun::beginAt(const Entries& entries) {
   beganAtCaret = std::ranges::all_of(entries, IsCaret);
-  beganBehindOperand = std::ranges::any_of(
-      entries, [](const SelectionEntry& entry) { return entry == CaretAfter(entry.term); });
+  beganBehindOperand = std::ranges::any_of(entries, IsCaretAfter);
 }
 
 void TypingRun::pause() {

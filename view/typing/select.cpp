@@ -322,7 +322,7 @@ SelectionEntry FirstStop(Term formula) { return StopsOf(formula).front(); }
 SelectionEntry LastStop(Term formula) { return StopsOf(formula).back(); }
 
 Term NumberJustBefore(const SelectionEntry& caret) {
-  if (!IsAnyName(caret.term) || caret != CaretBefore(caret.term)) return nullptr;
+  if (!IsAnyName(caret.term) || !IsCaretBefore(caret)) return nullptr;
   const Term product = Parent(OutOfBases(caret.term));
   const int index = IndexInParent(OutOfBases(caret.term));
   if (!Is(product, Kind::Product) || index == 0 || FirstStop(Child(product, index)) != caret)

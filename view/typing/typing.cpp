@@ -96,7 +96,7 @@ bool RefusesCharacter(const SelectionEntry& entry, char character) {
 
 // The R of U_R1, whose number belongs to the index.
 bool EndsIndexName(const SelectionEntry& entry) {
-  return gFortranish && IsAnyName(entry.term) && entry == CaretAfter(entry.term) &&
+  return gFortranish && IsAnyName(entry.term) && IsCaretAfter(entry) &&
          Is(Parent(entry.term), Kind::Subscript) && IndexInParent(entry.term) == 1;
 }
 
@@ -104,7 +104,7 @@ bool EndsIndexName(const SelectionEntry& entry) {
 // number. It does not in "cos 3*'p" and "cos(3)'p".
 bool GoesOnWithNumber(const SelectionEntry& entry) {
   const auto isBehind = [](const SelectionEntry& place) {
-    return IsNumberTerm(place.term) && place == CaretAfter(place.term);
+    return IsNumberTerm(place.term) && IsCaretAfter(place);
   };
   const TypingRun& run = TypingRun::current();
   const bool followsApostrophe = CharacterOfCode(run.lastCode()) == kApostrophe;
@@ -215,7 +215,7 @@ SelectionEntry TypeMinus(Edit& edit, const SelectionEntry& entry) {
 
 // "2*" typed in front of x multiplies that, so no operand is missing.
 SelectionEntry BeforeNextFactor(const SelectionEntry& entry) {
-  if (entry != CaretAfter(entry.term)) return entry;
+  if (!IsCaretAfter(entry)) return entry;
   const Term factor = MultipliedTerm(entry.term), product = Parent(factor);
   if (!Is(product, Kind::Product) || factor == LastChild(product)) return entry;
   const Term next = Child(product, IndexInParent(factor) + 1);
@@ -285,7 +285,7 @@ bool EndsSlot(Term term) {
 
 SelectionEntry OpenBracket(Edit& edit, SelectionEntry entry) {
   if (IsCaret(entry)) entry = CutAtCaret(edit, entry);
-  if (entry != CaretAfter(entry.term)) return TypeCode(edit, entry, Command::Parentheses);
+  if (!IsCaretAfter(entry)) return TypeCode(edit, entry, Command::Parentheses);
 
   if (const Term logarithm = LogarithmWithBase(edit, entry.term))
     return ApplyFunction(edit, logarithm);
@@ -344,7 +344,7 @@ SelectionEntry TypeBar(Edit& edit, const SelectionEntry& entry) {
   const Term inside =
       InsideOfFence(entry.term, [](Term parent, Term) { return Is(parent, Kind::AbsoluteValue); });
   // Behind a sign, it can only open.
-  const bool followsSign = TypingRun::current().keyCount() > 0 && entry == CaretBefore(entry.term);
+  const bool followsSign = TypingRun::current().keyCount() > 0 && IsCaretBefore(entry);
   if (inside && IsCaret(entry) && !followsSign) return Closed(edit, inside, entry);
   return Opened(TypeCode(edit, entry, Command::AbsoluteValue));
 }
