@@ -49,16 +49,15 @@ bool Deletes(int code) {
 
 bool IsRaised(int code) { return Command::FamilyOf(code) == Command::Raised; }
 
-// A blank multiplies, but before one of these it was only spacing, as in "2 + 3".
-bool TakesBlankBack(int code) {
-  return code < Command::Key &&
-         std::string_view("+-*/^_!=<>:,;)]}").find(static_cast<char>(code)) !=
-             std::string_view::npos;
+bool IsKeyAmong(int code, std::string_view keys) {
+  const char key = CharacterOfCode(code);
+  return key && keys.find(key) != std::string_view::npos;
 }
 
-bool ClosesBracket(int code) { return code == ')' || code == ']' || code == '}'; }
+// A blank multiplies, but before one of these it was only spacing, as in "2 + 3".
+bool TakesBlankBack(int code) { return IsKeyAmong(code, "+-*/^_!=<>:,;)]}"); }
 
-bool Multiplies(int code) { return code == '*' || code == ' '; }
+bool ClosesBracket(int code) { return IsKeyAmong(code, ")]}"); }
 
 bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
 
@@ -86,8 +85,7 @@ bool MayBeEuler(const TypingRun& run, const TypingRun::Snapshot& letter) {
 
 bool BeginsOperand(int code) {
   const char key = CharacterOfCode(code);
-  return IsNameCharacter(key) || IsNumberCharacter(key) ||
-         std::string_view("'([{|\\?").find(key) != std::string_view::npos;
+  return IsNameCharacter(key) || IsNumberCharacter(key) || IsKeyAmong(code, "'([{|\\?");
 }
 
 // The x of "?x" or "?x^2", when the question mark is typed last.
@@ -115,11 +113,6 @@ bool StandsBefore(const SelectionEntry& entry) { return IsCaretBefore(Simplified
 
 bool IsInsideNumber(const SelectionEntry& entry) {
   return IsNumberTerm(entry.term) && !StandsBefore(entry) && !IsCaretAfter(entry);
-}
-
-bool IsKeyAmong(int code, std::string_view keys) {
-  const char key = CharacterOfCode(code);
-  return key && keys.find(key) != std::string_view::npos;
 }
 
 bool OpensFence(int code) { return IsKeyAmong(code, "([{|\\"); }
@@ -517,7 +510,7 @@ Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int c
   before.typedAnew = outcome.typedAnew;
   if (outcome.error != Message::None && before.typedAnew > 0)
     return {run.restore(edit, before), outcome.error};
-  const bool meetsFactor = Multiplies(code) && std::ranges::all_of(entries, IsCaret);
+  const bool meetsFactor = IsKeyAmong(code, "* ") && std::ranges::all_of(entries, IsCaret);
   if (edit.hasChangedFormula() || outcome.entries != entries || meetsFactor)
     run.remember(std::move(before), edit.hasChangedFormula());
   return outcome;
