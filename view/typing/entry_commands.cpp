@@ -394,7 +394,7 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
     entry = CaretAfter(Child(Parent(entry.term), IndexInParent(entry.term) - 1));
   // Behind d x the integral has ended, but x_1 and x' are variables, too.
   if (const Term integral = IntegralEndedBy(entry);
-      integral && Command::Types(code) && code != '_' && (!BeginsOperand(code) || OpensFence(code)))
+      integral && code != '_' && (!BeginsOperand(code) || OpensFence(code)))
     entry = CaretAfter(integral);
   // These belong to what stands on their left.
   if (const Term number = NumberJustBefore(entry);

@@ -254,9 +254,8 @@ SelectionEntry Opened(const SelectionEntry& inside) {
 SelectionEntry Closed(Edit& edit, Term inside, const SelectionEntry& caret) {
   const Term fence = Parent(inside);
   std::erase(TypingRun::current().openFences, fence);
-  if (!kUnseenEnds.contains(KindOf(fence)))
-    if (const auto closed = LetOutBehind(edit, inside, caret)) return *closed;
-  return CaretAfter(kUnseenEnds.contains(KindOf(fence)) ? inside : fence);
+  if (kUnseenEnds.contains(KindOf(fence))) return CaretAfter(inside);
+  return LetOutBehind(edit, inside, caret).value_or(CaretAfter(fence));
 }
 
 SelectionEntry ApplyFunction(Edit& edit, Term function) {
