@@ -74,11 +74,6 @@ char CharacterBeforeCaret(const SelectionEntry& entry) {
   return position > 0 ? ShownText(entry.term)[position - 1] : 0;
 }
 
-SelectionEntry LastCharacter(const SelectionEntry& caret) {
-  const int position = EntryRange(caret).first;
-  return {caret.term, RangeCode(position - 1, position)};
-}
-
 bool Extends(Term leaf, char character) {
   if (IsNumberCharacter(character)) return IsNumberTerm(leaf);
   return IsAnyName(leaf) && !StandsAlone(character) && !StandsAlone(ShownText(leaf)[0]);
@@ -197,10 +192,6 @@ SelectionEntry TypeCharacter(Edit& edit, const SelectionEntry& entry, char chara
 bool FollowsApostrophe(const SelectionEntry& entry) {
   return CharacterOfCode(TypingRun::current().lastCode()) == kApostrophe &&
          CharacterBeforeCaret(entry) == kPrimeSign;
-}
-
-SelectionEntry TypeSpecialCharacter(Edit& edit, const SelectionEntry& afterPrime, char special) {
-  return TypeCharacter(edit, ReplaceCharacters(edit, LastCharacter(afterPrime), ""), special);
 }
 
 SelectionEntry TypeMinus(Edit& edit, const SelectionEntry& entry) {
@@ -396,7 +387,7 @@ void ForgetRefusal() {
 SelectionEntry TypeIntoEntry(Edit& edit, const SelectionEntry& entry, char key) {
   if (key != kApostrophe && FollowsApostrophe(entry))
     if (const char special = SpecialCharForLetter(key))
-      return TypeSpecialCharacter(edit, entry, special);
+      return TypeCharacter(edit, DeleteAtEntry(edit, entry), special);
   if (key == kApostrophe) key = kPrimeSign;
 
   const bool atPlaceholder = IsPlaceholderTerm(entry.term);
