@@ -257,11 +257,9 @@ SelectionEntry PlaceBetween(Edit& edit, Term part, LineHalves halves, Operator o
 
 // The two factors become the operands of an operator that binds more tightly than their product.
 SelectionEntry PlaceBetweenFactors(Edit& edit, Term second, Operator op) {
-  const Term product = Parent(second);
   const Term copy = CopyTerm(second);
   Place(edit, PreviousSibling(second), op, OwnedTerm(copy), Side::After);
-  edit.remove(second);
-  if (ChildCount(product) == 1) edit.keepOnly(product, 0);
+  RemoveFactor(edit, second);
   return FirstStop(copy);
 }
 
@@ -270,12 +268,11 @@ Term WithFunction(Edit& edit, Term brackets) {
   if (!Is(brackets, Kind::Parentheses) || !IsLaterFactor(brackets) ||
       !(LacksArgument(PreviousSibling(brackets)) || FenceOfWord(PreviousSibling(brackets))))
     return brackets;
-  const Term product = Parent(brackets);
   const Term call = edit.wrap(PreviousSibling(brackets), [&](Term function) {
     return MakeFunctionReference(function, CopyTerm(Child(brackets, 0)));
   });
-  edit.remove(brackets);
-  return ChildCount(product) == 1 ? edit.keepOnly(product, 0) : call;
+  RemoveFactor(edit, brackets);
+  return call;
 }
 
 // What a + or - at the factor must stay in, made one term; null when there is no such bound.
