@@ -148,6 +148,7 @@ int KeysTypedAnew(const TypingRun& run, const Entries& entries, int code) {
     const int sign = first - follows([](int key) { return key == '-'; });
     if (sign == 0 || !IsKeyAmong(run.keys()[sign - 1].code, "^/_")) return 0;
   } else {
+    // "((" encloses the same twice, but "()" is empty.
     const bool isBrought = follows(OpensFence)
                                ? !WantsOperand(code)
                                : BeginsOperand(code) || (code == '-' && run.lastCode() == '*');
@@ -458,10 +459,10 @@ Outcome RunOnEntries(Edit& edit, TypingRun& run, Entries entries, int code) {
       if (run.endsInBlank && TakesBlankBack(code) && IsBlankFactor(next->term))
         *next = DeleteAtEntry(edit, *next);
       const bool joinsLine = run.beganAtCaret && (IsCaret(Simplified(*next)) || typedAnew > 0);
-      const bool takesOperand = joinsLine && IsKeyAmong(code, "*/^_") && !StandsBefore(*next);
+      const bool takesIn = OpensFence(code) || (IsKeyAmong(code, "*/^_") && !StandsBefore(*next));
       Entries found = RunOnEntry(edit, *next, code);
-      if ((takesOperand || (joinsLine && OpensFence(code))) && IsPlaceholderTerm(found[0].term))
-        found = {TakeInBehind(edit, found[0].term, !takesOperand)};
+      if (joinsLine && takesIn && IsPlaceholderTerm(found[0].term))
+        found = {TakeInBehind(edit, found[0].term, OpensFence(code))};
       std::ranges::copy(found, std::back_inserter(outcome.entries));
     }
   });
