@@ -148,11 +148,12 @@ int KeysTypedAnew(const TypingRun& run, const Entries& entries, int code) {
     const int sign = first - follows([](int key) { return key == '-'; });
     if (sign == 0 || !IsKeyAmong(run.keys()[sign - 1].code, "^/_")) return 0;
   } else {
-    // "((" encloses the same twice, but "()" is empty.
-    const bool isBrought = follows(OpensFence)
-                               ? !WantsOperand(code)
-                               : BeginsOperand(code) || (code == '-' && run.lastCode() == '*');
-    if (!isBrought || !std::ranges::all_of(entries, StandsBefore)) return 0;
+    // "((" and "-(" enclose what the first has taken in, but "()" is empty.
+    const int last = run.lastCode();
+    const bool encloses = OpensFence(code) && (OpensFence(last) || last == '-');
+    const bool isBrought =
+        OpensFence(last) ? !IsInfix(code) : BeginsOperand(code) || (code == '-' && last == '*');
+    if (encloses || !isBrought || !std::ranges::all_of(entries, StandsBefore)) return 0;
   }
   const int end = first;
   while (follows(WantsOperand)) --first;
