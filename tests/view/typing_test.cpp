@@ -76,6 +76,7 @@ TEST_F(TypingTest, SuperscriptCharactersInARowAreOneExponent) {
   Check({
       {"x«4A32»«4A33»", "x^23"},
       {"2x«4A32»3", "2*x^2*3"},
+      {"5«First»3«4A32»", "3^2*5"},
       {"x«4A2D»«4A31»+1", "x^(-1) + 1"},
       {"x«4A32»«Back»", "x", "x@1"},
       {"x«4A32»y«Back»«4A33»", "x^23"},
@@ -351,6 +352,7 @@ TEST_F(TypingTest, WhatIsTypedAtACaretJoinsTheLine) {
       {"x+1«First»«Last»", "x + 1", "1@1"},
       // Over a selected operand, or in a gap before a factor, it stays one.
       {"2x«Out»«Out»«First»3a+b", "(3*a + b)*x"},
+      {"2x«Out»«Out»«First»3 + (a)", "(3 + Group[a])*x"},
       {"2x«Out»«Out»«Last»3(c+1)-b", "2*(3*Group[c + 1] - b)"},
       {"a-x«Out»c+1", "a - (c + 1)"},
       // The brackets that it got can be closed like typed ones.
@@ -367,6 +369,7 @@ TEST_F(TypingTest, WhatOpensWithinALineTakesInTheRestUntilAnOperandIsTyped) {
   Check({
       {"y=2x-5«Left»«Left»«Left»(", "y = 2*Group[x - 5]", "x@0"},
       {"y=2x-5«Left»«Left»«Left»(-3a)", "y = 2*Group[-3*a]*x - 5"},
+      {"x+3«First»-(-(", "-Group[-Group[x + 3]]"},
       {"x+1«First»ln(", "ln(x + 1)", "x@0"},
       {"a+b/c-1«First»(«Right»«Right»«Right»«Right»)", "Group[a + b]/c - 1"},
       {"a+b^2«First»(«Right»«Right»«Right»)", "Group[a + b]^2"},

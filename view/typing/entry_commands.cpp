@@ -403,7 +403,8 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
       number && (code == '!' || IsRaised(code) || IsNumberCharacter(code)))
     entry = CaretAfter(number);
   if (IsRaised(code)) {
-    if (!IsRaised(TypingRun::current().lastCode())) entry = TypeCode(edit, entry, '^');
+    if (!IsRaised(TypingRun::current().lastCode()))
+      entry = TypeCode(edit, IsCaret(entry) ? CutAtCaret(edit, entry) : entry, '^');
     return {TypeCode(edit, entry, Command::ArgumentOf(code))};
   }
   return {TypeCode(edit, entry, code == Command::NewMatrixRow ? ';' : code)};
