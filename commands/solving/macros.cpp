@@ -139,6 +139,14 @@ Term FindDefinition(Term call) {
   return nullptr;
 }
 
+std::vector<Term> FractionsWithRootsBelow(Term term) {
+  std::vector<Term> found;
+  WalkTermTree(term, [&](Term part) {
+    if (HasRootsBelow(part)) found.push_back(part);
+  });
+  return found;
+}
+
 // ---- Limits
 
 Term RequireLimit() {
@@ -165,6 +173,11 @@ void DoMultiplyByOneCommand() {
   const MacroScope macro;
   constexpr Step kRationalize{RationalizeDenominator, DerivationCode::MultiplyByOne};
   constexpr int kMostRounds = 3;  // 1/(sqrt(2) + sqrt(3) + 1) takes two
+  const Term selected = SelectedFormula();
+  if (selected && IsWholeCode(SelectedEntries().front().code)) {
+    const std::vector<Term> fractions = AskAbout(selected, FractionsWithRootsBelow);
+    if (fractions.size() == 1) SelectOnly(fractions);  // x = -3/(sqrt(2) + 1)
+  }
   Term fraction = RunOnSelection(kRationalize);
   for (int round = 1;; ++round) {
     fraction = RunOnChildren(kSimplify, RunOnChildren(kExpand, fraction));

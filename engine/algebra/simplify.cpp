@@ -555,7 +555,12 @@ Term RationalizeDenominator(Term term) {
     ChangeChildren(term, SimplifiedTwice);
     conjugate = ConjugateOf(Child(term, 1));
   }
-  if (!conjugate) return InLowestTerms(std::move(quotient)).release();
+  if (!conjugate) {
+    quotient = InLowestTerms(std::move(quotient));
+    // (sqrt(12) - 2)/4 has become (2 sqrt(3) - 2)/4.
+    if (Is(quotient, Kind::Quotient)) quotient = InLowestTerms(std::move(quotient));
+    return quotient.release();
+  }
   ChangeChildren(term, [&](OwnedTerm side) { return std::move(side) * Copy(conjugate); });
   return quotient.release();
 }
