@@ -554,7 +554,7 @@ bool IsRealThroughout(Term term) {
 namespace {
 
 // Whether a root or logarithm has no real value there, though it has elsewhere: in
-// ln(x - 2) = ln(2 x) at -2
+// ln(x - 2) = ln(2 x) at -2. Elsewhere may be far out, as for sqrt(x - 7).
 bool LeavesReals(Term equation, Term x, Complex place) {
   const auto isRealAt = [&](double at) {
     const NameValueScope moved(x, at);
@@ -564,7 +564,8 @@ bool LeavesReals(Term equation, Term x, Complex place) {
   // At the very end of sqrt(x^2 - 3), rounding decides.
   const double aside = 1e-6 * std::max(1.0, std::abs(place.re));
   return place.im == 0 && !isRealAt(place.re - aside) && !isRealAt(place.re + aside) &&
-         std::ranges::any_of(kAnywhere, isRealAt);
+         std::ranges::any_of(kAnywhere,
+                             [&](double at) { return isRealAt(at) || isRealAt(100 * at); });
 }
 
 }  // namespace
