@@ -79,6 +79,7 @@ TEST_F(TypingTest, SuperscriptCharactersInARowAreOneExponent) {
       {"5«First»3«4A32»", "3^2*5"},
       {"x«4A2D»«4A31»+1", "x^(-1) + 1"},
       {"x«4A32»«Back»", "x", "x@1"},
+      {"x^3«7502»«Back»«4A32»", "x^2"},
       {"x«4A32»y«Back»«4A33»", "x^23"},
       {"(x«4A32»-1)«4A33»/2", "Group[x^2 - 1]^3/2"},
   });

@@ -403,7 +403,9 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
       number && (code == '!' || IsRaised(code) || IsNumberCharacter(code)))
     entry = CaretAfter(number);
   if (IsRaised(code)) {
-    if (!IsRaised(TypingRun::current().lastCode()))
+    const bool isInExponent = IsPlaceholderTerm(entry.term) &&
+                              Is(Parent(entry.term), Kind::Power) && IndexInParent(entry.term) == 1;
+    if (!isInExponent && !IsRaised(TypingRun::current().lastCode()))
       entry = TypeCode(edit, IsCaret(entry) ? CutAtCaret(edit, entry) : entry, '^');
     return {TypeCode(edit, entry, Command::ArgumentOf(code))};
   }
