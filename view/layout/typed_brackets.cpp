@@ -30,7 +30,7 @@ bool Holds(const std::vector<Term>& terms, Term term) {
 
 void AddBracketsAround(Term part, std::vector<Term>& brackets) {
   for (Term outer = Parent(part); outer; outer = Parent(outer))
-    if (FillsItsSlot(outer)) brackets.push_back(outer);
+    if (FillsItsSlot(outer) && !Holds(brackets, outer)) brackets.push_back(outer);
 }
 
 // The term may have been freed.

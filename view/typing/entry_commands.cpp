@@ -193,10 +193,12 @@ bool ReturnsToSelection(const TypingRun& run, int code) {
          std::ranges::none_of(run.lastKey().entries, IsCaret);
 }
 
+bool IsExponent(Term term) { return Is(Parent(term), Kind::Power) && IndexInParent(term) == 1; }
+
 // "x²³y": superscript characters in a row are one exponent, and whatever is typed next leaves it.
 SelectionEntry AfterSuperscripts(const SelectionEntry& entry) {
   for (Term term = entry.term; !IsStatementTerm(term); term = Parent(term))
-    if (Is(Parent(term), Kind::Power) && IndexInParent(term) == 1) return CaretAfter(Parent(term));
+    if (IsExponent(term)) return CaretAfter(Parent(term));
   return entry;
 }
 
@@ -403,9 +405,8 @@ Entries RunOnEntry(Edit& edit, const SelectionEntry& given, int code) {
       number && (code == '!' || IsRaised(code) || IsNumberCharacter(code)))
     entry = CaretAfter(number);
   if (IsRaised(code)) {
-    const bool isInExponent = IsPlaceholderTerm(entry.term) &&
-                              Is(Parent(entry.term), Kind::Power) && IndexInParent(entry.term) == 1;
-    if (!isInExponent && !IsRaised(TypingRun::current().lastCode()))
+    const bool fillsExponent = IsPlaceholderTerm(entry.term) && IsExponent(entry.term);
+    if (!fillsExponent && !IsRaised(TypingRun::current().lastCode()))
       entry = TypeCode(edit, IsCaret(entry) ? CutAtCaret(edit, entry) : entry, '^');
     return {TypeCode(edit, entry, Command::ArgumentOf(code))};
   }
