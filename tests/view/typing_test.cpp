@@ -295,6 +295,7 @@ TEST_F(TypingTest, BackspaceGoesBackThroughTheRun) {
       {"y=(a-b)/2«Back»«Back»«Back»«Back»«Back»+c", "y = Group[a + c]"},
       {"x+«4304»«1270»«Back»«Back»", "x + ?", "?"},
       {"x+1«Expression»z«Back»", "x + 1"},
+      {"x^2++«Back»3", "x^2 + 3"},
       {"a+b«Left»«Left»«Left»2/«Back»«Back»", "a + b", "a@0"},
       {"1e3«Back»^x", "1*e^x"},
   });
