@@ -174,13 +174,18 @@ class PlotBuilder {
     return selected_.table() && argument && TermsEqual(variable, argument);
   }
 
-  // From the table whose argument it is, or from its own bounds.
+  // From the table whose argument it is, or from its own bounds; as its axis measures them.
   OwnedTerm rangeOfVariable(Term variable) const {
-    if (isArgumentOfTable(variable))
-      return Span(Real(TableOf(selected_.table()).start), Real(TableOf(selected_.table()).end()));
+    const auto measured = [&](OwnedTerm bound) {
+      return bound ? Scaled(type_, coordinateOf(variable), std::move(bound)) : OwnedTerm();
+    };
+    if (isArgumentOfTable(variable)) {
+      const TableStatement table = TableOf(selected_.table());
+      return RangeFromBounds(measured(Real(table.start)), measured(Real(table.end())));
+    }
     if (!FindVarRecord(variable)) return NewDefaultRangeTerm();
     const NameBounds bounds = LookupNameBounds(variable);
-    return RangeFromBounds(bounds.lower, bounds.upper);
+    return RangeFromBounds(measured(Copy(bounds.lower)), measured(Copy(bounds.upper)));
   }
 
   // "variable = from...to" for an independent variable; a coordinate runs across the graph.
