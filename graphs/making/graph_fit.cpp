@@ -18,6 +18,7 @@
 #include "graphs/making/plot_survey.h"
 #include "graphs/making/plot_terms.h"
 #include "graphs/plots/axis_labels.h"
+#include "graphs/plots/curve_sampling.h"
 #include "graphs/plots/plot_cover.h"
 #include "notebook/notebook.h"
 #include "notebook/plot_settings.h"
@@ -66,17 +67,6 @@ bool IsPolar(Term plot) {
 Sample EvaluateSample(Term plot) {
   return EvaluateSample(plot, IsPolar(plot) ? Child(PointOfPlot(plot), 1) : PointOfPlot(plot));
 }
-
-// A range whose variable can be put at any share of the way.
-class Sweep {
- public:
-  explicit Sweep(Term range) { range_.initFromTerm(range, 0, StepMode::Unbounded); }
-  void moveTo(double share) { range_.setValue(std::lerp(range_.from, range_.to, share)); }
-  void setValue(double value) { range_.setValue(value); }
-
- private:
-  RangeSpec range_;
-};
 
 // The same in every fit, so that fitting can be repeated.
 class ScatteredShares {
@@ -202,9 +192,8 @@ void KeepToUsualRadius(Interval& radii, std::vector<double> sorted) {
   radii = {std::max(radii.low, -reach), std::min(radii.high, reach)};
 }
 
-void WidenToCurve(Extent& extent, Term curve) {
+void WidenToCurve(Extent& extent, Term curve, Sweep&& sweep) {
   constexpr int kMostEnds = 16;
-  Sweep sweep(RangeOfPlot(curve));
   const auto share = [](int index) { return static_cast<double>(index) / kCurveIntervals; };
   std::vector<Sample> samples;
   for (int i = 0; i <= kCurveIntervals; ++i) {
@@ -432,7 +421,12 @@ Extent ExtentOfPlot(Term plot) {
     extent = ExtentOfScatter(plot);
   } else {
     extent = RobustExtent(ScatteredSamples(plot));
-    if (Is(plot, Kind::CurvePlot)) WidenToCurve(extent, plot);
+    if (Is(plot, Kind::CurvePlot)) {
+      WidenToCurve(extent, plot, Sweep(RangeOfPlot(plot)));
+      // Of several decades, even steps see little but the last.
+      Sweep drawn(RangeOfPlot(plot), Spacing::AsDrawn);
+      if (drawn.isLogarithmic()) WidenToCurve(extent, plot, std::move(drawn));
+    }
     if (Is(plot, Kind::SurfacePlot)) WidenToSurface(extent, plot);
   }
   if (IsPolar(plot)) extent = ExtentOfCircle(extent[0]);

@@ -6,7 +6,6 @@
 
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
-#include "engine/numeric/range.h"
 #include "engine/terms/error_term.h"
 #include "engine/terms/sources.h"
 #include "graphs/graph_progress.h"
@@ -44,7 +43,6 @@ void CheckCurveIndependence(Term expression, Term variable) {
     RaiseErrorAtTerm(Message::CurveVariablesIndependent, expression);
 }
 
-// A range such as 10^a...10^b over several decades is walked by equal factors.
 bool IsLogarithmicRange(Term bounds, const RangeSpec& range) {
   constexpr double kLeastDecades = 2;
   const auto isPower = [](Term bound) {
@@ -57,9 +55,7 @@ bool IsLogarithmicRange(Term bounds, const RangeSpec& range) {
 class CurveSampler {
  public:
   CurveSampler(Term expression, Term range, int resolution)
-      : expression_(expression), power_(1 << resolution) {
-    range_.initFromTerm(range, kLastPosition, StepMode::Intervals);
-    logarithmic_ = IsLogarithmicRange(Child(range, 1), range_);
+      : expression_(expression), sweep_(range, Spacing::AsDrawn), power_(1 << resolution) {
     const GraphView& view = gGraphView;
     const double grains = kGrainsInPoint / PointsOnPort(1);
     xGrains_ = grains * (view.is3D ? view.screenScale : view.view.width() / 2.0);
@@ -99,9 +95,9 @@ class CurveSampler {
   }
 
   void prepare(SampleBuffer buffer) const {
-    if (!IsLinearIn(expression_, range_.variable))
+    if (!IsLinearIn(expression_, sweep_.variable()))
       return spread(buffer, 4 * power_, SampleState::General);
-    CheckCurveIndependence(expression_, range_.variable);
+    CheckCurveIndependence(expression_, sweep_.variable());
     // In space even a straight line needs pieces, to pass before and behind other things.
     spread(buffer, gGraphView.is3D ? power_ / 2 + 2 : 2, SampleState::Straight);
   }
@@ -113,11 +109,7 @@ class CurveSampler {
   }
 
   void evaluateAt(double position, PlotPoint& point) {
-    const double share = position / kLastPosition;
-    if (logarithmic_)
-      range_.setValue(std::exp(std::lerp(std::log(range_.from), std::log(range_.to), share)));
-    else
-      range_.setValue(std::lerp(range_.from, range_.to, share));
+    sweep_.moveTo(position / kLastPosition);
     EvaluatePlotPoint(expression_, point);
   }
 
@@ -223,14 +215,25 @@ class CurveSampler {
   }
 
   Term expression_;
-  int power_;  // two to the resolution
-  RangeSpec range_;
-  bool logarithmic_ = false;
+  Sweep sweep_;
+  int power_;                         // two to the resolution
   double xGrains_ = 1, yGrains_ = 1;  // in a normalised unit
   std::vector<SampleRecord> refined_;
 };
 
 }  // namespace
+
+Sweep::Sweep(Term range, Spacing spacing) {
+  range_.initFromTerm(range, 0, StepMode::Unbounded);
+  logarithmic_ = spacing == Spacing::AsDrawn && IsLogarithmicRange(Child(range, 1), range_);
+}
+
+void Sweep::moveTo(double share) {
+  if (logarithmic_)
+    range_.setValue(std::exp(std::lerp(std::log(range_.from), std::log(range_.to), share)));
+  else
+    range_.setValue(std::lerp(range_.from, range_.to, share));
+}
 
 void SampleEquationAdaptively(SampleBuffer buffer, Term expression, Term range, int resolution) {
   CurveSampler(expression, range, resolution).sample(buffer);

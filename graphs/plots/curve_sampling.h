@@ -1,6 +1,7 @@
 // Curves along one parameter: sampled more densely where they bend, and drawn whole or in pieces.
 #pragma once
 
+#include "engine/numeric/range.h"
 #include "graphs/graph_drawing.h"
 #include "graphs/plots/plot_cover.h"
 #include "graphs/plots/plot_pens.h"
@@ -8,6 +9,23 @@
 
 // While set, curves keep their first points and are not refined.
 inline bool gIllustratorExport = false;
+
+// A curve walks 10^a...10^b by equal factors when that spans several decades.
+enum class Spacing { Even, AsDrawn };
+
+// Puts the variable of a range "variable = a...b" at any share of the way.
+class Sweep {
+ public:
+  explicit Sweep(Term range, Spacing spacing = Spacing::Even);
+  void moveTo(double share);
+  void setValue(double value) { range_.setValue(value); }
+  Term variable() const { return range_.variable; }
+  bool isLogarithmic() const { return logarithmic_; }
+
+ private:
+  RangeSpec range_;
+  bool logarithmic_;
+};
 
 // The range is "variable = a...b". Points that the buffer has are not evaluated again.
 void SampleEquationAdaptively(SampleBuffer buffer, Term expression, Term range, int resolution);
