@@ -65,10 +65,14 @@ class Documents : public testing::Test {
     program.menu(MenuCommand::Paste);
   }
 
-  int printedPages() {
+  std::string printed() {
     program.driver.answerFile(folder / "a.pdf");
     program.menu(MenuCommand::Print);
-    const std::string pdf = oReadFile(folder / "a.pdf");
+    return oReadFile(folder / "a.pdf");
+  }
+
+  int printedPages() {
+    const std::string pdf = printed();
     int pages = 0;
     for (std::size_t at = 0; (at = pdf.find("/Type /Page\n", at + 1)) != pdf.npos;) ++pages;
     return pages;
@@ -311,6 +315,22 @@ TEST_F(Documents, PagesEndAtBreaksAndWhereThePaperDoes) {
   paste("~M\n" + Repeated("~A : x\n", 70) + "~@\n");
   EXPECT_EQ(printedPages(), 3);
   CheckScreen(*gCurrentNotebook);
+}
+
+TEST_F(Documents, ALineBelowAGraphIsPrintedWhileItIsTyped) {
+  const auto firstPage = [&] {
+    const std::string pdf = printed();
+    const std::size_t start = pdf.find("stream", pdf.find("/Contents"));
+    return pdf.substr(start, pdf.find("endstream", start) - start);
+  };
+  program.type("y=x^2");
+  program.key("Ctrl+A");
+  program.key("Ctrl+G");
+  program.key("Return");
+  program.type("u=7");
+  const std::string whileTyped = firstPage();
+  program.select(2);
+  EXPECT_EQ(firstPage(), whileTyped);
 }
 
 TEST_F(Documents, TypingStopsNestingWhileTheFormulaCanStillBeSaved) {
