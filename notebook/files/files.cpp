@@ -29,7 +29,6 @@ bool gQuitSaving = false;
 namespace {
 
 constexpr std::string_view kTemplateName = "NewNote.vdn";
-constexpr std::string_view kRecoveryExtension = ".rec";
 constexpr std::string_view kPluginTypeLine = "AddType plugin/x-veridane .vdp";
 
 Notebook* FindOpenNotebook(const std::string& path) {
@@ -146,9 +145,10 @@ bool Save(Notebook& notebook) {
 
 // Nothing is replaced, not even an earlier copy, which nobody may have read yet.
 std::string FreeRecoveryPath(const std::filesystem::path& folder, const std::string& name) {
+  const std::string extension(oFileExtensionOfKind(FileKind::Recovery));
   for (int number = 0;; ++number) {
     const std::string tail = number > 0 ? '-' + std::to_string(number) : "";
-    const std::filesystem::path path = folder / (name + tail + std::string(kRecoveryExtension));
+    const std::filesystem::path path = folder / (name + tail + extension);
     std::error_code unreadable;
     if (!std::filesystem::exists(std::filesystem::symlink_status(path, unreadable))) return path;
   }

@@ -26,6 +26,7 @@ constexpr FileKindRow kFileKinds[] = {
     {FileKind::PluginNotebook, true, ".vdp", LibraryString::NotebookFiles},
     {FileKind::Notebook, true, ".vdp", LibraryString::NotebookFiles},
     {FileKind::Stationery, true, ".vsa", LibraryString::NotebookFiles},
+    {FileKind::Recovery, false, ".rec", LibraryString::NotebookFiles},
     {FileKind::Text, false, ".txt", LibraryString::TextFiles},
     {FileKind::Eps, true, ".eps", LibraryString::EpsFiles},
     {FileKind::Catalog, false, ".cat", LibraryString::CatalogFiles},

@@ -14,6 +14,7 @@ enum : char {
   Notebook = 'n',        // .vdn
   PluginNotebook = 'P',  // .vdp
   Stationery = 'N',      // .vsa
+  Recovery = 'r',        // .rec
   Text = 't',
   Eps = 'p',
   Catalog = 'c',
