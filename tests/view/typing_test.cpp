@@ -368,6 +368,8 @@ TEST_F(TypingTest, WhatIsTypedAtACaretJoinsTheLine) {
       // Beside its power of ten, a number doesn't come apart.
       {"6.02e23«Left»«Left»«Left»+a", "6.02e+23 + a"},
       {"1.6e-19«Left»«Left»«Left»5", "1.6e-19"},
+      // Of two carets in a line that is read anew, the first counts.
+      {"a*b«All»«In»«In»«Right»+1", "a + 1*b"},
   });
 }
 
