@@ -176,6 +176,7 @@ TEST_F(TypingTest, AMinusOverASelectionNegatesItOrWhatReplacesIt) {
       {"5«All»-(x", "-Group[x]"},
       {"5«All»-2«Back»3", "-3"},
       {"5«All»-*2", "(-5)*2"},
+      {"x+1«All» -3", "x + 1 - 3"},
       {"f(x)«First»«Out»-", "-f(x)"},
   });
 }

@@ -199,8 +199,9 @@ SelectionEntry TypeMinus(Edit& edit, const SelectionEntry& entry) {
   // A range has no sign, so this begins another.
   if (Is(entry.term, Kind::Range) && IsWholeCode(entry.code))
     return TypeMinus(edit, {edit.replace(entry.term, NewPlaceholderTerm())});
-  const bool negates =
-      !IsCaret(entry) && (IsPlaceholderTerm(entry.term) || !gCurrentPrefs->hyphenSubtracts);
+  // " -3" behind a selected x + 1 subtracts.
+  const bool subtracts = gCurrentPrefs->hyphenSubtracts || TypingRun::current().lastCode() == ' ';
+  const bool negates = !IsCaret(entry) && (IsPlaceholderTerm(entry.term) || !subtracts);
   return TypeCode(edit, entry, negates ? Command::Negate : Command::Subtract);
 }
 
