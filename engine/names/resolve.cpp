@@ -208,6 +208,8 @@ bool GoesOnWithArgument(Term factor, Term before) {
 // the time is no part of it.
 void CompleteArgument(Term product, int index) {
   const Term first = Child(product, index), next = ChildOrNull(product, index + 1);
+  // v(3) x, while v was a factor. But a fraction has the mark also where sin is put before 1/2 x.
+  if (HasFlag(first, TermFlag::TypedInBrackets) && !Is(first, Kind::Quotient)) return;
   int end = index + 1;
   const Term unit = Is(next, Kind::Quotient) ? Child(next, 0) : next;
   if ((IsFraction(first) || IsNameOrIndexed(first)) && Is(unit, Predefined::Degree))
@@ -307,7 +309,7 @@ Term WalkProduct(Term product) {
     if (!FenceOfWord(factor) && !CanApply(factor, Child(product, i + 1), false)) continue;
     RequireRoomToNest(product, Child(product, i + 1));
     const Term function = isOpen(factor) ? FunctionAtEnd(factor) : factor;
-    CompleteArgument(product, i + 1);
+    if (isOpen(Child(product, i + 1))) CompleteArgument(product, i + 1);
     const bool isBelowBar = function != factor && Is(factor, Kind::Quotient);
     const bool mayLeave = !isBelowBar && isOpen(Child(product, i + 1));
     const Term bars = mayLeave ? TakeBarsOfCall(product, i + 1) : nullptr;
