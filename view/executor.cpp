@@ -57,6 +57,13 @@ void TypeIntoText(int code) {
   if (IsArrow(code) && !gShiftDown && *gExprSelectionList == before) LeaveText(code);
 }
 
+// Right and End stay behind the last blank of a line.
+bool LeavesBlank(int code) {
+  constexpr int kStaying[] = {Command::CaretRight, Command::CaretEnd, Command::SelectLast};
+  return code == Command::NewAssumption || code == Command::NewComment ||
+         (IsSelectionCommand(code) && std::ranges::count(kStaying, code) == 0);
+}
+
 void ShowError(Message error) {
   if (error == Message::None) return;
   gEngineHost.showError(error);
@@ -104,6 +111,8 @@ void RunCommandCode(int given) {
 
 void ExecuteCommand(int code) {
   if (EditsNotebook(PlainCode(code)) && !MayEditNotebook()) return;
+  if (LeavesBlank(PlainCode(code)) && DropLastBlank() && PlainCode(code) == Command::CaretLeft)
+    return;
   ForgetRefusal();
   gPressedAt.reset();
   const ScopedHiliteOff off;

@@ -18,6 +18,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
 #include "notebook/tree.h"
+#include "notebook/undo.h"
 #include "portable/runtime/error.h"
 #include "portable/runtime/resources.h"
 #include "portable/runtime/scoped.h"
@@ -681,6 +682,17 @@ void PasteIntoRun() {
     run.isUndoStepOpen &= wasUndoStepOpen;
   });
   TypingRun::current().followsPaste = true;
+}
+
+bool DropLastBlank() {
+  TypingRun& run = TypingRun::current();
+  if (run.endsInBlank) run.resumeAt(CurrentEntries());
+  if (!run.endsInBlank ||
+      !std::ranges::all_of(SelectedEntries(), IsBlankFactor, &SelectionEntry::term))
+    return false;
+  const ScopedSet joined(gJoinsUndoList, true);
+  ExecuteCommand(Command::DeleteBack);
+  return true;
 }
 
 void InsertIndex(const InsertIndexParams& params) {

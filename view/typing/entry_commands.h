@@ -17,6 +17,9 @@ void KeepFencesOpen(const std::function<void()>& command);
 // What is typed next goes on behind what was pasted, also where that is selected.
 void PasteIntoRun();
 
+// Before the line is left: the blank behind 3 + 4 was only spacing. Answers whether there was one.
+bool DropLastBlank();
+
 // How Insert Index numbers the elements of a matrix.
 struct InsertIndexParams {
   int pattern = 0;  // row, column, row + column, row - column, column - row
