@@ -501,8 +501,9 @@ Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int c
     run.forgetKeys();
     return RunOnEntries(edit, run, entries, code);
   }
-  // The blank of "2* " is only spacing.
-  if (code == ' ' && run.keyCount() > 0 && std::ranges::all_of(entries, StandsBefore))
+  // The blank of "2* " is only spacing, as is that of "( " or "- " over a selected 5.
+  if (code == ' ' && run.keyCount() > 0 &&
+      (std::ranges::all_of(entries, StandsBefore) || ReplacesEnclosed(run, entries, '0')))
     return {entries};
   TypingRun::Snapshot before = run.snapshot(entries, code);
   const int points = code == '.' ? run.endingPoints + 1 : 0;
@@ -601,6 +602,10 @@ void RunOnSelection(int code) {
   const ScopedSet multiEdit(gMultiEdit, entries.size() > 1);
   TypingRun& run = TypingRun::current();
   run.resumeAt(entries);
+  // From the last to the first, so that what comes into a sum moves no part that is still to come.
+  if (isTyped)
+    std::ranges::stable_sort(
+        entries, [](Term a, Term b) { return ComesBeforeInNotebook(b, a); }, &SelectionEntry::term);
   // A template goes around what was pasted.
   const bool followsPaste = std::exchange(run.followsPaste, false);
   if (followsPaste && (Command::IsCharacter(code) || IsRaised(code))) {
