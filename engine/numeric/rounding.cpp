@@ -235,12 +235,6 @@ bool VanishesWithinRounding(Term term) {
   return value && ComplexMagnitude(*value) <= RoundingNoiseOf(term);
 }
 
-bool LosesDigits(Term term) {
-  constexpr double kSure = 1e-10;
-  const auto value = formula::FiniteValueOf(term);
-  return value && *value != Complex() && RoundingNoiseOf(term) > kSure * ComplexMagnitude(*value);
-}
-
 bool IsInexact(Term term) {
   const auto isDecimal = [](Term t) {
     return Is(t, Kind::Real) && RealValue(t) != std::floor(RealValue(t));

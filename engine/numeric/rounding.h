@@ -19,8 +19,6 @@
 double RoundingNoiseOf(Term term);
 // Whether the term has a value, and that is 0 for all that its digits tell.
 bool VanishesWithinRounding(Term term);
-// Whether its value is what is left of much larger ones: 1e7 - sqrt(1e14 + 1)
-bool LosesDigits(Term term);
 // Whether the term has decimals in it, and no name of the user's.
 bool IsInexact(Term term);
 inline bool IsInexactZero(Term term) { return IsInexact(term) && VanishesWithinRounding(term); }

@@ -119,12 +119,22 @@ void WithdrawPoles(IsolateCases& cases, Term x, Term equation) {
   bool isCertain = true;
   // 0 = r, where x has no factor, names no solution.
   const auto isWithoutX = [](const IsolateCase& each) { return each.isFinal; };
+  Terms places;
+  for (const IsolateCase& each : cases)
+    if (!isWithoutX(each)) places.push_back(Copy(Child(each.relation, 1)));
+  // Beside x = -10^14, rounding leaves it open whether 0.1 is a pole or only close to one.
+  const auto isSmall = [&](Term place) {
+    constexpr double kShare = 1e-4;
+    return std::ranges::any_of(places, [&](const OwnedTerm& other) {
+      const auto share = FiniteValueOf(Copy(place) / Copy(other));
+      return share && ComplexMagnitude(*share) < kShare;
+    });
+  };
   std::erase_if(cases, [&](const IsolateCase& each) {
     return !isWithoutX(each) && std::ranges::any_of(divisors, [&](Term divisor) {
       const OwnedTerm value = Substituted(divisor, x, Child(each.relation, 1));
       const TrialValues names(value, Trial::First);
-      // c - x may be small where x is close to c.
-      const bool isPole = VanishesWithinRounding(value) && !LosesDigits(Child(each.relation, 1));
+      const bool isPole = VanishesWithinRounding(value) && !isSmall(Child(each.relation, 1));
       isCertain &= !isPole || !names.areNeeded();
       return isPole;
     });
