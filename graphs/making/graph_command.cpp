@@ -31,15 +31,18 @@ using namespace formula;
 
 namespace {
 
-// False when one of them can define nothing, which has then been shown.
+// False when one of them must define something and cannot, which has then been shown.
 bool MakeAllWorking(std::span<const Term> statements, bool mustDefine) {
   for (Term statement : statements) {
     const bool isFormula =
         IsAssumptionOrConclusion(statement) && !IsPlaceholderTerm(StatementBody(statement));
     if (!isFormula && !Is(statement, Kind::Table)) continue;
+    // Axes can also be added beside x + 1.
+    const ScopedSet objections(gEngineHost.showError,
+                               mustDefine ? gEngineHost.showError : Upcall<void(Message)>());
     // A table without a proper name gets a more helpful message later.
-    MakeWorkingStatement(statement, true, mustDefine && isFormula);
-    if (!IsWorkingStatement(statement)) return false;
+    MakeWorkingStatement(statement, true, isFormula);
+    if (mustDefine && !IsWorkingStatement(statement)) return false;
   }
   ResolvePendingNames();
   return true;
