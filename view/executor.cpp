@@ -57,11 +57,9 @@ void TypeIntoText(int code) {
   if (IsArrow(code) && !gShiftDown && *gExprSelectionList == before) LeaveText(code);
 }
 
-// Right and End stay behind the last blank of a line.
-bool LeavesBlank(int code) {
-  constexpr int kStaying[] = {Command::CaretRight, Command::CaretEnd, Command::SelectLast};
+bool EndsLine(int code) {
   return code == Command::NewAssumption || code == Command::NewComment ||
-         (IsSelectionCommand(code) && std::ranges::count(kStaying, code) == 0);
+         code == Command::SelectExpression;
 }
 
 void ShowError(Message error) {
@@ -111,8 +109,7 @@ void RunCommandCode(int given) {
 
 void ExecuteCommand(int code) {
   if (EditsNotebook(PlainCode(code)) && !MayEditNotebook()) return;
-  if (LeavesBlank(PlainCode(code)) && DropLastBlank() && PlainCode(code) == Command::CaretLeft)
-    return;
+  if (EndsLine(PlainCode(code))) DropLastBlank();
   ForgetRefusal();
   gPressedAt.reset();
   const ScopedHiliteOff off;

@@ -26,7 +26,6 @@
 #include "view/print.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
-#include "view/typing/entry_commands.h"
 #include "view/typing/run.h"
 
 namespace {
@@ -292,18 +291,12 @@ PointDescription NotebookView::describePoint(BoxPoint point) {
   return {.box = {point.x, point.y, point.x + 1, point.y + 1}};
 }
 
-bool NotebookView::canClose() {
-  if (notebook == gCurrentNotebook && notebook->dirty) DropLastBlank();
-  return FileView::canClose();
-}
-
 void NotebookView::mouseDown(BoxPoint point, bool isDoubleClick) {
   if (gViewCalls.stopAnimationForClick(point) || notebook != gCurrentNotebook) return;
   // Ctrl+Alt has its own meaning in a graph, selected or not.
   const bool isForGraph = gOptionDown && FirstSelectedTerm() && IsGraphTerm(FirstSelectedTerm());
   if (gCommandDown && !isForGraph && HitTestSelections(point))
     return gViewCalls.beginTermDrag(*this, point, isDoubleClick);
-  DropLastBlank();
   gNotebookCalls.endApplyMode();
   Press(*this, point, isDoubleClick);
   RetrySelectedSavedErrors();
@@ -311,7 +304,6 @@ void NotebookView::mouseDown(BoxPoint point, bool isDoubleClick) {
 
 void NotebookView::rightMouseDown(BoxPoint point) {
   if (gViewCalls.stopAnimationForClick(point) || notebook != gCurrentNotebook) return;
-  DropLastBlank();
   gNotebookCalls.endApplyMode();
   EndTypingRun();
   const std::optional<Hit> hit = HitInView(*this, point);

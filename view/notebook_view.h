@@ -15,7 +15,6 @@ class NotebookView : public FileView {
   void showHighlight(bool shown) override;
   void periodicUpdate() override;
   PointDescription describePoint(BoxPoint point) override;
-  bool canClose() override;
   void mouseDown(BoxPoint point, bool isDoubleClick) override;
   void rightMouseDown(BoxPoint point) override;
   // False for a key that has no command.

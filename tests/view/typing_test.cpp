@@ -491,28 +491,13 @@ TEST_F(TypingTest, WhatIsTypedMeansWhatItSays) {
   });
 }
 
-TEST_F(TypingTest, ABlankAtTheEndOfALineGoesOnceThatIsLeft) {
+TEST_F(TypingTest, ABlankAtTheEndOfALineIsSpacing) {
   Check({
       {"3+4 «Return»", "3 + 4"},
       {"3* «Return»", "3*?"},
-      {"3+4 «Up»«Undo»", "?"},
-      {"3+4 «All»*2", "(3 + 4)*2"},
-      {"3+4 «Left»", "3 + 4", "4@1"},
+      {"3+4 «6306»*2", "(3 + 4)*2"},
       {"3+4 «Right»5", "3 + 4*5"},
   });
-  Open("");
-  Keys("3+4 ");
-  Click({300, 200});
-  EXPECT_EQ(Formula(0), "3 + 4");
-
-  const ScopedSet asked(gNotebookCalls.askSaveChanges,
-                        Upcall<SaveAnswer(const std::string&)>([](const std::string&) {
-                          EXPECT_EQ(Formula(0), "5");
-                          return SaveAnswer::Cancel;
-                        }));
-  Open("");
-  Keys("5 ");
-  EXPECT_FALSE(gCurrentFileView->canClose());
 }
 
 TEST_F(TypingTest, BackspaceKeepsToItsStatement) {

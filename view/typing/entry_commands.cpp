@@ -689,15 +689,14 @@ void PasteIntoRun() {
   TypingRun::current().followsPaste = true;
 }
 
-bool DropLastBlank() {
+void DropLastBlank() {
   TypingRun& run = TypingRun::current();
   if (run.endsInBlank) run.resumeAt(CurrentEntries());
   if (!run.endsInBlank ||
       !std::ranges::all_of(SelectedEntries(), IsBlankFactor, &SelectionEntry::term))
-    return false;
+    return;
   const ScopedSet joined(gJoinsUndoList, true);
   ExecuteCommand(Command::DeleteBack);
-  return true;
 }
 
 void InsertIndex(const InsertIndexParams& params) {

@@ -17,8 +17,8 @@ void KeepFencesOpen(const std::function<void()>& command);
 // What is typed next goes on behind what was pasted, also where that is selected.
 void PasteIntoRun();
 
-// Before the line is left: the blank behind 3 + 4 was only spacing. Answers whether there was one.
-bool DropLastBlank();
+// Before Return: the blank behind 3 + 4 was only spacing.
+void DropLastBlank();
 
 // How Insert Index numbers the elements of a matrix.
 struct InsertIndexParams {
