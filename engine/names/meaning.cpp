@@ -122,11 +122,13 @@ class Question {
     return IsAssumptionOrConclusion(line) && VariableOfOpenIntegral(StatementBody(line));
   }
 
+  // Beside f(x), a typed f = 3 gives no value, nor does the copy that a command works on.
   bool isSolved(Term line) const {
     if (!Is(line, Kind::Conclusion) || !IsEquationFor(name_, line)) return false;
     const Term origin = FirstOrigin(line);
     return IsAssumptionOrConclusion(origin) && IsRelationTerm(StatementBody(origin)) &&
-           !Defines(origin, name_);
+           !Defines(origin, name_) &&
+           !TermsEqualNumerically(StatementBody(origin), StatementBody(line));
   }
 
   using Solutions = std::vector<std::pair<int, Term>>;
