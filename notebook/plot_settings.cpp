@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "engine/terms/host.h"
 #include "notebook/notebook_calls.h"
 #include "portable/ui/menus.h"
 #include "portable/ui/ports/port.h"
@@ -142,4 +143,5 @@ void SetPlotButtonCode(Term plot, int button, int code) {
   const auto [menu, defaultValue] = FieldsOfPlot(KindOf(plot)).buttons[button];
   const bool fits = IsCodeOf(menu, code) || IsRampCode(plot, button, code);
   SettingsOfPlot(plot).buttonCodes[button] = fits ? code : oMenuCodeOfValue(menu, defaultValue);
+  gEngineHost.deferLayout(plot);  // what the button shows may be wider
 }

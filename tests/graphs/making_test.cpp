@@ -13,6 +13,7 @@
 #include "graphs/making/graph_command.h"
 #include "graphs/making/graph_drop.h"
 #include "graphs/making/graph_root.h"
+#include "graphs/making/plot_survey.h"
 #include "graphs/making/plot_terms.h"
 #include "notebook/comments.h"
 #include "notebook/notebook.h"
@@ -22,6 +23,7 @@
 #include "tests/driver/invariants.h"
 #include "tests/driver/program.h"
 #include "view/highlight.h"
+#include "view/refresh.h"
 
 using platform::testing::Driver;
 using testing::DoubleNear;
@@ -219,6 +221,23 @@ TEST_F(Making, AnAddedPlotTakesAfterThoseThatAreThere) {
   make(AddImplicit, {}, kTwoVariables);
   EXPECT_EQ(lastPlot(graph), "O:[x,y,bottom];x=west...east;y=south...north;ImplicitDifference_1");
   EXPECT_THAT(program.takeMessages(), IsEmpty());
+}
+
+TEST_F(Making, EscLeavesRoomForTheLooksOfAnAddedPlot) {
+  const Term graph = graphOf({"y=x"});
+  SetGraphBit(graph, GraphBit::ShowDetails);
+  RelayoutTerm(graph);
+  write({"y=x^2"});
+  const ScopedSet clock(gTickSource, [] {
+    static std::uint32_t now = 0;
+    return ++now;
+  });
+  const ScopedSet escape(gPollCalls.takeEscape, [&] {
+    return CountPlots(graph, Kind::CurvePlot) > 1 ? WaitingKey::Escape : WaitingKey::None;
+  });
+  program.code(Command::AddCurve);
+  EXPECT_THAT(program.takeMessages(), ElementsAre(int(Message::UserBreak)));
+  CheckScreen(*gCurrentNotebook);
 }
 
 TEST_F(Making, TheUsersOwnNamesAreNotDeclaredAgain) {
