@@ -181,7 +181,10 @@ class PlotBuilder {
     };
     if (isArgumentOfTable(variable)) {
       const TableStatement table = TableOf(selected_.table());
-      return RangeFromBounds(measured(Real(table.start)), measured(Real(table.end())));
+      // A logarithmic axis has no place for the entry at 0.
+      const bool isAtZero = table.start == 0 && IsLogarithmic(type_.system, coordinateOf(variable));
+      return RangeFromBounds(measured(Real(isAtZero ? table.step : table.start)),
+                             measured(Real(table.end())));
     }
     if (!FindVarRecord(variable)) return NewDefaultRangeTerm();
     const NameBounds bounds = LookupNameBounds(variable);
