@@ -134,7 +134,8 @@ void WithdrawPoles(IsolateCases& cases, Term x, Term equation) {
     return !isWithoutX(each) && std::ranges::any_of(divisors, [&](Term divisor) {
       const OwnedTerm value = Substituted(divisor, x, Child(each.relation, 1));
       const TrialValues names(value, Trial::First);
-      const bool isPole = VanishesWithinRounding(value) && !isSmall(Child(each.relation, 1));
+      const bool isPole = FiniteValueOf(value) == Complex() ||
+                          (VanishesWithinRounding(value) && !isSmall(Child(each.relation, 1)));
       isCertain &= !isPole || !names.areNeeded();
       return isPole;
     });
