@@ -125,9 +125,11 @@ bool IsOpenMatrix(Term term) {
   return FindVarRecord(term) && TermClass(term) == NameClass::Matrix && IsOpenName(term);
 }
 
-// ln(A), sqrt(A) and 10^A, whatever A is declared as
+// ln(A), sqrt(A), 10^A and an integral from A, whatever A is declared as
 bool TakesNumbersOnly(Term term) {
-  if (TermClass(term) != NameClass::Matrix) return false;
+  const auto isMatrix = [](Term part) { return TermClass(part) == NameClass::Matrix; };
+  if (!isMatrix(term)) return false;
+  if (Is(term, Kind::Integral)) return std::ranges::any_of(Children(term).subspan(1), isMatrix);
   const auto exponent = Is(term, Kind::Power) ? AsFraction(Child(term, 1)) : Fraction{1, 1};
   return Is(term, Kind::Application) || Is(term, Kind::SquareRoot) || Is(term, Kind::Root) ||
          !exponent || exponent->denominator != 1;
@@ -444,7 +446,8 @@ bool IsRefuted(Keeps keeps, Term before, Term after, const Surroundings& around)
   }
 
   // Beside ln(A), A is a number.
-  if (TermClass(before) == NameClass::Matrix && !Contains(after, TakesNumbersOnly))
+  if (TermClass(before) == NameClass::Matrix && !Contains(before, TakesNumbersOnly) &&
+      !Contains(after, TakesNumbersOnly))
     if (const Verdict verdict = JudgeMatrixEquations(before, after, around);
         verdict != Verdict::Silent)
       return verdict == Verdict::Differ;
@@ -494,7 +497,8 @@ void CollectNamesSolvedBy(Term term, std::vector<OwnedTerm>& names) {
 // ---- Solutions
 
 bool IsSolvedFor(Term equation) {
-  return Is(equation, Kind::Equal) && std::ranges::any_of(Children(equation), IsVariableTerm);
+  const auto isName = [](Term side) { return IsVariableTerm(side) && !IsInfinityTerm(side); };
+  return Is(equation, Kind::Equal) && std::ranges::any_of(Children(equation), isName);
 }
 
 // Whether the statement says x = ..., after an equation was rearranged to say so.

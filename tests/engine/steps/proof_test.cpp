@@ -68,6 +68,7 @@ TEST(StepProof, KnowsValuesAndWhereTheyDoNotReach) {
   EXPECT_TRUE(Passes(Isolate, "@<(/(1,x),2)", ">(x,/(1,2))"));
   EXPECT_TRUE(Passes(Apply, "@<(x,2)", "<(;(sin,x),;(sin,2))"));
   EXPECT_TRUE(Passes(Expand, "@j(*(3,d,1),1,2)", "j(0,1,2)"));
+  EXPECT_TRUE(Passes(Simplify, "@=(t,j(*(1,d,z),A,2))", "=(t,+(2,-(A)))"));
   EXPECT_TRUE(Passes(Apply, "@=(z,^(x,5))", "=(+(z,-(a)),+(243,-(a)))"));
   EXPECT_FALSE(Passes(Apply, "@=(z,^(x,5))", "=(+(z,-(a)),+(242,-(a)))"));
   // What is drawn by lot is never the same twice, and of small numbers the powers may go.
