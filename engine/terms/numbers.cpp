@@ -181,7 +181,7 @@ Kind ResolveNumeralTerm(Term numeral) {
   else
     RealValue(numeral) = value;
   SetKind(numeral, isInteger ? Kind::Integer : Kind::Real);
-  const bool isOwnText = typed == OwnText(numeral, RealDigits::Full);
+  const bool isOwnText = typed == OwnText(numeral, RealDigits::Editing);
   SetTypedText(numeral, isOwnText || NumberStageOf(typed) != NumberStage::Whole ? "" : typed);
   return KindOf(numeral);
 }

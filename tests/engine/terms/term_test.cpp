@@ -179,7 +179,9 @@ TEST_F(Terms, RealsAreShownAndEditedWithTheirExponentMark) {
   EXPECT_EQ(LeafText(large), "2.857145" + mark + "5");
 
   // What was typed is shown, unless it has hidden digits.
-  for (const auto& [typed, shown] : {std::pair{"2.50", "2.50"}, {"2.7180", "2.72"}, {"07", "07"}}) {
+  const std::pair<std::string, std::string> retyped[] = {
+      {"2.50", "2.50"}, {"2.7180", "2.72"}, {"07", "07"}, {"999999999999999", "1" + mark + "15"}};
+  for (const auto& [typed, shown] : retyped) {
     const OwnedTerm number(NewNumeralTerm(typed));
     ResolveNumeralTerm(number);
     EXPECT_EQ(ShownNumberText(number), shown);
