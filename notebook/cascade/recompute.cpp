@@ -221,11 +221,15 @@ class RecomputeSession {
       error = oCatchError([&] {
         ResolvePendingNames();
         ReapplyConclusionSteps(conclusion);
-        // The condition of its case, which a person may just be changing.
+        // The condition of its case, which a person may be changing, or have changed.
         for (auto& [condition, before] : gRewrites) {
-          if (TermText(StatementBody(condition)) == TermText(before))
+          const bool isSame = TermText(StatementBody(condition)) == TermText(before);
+          const bool isRetyped =
+              HasStatementBit(condition, StatementBit::Retyped) || standIns_.includes(condition);
+          SetStatementBit(condition, StatementBit::Retyped, isRetyped && !isSame);
+          if (isSame)
             ReplaceTermInParent(StatementBody(condition), before.release());
-          else if (standIns_.includes(condition))
+          else if (isRetyped)
             oRaiseError(Message::CaseGone);
           RecordDependency(conclusion, condition);
         }
