@@ -9,11 +9,13 @@
 #include "engine/terms/payload.h"
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
+#include "notebook/cascade/definitions.h"
 #include "notebook/cascade/judging.h"
 #include "notebook/comments.h"
 #include "notebook/file_view.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
+#include "notebook/notebook_calls.h"
 #include "notebook/tree.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/windows/window.h"
@@ -81,8 +83,15 @@ bool LookAlike(const platform::Bitmap& a, const platform::Bitmap& b) {
   return a.size() == b.size();
 }
 
+// -7 = 3 - x does follow from y - x = 3 - x on a page that says both y = 3 and y = -6.
+bool HasRivalSources(Term conclusion) {
+  const std::span<const Term> sources = Sources(conclusion);
+  return std::ranges::any_of(sources,
+                             [=](Term source) { return AreRivals(source, sources.front()); });
+}
+
 void CheckClaim(Term conclusion) {
-  if (HasFailed(conclusion) || IsStale(conclusion)) return;
+  if (HasFailed(conclusion) || IsStale(conclusion) || HasRivalSources(conclusion)) return;
   bool isFalse = false;
   oCatchError([&] { isFalse = ContradictsSource(conclusion); });  // Esc leaves it unjudged
   if (isFalse)
@@ -122,11 +131,15 @@ void CheckLinks(const Notebook& notebook) {
     Require(terms.contains(gEditedComment), "a comment outside the notebook is being edited");
 }
 
-// But not in a graph, where an animation may have lent a name another value.
+// But not while an operation is still typed on both sides, nor in a graph, where an animation may
+// have lent a name another value.
 void CheckClaims(const Notebook& notebook) {
+  const Term typed =
+      gNotebookCalls.isApplyModeArmed() ? EnclosingStatement(FirstSelectedTerm()) : nullptr;
   RunAsideFromTyping([&] {
-    ForEachStatement(notebook.root, [](Term statement) {
-      if (Is(statement, Kind::Conclusion) && !IsGraphTerm(Parent(statement))) CheckClaim(statement);
+    ForEachStatement(notebook.root, [=](Term statement) {
+      if (Is(statement, Kind::Conclusion) && statement != typed && !IsGraphTerm(Parent(statement)))
+        CheckClaim(statement);
     });
   });
 }
