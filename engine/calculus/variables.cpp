@@ -314,7 +314,7 @@ OwnedTerm Substituted(Term term, Term old, Term replacement) {
     ReplaceTermInParent(label, blank);
     label = blank;
   }
-  SubstituteSubterm(copy, old, replacement);
+  copy = Own(SubstituteSubterm(copy.release(), old, replacement));
   for (Term blank : labels) ReplaceTermInParent(blank, CopyTerm(old));
   return copy;
 }

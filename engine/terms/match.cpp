@@ -254,13 +254,10 @@ bool WildcardAccepts(Term term, Term wildcard) {
 }
 
 Term SubstituteSubterm(Term tree, Term old, Term replacement) {
-  if (!TermsEqual(tree, old)) {
-    SubstituteBelow(tree, old, replacement);
-    return tree;
-  }
-  Term copy = CopyTerm(replacement);
-  FreeTermIfOrphan(tree);
-  return copy;
+  OwnedTerm owned(tree);  // copying a large term can be interrupted
+  if (TermsEqual(tree, old)) return CopyTerm(replacement);
+  SubstituteBelow(tree, old, replacement);
+  return owned.release();
 }
 
 bool IsPartOfName(Term term, Term replacement) {
