@@ -110,6 +110,7 @@ void RunCommandCode(int given) {
 void ExecuteCommand(int code) {
   if (EditsNotebook(PlainCode(code)) && !MayEditNotebook()) return;
   if (EndsLine(PlainCode(code))) DropLastBlank();
+  if (StaysBehindBlank(PlainCode(code))) return;
   ForgetRefusal();
   gPressedAt.reset();
   const ScopedHiliteOff off;

@@ -316,6 +316,7 @@ TEST_F(TypingTest, ASignCanBeTakenOutAndAnotherPutIn) {
       {"x+1=5«Left»«Back»<", "x + 1 < 5"},
       {"x+1=5«Left»«Back»<=", "x + 1 <= 5"},
       {"x^2-5x+6«Left»«Left»«Left»«Left»«Back»+", "x^2 + 5*x + 6"},
+      {"1.6e-19«Left»«Left»«Left»«Back»«6306»", "1.619"},
       {"y=-x+1«Left»«Left»«Left»«Back»", "y = x + 1", "x@0"},
       {"y=-x«Left»«Left»«Back»>", "y > -x"},
       {"x-(a+b)«Left»«Left»«Left»«Left»«Left»«Back»/", "x/Group[a + b]"},
@@ -484,6 +485,8 @@ TEST_F(TypingTest, WhatIsTypedMeansWhatItSays) {
       {"sin(90/2'o)+a/360'o", "sin(90/2*\\A1) + a/(360*\\A1)"},
       {"2E+3", "2*E + 3"},
       {"4.7e-6x+5E-3", "4.7e-06*x + #5\\90\\2D3"},
+      {"2 | x - 1 | + | y |", "2*Abs[x - 1] + Abs[y]"},
+      {"6.02e+23x+2e+3", "6.02e+23*x + 2*e + 3"},
       {"10e-6x", "#10\\90\\2D6*x"},
       {"1.5e-12«Back»«Back»3", "#1\\2E5\\90\\2D3"},
       {"sqrt(x+1)+2", "Sqrt[x + 1] + 2"},
@@ -497,6 +500,10 @@ TEST_F(TypingTest, ABlankAtTheEndOfALineIsSpacing) {
       {"3* «Return»", "3*?"},
       {"3+4 «6306»*2", "(3 + 4)*2"},
       {"3+4 «Right»5", "3 + 4*5"},
+      {"3+4 «Right»-5", "3 + 4 - 5"},
+      {"5^2 «Right»-4", "5^2 - 4"},
+      {"3x^2 «6315»-4", "3*x^2 - 4"},
+      {"sqrt(16 «Right»-3", "Sqrt[16] - 3"},
   });
 }
 

@@ -62,22 +62,24 @@ bool ClosesBracket(int code) { return IsKeyAmong(code, ")]}"); }
 
 bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
 
-// The e of "1e3" or "1E-3", which has been a factor until this digit came; else null.
+// The e of "1e3", "1E-3" or "6.02e+23", which has been a factor until this digit came; else null.
+// But 2E + 3 is what it is shown as.
 const TypingRun::Snapshot* LetterBehindNumber(const TypingRun& run, int code) {
   if (code < '0' || code > '9' || run.keyCount() == 0) return nullptr;
-  const int place = run.keyCount() - (run.lastCode() == '-' ? 2 : 1);
+  const int place = run.keyCount() - (IsKeyAmong(run.lastCode(), "+-") ? 2 : 1);
   const TypingRun::Snapshot* const letter = place >= 0 ? &run.keys()[place] : nullptr;
   const auto standsBehindNumber = [](const SelectionEntry& entry) {
     return IsNumberTerm(entry.term) && !IsCaretBefore(entry) &&
            ShownText(entry.term).find(kExponentMark) == std::string::npos;
   };
-  const bool isLetter = letter && (letter->code == 'e' || letter->code == 'E');
+  const bool isLetter =
+      letter && (letter->code == 'e' || (letter->code == 'E' && run.lastCode() != '+'));
   return isLetter && std::ranges::all_of(letter->entries, standsBehindNumber) ? letter : nullptr;
 }
 
 // "4.7e-6", "10e-6" and "5E-3" are numbers, but 2e - 3 may be meant as it is shown.
 bool MayBeEuler(const TypingRun& run, const TypingRun::Snapshot& letter) {
-  return letter.code == 'e' && run.lastCode() == '-' &&
+  return letter.code == 'e' && IsKeyAmong(run.lastCode(), "+-") &&
          std::ranges::any_of(letter.entries, [](const SelectionEntry& entry) {
            const std::string number = ShownText(entry.term);
            return number.size() == 1 && number != "1";
@@ -490,6 +492,14 @@ bool CanBeTakenBack(const Entries& entries, int code) {
          std::ranges::none_of(entries, IsTableEditNumeral, &SelectionEntry::term);
 }
 
+// And in no bracket that was opened behind the first bar.
+bool IsInOpenBars(const SelectionEntry& entry) {
+  constexpr KindSet kFences{Kind::AbsoluteValue, Kind::Parentheses, Kind::Application};
+  Term term = entry.term;
+  while (!IsStatementTerm(term) && !kFences.contains(KindOf(term))) term = Parent(term);
+  return Is(term, Kind::AbsoluteValue) && IsOpenFence(term);
+}
+
 Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int code) {
   run.endsAtResult &= code == Command::DeleteBack;
   if (run.endsAtResult) {
@@ -497,6 +507,9 @@ Outcome RunInTypingRun(Edit& edit, TypingRun& run, const Entries& entries, int c
     return {entries};
   }
   if (code == Command::DeleteBack && run.keyCount() > 0) return {run.takeBackLastKey(edit)};
+  // "| x |" closes with its second bar.
+  if (code == '|' && run.lastCode() == ' ' && std::ranges::all_of(entries, IsInOpenBars))
+    return RunInTypingRun(edit, run, run.takeBackLastKey(edit), code);
   if (!CanBeTakenBack(entries, code)) {
     run.forgetKeys();
     return RunOnEntries(edit, run, entries, code);
@@ -689,14 +702,28 @@ void PasteIntoRun() {
   TypingRun::current().followsPaste = true;
 }
 
-void DropLastBlank() {
+bool DropLastBlank() {
   TypingRun& run = TypingRun::current();
   if (run.endsInBlank) run.resumeAt(CurrentEntries());
   if (!run.endsInBlank ||
       !std::ranges::all_of(SelectedEntries(), IsBlankFactor, &SelectionEntry::term))
-    return;
+    return false;
   const ScopedSet joined(gJoinsUndoList, true);
   ExecuteCommand(Command::DeleteBack);
+  return true;
+}
+
+bool StaysBehindBlank(int code) {
+  const auto canMove = [code](const SelectionEntry& entry) {
+    const SelectionEntry next = NextStop(entry, 1);
+    const bool isInLine = EnclosingStatement(next.term) == EnclosingStatement(entry.term);
+    return next != entry && (code == Command::CaretRight || isInLine);
+  };
+  if ((code != Command::CaretRight && code != Command::CaretEnd) || !DropLastBlank() ||
+      std::ranges::any_of(SelectedEntries(), canMove))
+    return false;
+  ExecuteCommand(' ');
+  return true;
 }
 
 void InsertIndex(const InsertIndexParams& params) {

@@ -17,8 +17,11 @@ void KeepFencesOpen(const std::function<void()>& command);
 // What is typed next goes on behind what was pasted, also where that is selected.
 void PasteIntoRun();
 
-// Before Return: the blank behind 3 + 4 was only spacing.
-void DropLastBlank();
+// Before Return: the blank behind 3 + 4 was only spacing. Answers whether there was one.
+bool DropLastBlank();
+// Before Right or End, which leaves the exponent of "5 ^ 2 ". Where there is nothing to go to, the
+// blank and what may follow it stay as they are.
+bool StaysBehindBlank(int code);
 
 // How Insert Index numbers the elements of a matrix.
 struct InsertIndexParams {

@@ -376,9 +376,12 @@ SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& selected,
                                  std::string_view text) {
   const SelectionEntry entry = edit.showAllDigits(selected);
   const EntryRange range(entry);
-  const std::string changed =
-      ShownText(entry.term).replace(range.first, range.end - range.first, text);
+  std::string changed = ShownText(entry.term).replace(range.first, range.end - range.first, text);
   if (changed.empty()) return {edit.replace(entry.term, NewPlaceholderTerm())};
+  // The sign of an exponent goes with its mark.
+  if (const auto sign = changed.find('-');
+      sign != changed.npos && sign > 0 && changed[sign - 1] != kExponentMark)
+    changed.erase(sign, 1);
   edit.setText(entry.term, changed);
   return CaretIn(entry.term, range.first + static_cast<int>(text.size()));
 }
