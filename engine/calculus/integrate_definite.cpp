@@ -2,6 +2,7 @@
 // limits, and F(a) and F(b) are what F tends to there. Both are checked wherever numbers allow it.
 #include <algorithm>
 #include <cmath>
+#include <forward_list>
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integrate_private.h"
@@ -10,6 +11,7 @@
 #include "engine/names/binding.h"
 #include "engine/names/dependence.h"
 #include "engine/names/names.h"
+#include "engine/names/term_class.h"
 #include "engine/terms/match.h"
 #include "engine/terms/options.h"
 #include "portable/runtime/floats.h"
@@ -421,6 +423,14 @@ std::optional<Stretch> RangeOf(Term integral, SampledVariable x) {
 // Null when the antiderivative does not give it.
 OwnedTerm ValueOf(Term integral, Term x) {
   Term integrand = Child(integral, 0);
+  // As a limit, A is a number.
+  std::forward_list<ScopedSet<NameClass>> numbers;
+  for (Term limit : Children(integral).subspan(1))
+    WalkTermTree(limit, [&](Term part) {
+      if (FindVarRecord(part) && TermClass(part) == NameClass::Matrix)
+        numbers.emplace_front(ClassOfDeclaration(DeclarationOf(BaseName(part))).assumed,
+                              NameClass::Variable);
+    });
   OwnedTerm f = UsableAntiderivative(integrand, x);
   if (!f) return {};
   const auto isSmooth = [x](Term term) { return SingularPoints(term, {x}).areImpossible(); };
