@@ -287,6 +287,15 @@ class RecomputeSession {
   const ScopedSet<int> suspended_{gCascadeSuspended, gCascadeSuspended + 1};
   const ScopedSet<bool> declaring_{gAutoDeclare, false};
   const ScopedSet<bool> checking_{gDeclarationCheckOn, false};
+  // A step may resolve the whole notebook again, which must find what is set aside here, too.
+  const ScopedSet<Upcall<void(Term, Term)>> replaced_{
+      gEngineHost.termReplaced,
+      [this, moveSelection = gEngineHost.termReplaced](Term old, Term replacement) {
+        moveSelection(old, replacement);
+        std::swap(notebook_.selection, selection_);
+        moveSelection(old, replacement);
+        std::swap(notebook_.selection, selection_);
+      }};
   const ScopedSet<Upcall<void(Message)>> errors_{gEngineHost.showError, [](Message) {}};
   const ScopedSet<Upcall<void(Message)>> notes_{gEngineHost.showInformation, [](Message) {}};
   const StandIns standIns_;
