@@ -107,7 +107,11 @@ struct DefinitionBit {
 };
 
 struct StatementBit {
-  enum : std::uint8_t { Stale = 0x02, GraphGenerated = 0x04, Retyped = 0x80 };
+  enum : std::uint8_t {
+    Stale = 0x02,
+    GraphGenerated = 0x04,
+    Retyped = 0x80,  // the condition of a case, which its results no longer rewrite
+  };
 };
 inline std::uint8_t& StatementBits(Term statement) { return PayloadAt<std::uint8_t>(statement, 4); }
 inline bool HasStatementBit(Term statement, std::uint8_t bit) {

@@ -90,6 +90,8 @@ SelectionEntry TypeCode(Edit& edit, const SelectionEntry& entry, int code);
 std::optional<int> TemplateOfWord(Term name);
 // The log of log10, which a bracket makes log_10; else null.
 Term LogarithmBefore(Term base);
+// 1.6-19, from which the mark of the exponent has been deleted, is 1.619.
+std::string WithoutStraySign(std::string number);
 // Replaces the characters that the entry covers; a leaf left empty becomes a placeholder.
 SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& entry, std::string_view text);
 // The term is null when nothing is left to select.

@@ -70,6 +70,7 @@ const TypingRun::Snapshot* LetterBehindNumber(const TypingRun& run, int code) {
   const TypingRun::Snapshot* const letter = place >= 0 ? &run.keys()[place] : nullptr;
   const auto standsBehindNumber = [](const SelectionEntry& entry) {
     return IsNumberTerm(entry.term) && !IsCaretBefore(entry) &&
+           !Is(Parent(entry.term), Kind::Subscript) &&
            ShownText(entry.term).find(kExponentMark) == std::string::npos;
   };
   const bool isLetter =
@@ -322,7 +323,7 @@ SelectionEntry DeleteInCell(Edit& edit, const SelectionEntry& entry, int code) {
   if (first == end && code == Command::DeleteBack) first = std::max(first - 1, 0);
   if (first == end) return entry;
   text.erase(first, end - first);
-  return TypeCellText(edit, entry.term, text, first);
+  return TypeCellText(edit, entry.term, WithoutStraySign(text), first);
 }
 
 SelectionEntry RunInTableCell(Edit& edit, const SelectionEntry& entry, int code) {
@@ -719,11 +720,11 @@ bool StaysBehindBlank(int code) {
     const bool isInLine = EnclosingStatement(next.term) == EnclosingStatement(entry.term);
     return next != entry && (code == Command::CaretRight || isInLine);
   };
-  if ((code != Command::CaretRight && code != Command::CaretEnd) || !DropLastBlank() ||
-      std::ranges::any_of(SelectedEntries(), canMove))
-    return false;
+  if ((code != Command::CaretRight && code != Command::CaretEnd) || !DropLastBlank()) return false;
+  const auto movable = std::ranges::count_if(SelectedEntries(), canMove);
+  if (movable == std::ssize(SelectedEntries())) return false;
   ExecuteCommand(' ');
-  return true;
+  return movable == 0;
 }
 
 void InsertIndex(const InsertIndexParams& params) {

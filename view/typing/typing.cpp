@@ -372,16 +372,22 @@ std::optional<int> TemplateOfWord(Term name) {
   return row != std::end(kTemplateWords) ? std::optional(row->code) : std::nullopt;
 }
 
+std::string WithoutStraySign(std::string number) {
+  const auto isStray = [](char before, char sign) {
+    return sign == '-' && (IsDigit(before) || before == '.');
+  };
+  if (const auto found = std::ranges::adjacent_find(number, isStray); found != number.end())
+    number.erase(found + 1);
+  return number;
+}
+
 SelectionEntry ReplaceCharacters(Edit& edit, const SelectionEntry& selected,
                                  std::string_view text) {
   const SelectionEntry entry = edit.showAllDigits(selected);
   const EntryRange range(entry);
-  std::string changed = ShownText(entry.term).replace(range.first, range.end - range.first, text);
+  const std::string changed =
+      WithoutStraySign(ShownText(entry.term).replace(range.first, range.end - range.first, text));
   if (changed.empty()) return {edit.replace(entry.term, NewPlaceholderTerm())};
-  // The sign of an exponent goes with its mark.
-  if (const auto sign = changed.find('-');
-      sign != changed.npos && sign > 0 && changed[sign - 1] != kExponentMark)
-    changed.erase(sign, 1);
   edit.setText(entry.term, changed);
   return CaretIn(entry.term, range.first + static_cast<int>(text.size()));
 }
