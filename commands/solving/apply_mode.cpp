@@ -35,6 +35,7 @@
 #include "view/executor.h"
 #include "view/refresh.h"
 #include "view/typing/entries.h"
+#include "view/typing/entry_commands.h"
 #include "view/typing/select.h"
 
 namespace {
@@ -534,13 +535,6 @@ bool MayBecomeRelation(const OpenStep& step) {
          !AreOnBothSides(step.statement) || TermsEqual(Child(typed, 0), Child(typed, 1));
 }
 
-// The blank of "3 * " or "2x = 5" is only spacing before the sign.
-bool TakesBlankBack(const OpenStep& step, int code) {
-  constexpr std::string_view kSigns = "^*/+-=<>";
-  return code < 128 && kSigns.find(static_cast<char>(code)) != kSigns.npos && !step.keys.empty() &&
-         step.keys.back() == PathWords{' '};
-}
-
 // Before anything is typed, Esc or Tab takes Apply back. From the whole sides of a result it leads
 // to a part, and what is typed there is no operation on both.
 bool LeavesWholeSides(int code) {
@@ -900,7 +894,8 @@ bool ApplyModeKeyHook(int code) {
     if (hasOnlyBegun) UndoLastChange();
     return hasOnlyBegun;
   }
-  if (TakesBlankBack(*step, code)) TakeBackLastKey(*step);
+  if (TakesBlankBack(code) && !step->keys.empty() && step->keys.back() == PathWords{' '})
+    TakeBackLastKey(*step);
   if (IsBracketOfFunction(*step, code)) {
     step->function.typed.push_back(code);
   } else if (IsFunctionOfSides(*step, code)) {

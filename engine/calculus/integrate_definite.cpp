@@ -2,7 +2,6 @@
 // limits, and F(a) and F(b) are what F tends to there. Both are checked wherever numbers allow it.
 #include <algorithm>
 #include <cmath>
-#include <forward_list>
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/integrate_private.h"
@@ -424,12 +423,11 @@ std::optional<Stretch> RangeOf(Term integral, SampledVariable x) {
 OwnedTerm ValueOf(Term integral, Term x) {
   Term integrand = Child(integral, 0);
   // As a limit, A is a number.
-  std::forward_list<ScopedSet<NameClass>> numbers;
+  AssumedClasses numbers;
   for (Term limit : Children(integral).subspan(1))
     WalkTermTree(limit, [&](Term part) {
       if (FindVarRecord(part) && TermClass(part) == NameClass::Matrix)
-        numbers.emplace_front(ClassOfDeclaration(DeclarationOf(BaseName(part))).assumed,
-                              NameClass::Variable);
+        numbers.add(part, NameClass::Variable);
     });
   OwnedTerm f = UsableAntiderivative(integrand, x);
   if (!f) return {};

@@ -1,7 +1,6 @@
 #include "engine/calculus/slope.h"
 
 #include <algorithm>
-#include <forward_list>
 
 #include "engine/algebra/formula.h"
 #include "engine/calculus/variables.h"
@@ -236,12 +235,11 @@ bool HasParameters(Term f, Term x) {
 OwnedTerm WithParametersStill(OwnedTerm f, Term x,
                               const std::function<OwnedTerm(OwnedTerm)>& work) {
   const SeparateMemory memory;
-  std::forward_list<ScopedSet<NameClass>> constants;  // whose bounds still hold
+  AssumedClasses constants;  // whose bounds still hold
   Terms others;
   for (OwnedTerm& name : StillVariables(f, x)) {
     if (Is(BaseName(name), Kind::DeclaredName) && !TermsEqual(BaseName(name), BaseName(x)))
-      constants.emplace_front(ClassOfDeclaration(DeclarationOf(BaseName(name))).assumed,
-                              NameClass::Constant);
+      constants.add(name, NameClass::Constant);
     if (TermClass(name) == NameClass::Variable) others.push_back(std::move(name));
   }
   return WithStandIns(std::move(f), others, work);

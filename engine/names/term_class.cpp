@@ -217,6 +217,10 @@ bool IsNameByIndex(Term name) {
          Is(BaseName(name), Predefined::None) == NamesFunction(name);
 }
 
+void AssumedClasses::add(Term name, NameClass assumed) {
+  classes_.emplace_front(ClassOfDeclaration(DeclarationOf(BaseName(name))).assumed, assumed);
+}
+
 bool TermsCommute(Term a, Term b) {
   // Constants commute with all but functions; variables with each other and with matrices.
   const int classes = static_cast<int>(TermClass(a)) + static_cast<int>(TermClass(b));

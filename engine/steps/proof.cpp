@@ -299,13 +299,11 @@ OwnedTerm WithRootAsUnknown(OwnedTerm claim, Term source) {
 
 Verdict JudgeInPlace(Term before, Term after, const Surroundings& around) {
   // Beside ln(A), A is a number like any other, and may be the one that was solved for.
-  std::forward_list<ScopedSet<NameClass>> numbers;
+  AssumedClasses numbers;
   if (Contains(before, TakesNumbersOnly) || Contains(after, TakesNumbersOnly))
     for (Term term : {before, after})
       WalkTermTree(term, [&](Term part) {
-        if (IsOpenMatrix(part))
-          numbers.emplace_front(ClassOfDeclaration(DeclarationOf(BaseName(part))).assumed,
-                                NameClass::Variable);
+        if (IsOpenMatrix(part)) numbers.add(part, NameClass::Variable);
       });
   const SeparateMemory memory;
   if (!Contains(before, NeedsAnotherForm) && !Contains(after, NeedsAnotherForm))

@@ -55,9 +55,6 @@ bool IsKeyAmong(int code, std::string_view keys) {
   return key && keys.find(key) != std::string_view::npos;
 }
 
-// A blank multiplies, but before one of these it was only spacing, as in "2 + 3".
-bool TakesBlankBack(int code) { return IsKeyAmong(code, "+-*/^_!=<>:,;)]}"); }
-
 bool ClosesBracket(int code) { return IsKeyAmong(code, ")]}"); }
 
 bool IsBlankFactor(Term term) { return IsPlaceholderTerm(term) && IsLaterFactor(term); }
@@ -702,6 +699,8 @@ void PasteIntoRun() {
   });
   TypingRun::current().followsPaste = true;
 }
+
+bool TakesBlankBack(int code) { return IsKeyAmong(code, "+-*/^_!=<>:,;)]}"); }
 
 bool DropLastBlank() {
   TypingRun& run = TypingRun::current();

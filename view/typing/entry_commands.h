@@ -17,6 +17,8 @@ void KeepFencesOpen(const std::function<void()>& command);
 // What is typed next goes on behind what was pasted, also where that is selected.
 void PasteIntoRun();
 
+// A blank multiplies, but before one of these it was only spacing, as in "2 + 3".
+bool TakesBlankBack(int code);
 // Before Return: the blank behind 3 + 4 was only spacing. Answers whether there was one.
 bool DropLastBlank();
 // Before Right or End, which leaves the exponent of "5 ^ 2 ". Where there is nothing to go to, the
