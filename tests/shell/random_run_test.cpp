@@ -768,14 +768,16 @@ void TraceNotebook() {
   }
 }
 
-// What looks false may only wait for idle work to see it.
+// What looks false may only wait for idle work to see it, and that for the end of a line on which
+// another result hangs.
 void CheckClaimsWhenSettled(Program& program) {
   try {
     return CheckClaims(*gCurrentNotebook);
   } catch (const std::runtime_error&) {
+    RunIdleWork();
     program.idle();
   }
-  CheckClaims(*gCurrentNotebook);
+  if (gCurrentNotebook->pendingRecompute.empty()) CheckClaims(*gCurrentNotebook);
 }
 
 void RunAtRandom(unsigned seed) {
