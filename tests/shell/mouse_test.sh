@@ -27,5 +27,5 @@ saved 'wone;'
 
 # After a click below the last statement, what was cut is pasted there.
 xdotool mousemove 29 199 click 1 key ctrl+x mousemove 300 400 click 1 key ctrl+v
-is_last() { xdotool key F10 s && sleep 0.5 && tail -2 "$notebook" | grep -qF ': 7'; }
+is_last() { xdotool key ctrl+s && sleep 0.5 && tail -2 "$notebook" | grep -qF ': 7'; }
 await is_last

@@ -17,8 +17,9 @@ await() {
   done
 }
 has() { grep -qF -- "$1" "$notebook"; }
-# Saves through the File menu until the text is in the file: a conclusion may follow later.
-saves() { xdotool key F10 s && sleep 0.5 && has "$1"; }
+# Saves until the text is in the file: a conclusion may follow later. Not through the File menu, which
+# F10 would close where a busy machine has left it open.
+saves() { xdotool key ctrl+s && sleep 0.5 && has "$1"; }
 saved() { await saves "$1"; }
 # The message or question that is up. An open menu has the same name in small letters.
 box() {
