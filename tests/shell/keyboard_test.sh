@@ -43,6 +43,24 @@ xdotool windowfocus --sync "$(box)" key Return
 await eval '! box'
 [[ $(<"$notebook") == theirs ]]
 
+# Nor does a new notebook that is saved as "work" replace work.vdn when Return answers the question.
+echo theirs >"$folder/work.vdn"
+shown=
+comes() { next=$(xdotool search --onlyvisible --name 'Save Notebook As' | grep -vx "$shown"); }
+next_dialog() { await comes && shown=$next && xdotool windowfocus --sync "$next"; }
+xdotool windowfocus --sync "$window" key ctrl+n ctrl+s
+next_dialog
+xdotool type "$folder/work"
+xdotool key Return
+next_dialog
+xdotool key Return
+next_dialog
+xdotool key Escape
+shown=
+await eval '! comes'
+[[ $(<"$folder/work.vdn") == theirs ]]
+xdotool windowfocus --sync "$window" key ctrl+w
+
 # Closing ends what would compute for years. A letter doesn't answer the question that comes then.
 xdotool windowfocus --sync "$window" key Return
 for index in n k; do
