@@ -2,6 +2,7 @@
 // each step with the notebook that it leaves.
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <cstdlib>
 #include <random>
 #include <ranges>
