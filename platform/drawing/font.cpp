@@ -17,8 +17,9 @@
 namespace platform {
 namespace {
 
-constexpr char kBookFace[] = "STIXGeneral";
-constexpr char kLastResortFace[] = "DejaVu Sans";
+// The first that is installed. The newer STIX fonts keep most signs in a face of their own.
+constexpr char kBookFace[] = "STIXGeneral,STIX Two Text";
+constexpr char kLastResortFace[] = "STIX Two Math,DejaVu Sans";
 // The book face's own ascent and descent leave room for huge signs and would spread every line.
 constexpr double kBookAscent = 0.89;
 constexpr double kBookDescent = 0.22;

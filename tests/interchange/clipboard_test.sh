@@ -15,7 +15,8 @@ offer() { xclip -selection clipboard -i -t "$1" >/dev/null 2>&1 && await offers 
 xdotool type "y='p*x^2"
 xdotool key ctrl+a ctrl+c
 await holds 'y = π\*x^2'
-xdotool key F10 Right x
+# F10 by its code: for its name, xdotool also holds Alt on newer keyboard maps.
+xdotool key 76 Right x
 await holds '\]|Expr|\[*wy;*'
 xdotool key ctrl+f
 await offers image/png

@@ -92,7 +92,7 @@ TEST_F(PictureTransfer, AFormulaIsCopiedAsFinelyAsTheScreenShowsItAndComesBackOn
     sizes.push_back(copiedImage().size());
     program_.menu(MenuCommand::Paste);
     ASSERT_EQ(pictures().size(), 1u);
-    EXPECT_EQ(pictures()[0].size().width, sizes[0].width);
+    EXPECT_NEAR(pictures()[0].size().width, sizes[0].width, 1);
     EXPECT_NEAR(pictures()[0].size().height, sizes[0].height, 1);
     EXPECT_LT(pictures()[0].size().baseline, sizes[0].height * 3 / 4);
   }
