@@ -41,6 +41,7 @@ void PartCommentFromOtherChange();
 // Takes back the last step inside the edited comment; false when there is none, or when something
 // else in the notebook has changed since.
 bool UndoInComment();
+bool CanRedoInComment();
 // The ruler's grip was let go. The width is a step of its own, if it is kept.
 void EndCommentSizing(bool isKept);
 // Selects the comment whole; harmless when none is edited.

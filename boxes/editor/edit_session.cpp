@@ -137,6 +137,7 @@ void EditSession::change(Step step, const std::function<void()>& action) {
   }
 
   if (!sameStep) beforeStep_ = std::move(before);
+  isUndone_ = false;
   typingGoesOn_ = step == Step::Typing;
   holdTypingStyle();
   tellHost(true);
@@ -145,6 +146,7 @@ void EditSession::change(Step step, const std::function<void()>& action) {
 bool EditSession::undo() {
   if (!beforeStep_) return false;
   restore(*std::exchange(beforeStep_, snapshot(document->clone())));
+  isUndone_ = !isUndone_;
   followCaret();
   tellHost(true);
   return true;

@@ -56,6 +56,7 @@ void InsertExprAtCarets(const eExpr& expression);
 ExprPtr CopyExprSelection();
 // Takes back the last step, or the last Undo; false when there is none.
 bool UndoExprEdit();
+bool CanRedoExprEdit();
 void ForgetExprUndo();
 // What is typed next is a step of its own.
 void EndExprTyping();
