@@ -73,10 +73,9 @@ class VariablesDialog {
   bool isComplexPart(int row) const { return roles_.type.type == GraphType::Complex && row < 2; }
 
   OwnedTerm leadingEntry(int row) const {
-    const GraphString text = !isComplexPart(row) ? GraphString::ArbitraryVariable
-                             : row == 0          ? GraphString::Real
-                                                 : GraphString::Imaginary;
-    return OwnedTerm(NewNameTerm(oLoadResString(text)));
+    return OwnedTerm(NewNameTerm(isComplexPart(row)
+                                     ? roles_.type.usualName(row)
+                                     : oLoadResString(GraphString::ArbitraryVariable)));
   }
 
   OwnedTerm chosenVariable(int row) const {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "graphs/graph_strings.h"
+
 namespace {
 
 using Type = GraphType;
@@ -42,6 +44,11 @@ constexpr GraphTypeInfo kGraphTypes[] = {
 
 }  // namespace
 
+bool GraphTypeInfo::isParametric() const {
+  return type == Type::Parametric || type == Type::ParametricThreeD ||
+         type == Type::ParametricSurface;
+}
+
 bool GraphTypeInfo::hasGrid() const {
   constexpr int kGridBit = 0x80;
   return static_cast<int>(type) & kGridBit;
@@ -57,6 +64,11 @@ bool GraphTypeInfo::showsShapes() const {
 
 bool GraphTypeInfo::offersFreeChoice() const {
   return std::ssize(roles) == coordinateCount() && type != Type::Implicit;
+}
+
+std::string GraphTypeInfo::usualName(int row) const {
+  if (type != Type::Complex || row > 1) return std::string(letters.substr(row, 1));
+  return oLoadResString(row == 0 ? GraphString::Real : GraphString::Imaginary);
 }
 
 const GraphTypeInfo& InfoOfGraphType(GraphType type) {

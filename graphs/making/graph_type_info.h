@@ -1,6 +1,7 @@
 // What each type of graph is made of.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "graphs/making/graph_types.h"
@@ -17,12 +18,15 @@ struct GraphTypeInfo {
     return system == CoordinateSystem::Polar || system > CoordinateSystem::Space;
   }
   bool plotsData() const { return firstPlot == FirstPlot::Scatter; }
+  bool isParametric() const;
   bool hasGrid() const;
   bool hasSquareFrame() const;
   // Whether a circle should come out round, however wide the frame is.
   bool showsShapes() const;
   // Whether the user may choose which of its variables are the dependent ones.
   bool offersFreeChoice() const;
+  // Of the coordinate in that row, where nothing else names it.
+  std::string usualName(int row) const;
 
   GraphType type;
   CoordinateSystem system;
