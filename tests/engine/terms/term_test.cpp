@@ -95,6 +95,14 @@ TEST_F(Terms, ACopiedStatementSharesNothingWithItsOriginal) {
   EXPECT_TRUE(StateOfGraph(graphCopy).bits & GraphBit::RedrawRequested);
 }
 
+// Freed, it would still be among those that follow the source.
+TEST_F(Terms, WhatHasNoMemoryForASourceDoesNotFollowIt) {
+  const OwnedTerm conclusion = NewConclusion("x");
+  const ScopedSet ceiling(gHandleCeiling, 0);
+  while (oCatchError([&] { AppendSource(conclusion, root_.root()); }) == Message::None) continue;
+  EXPECT_EQ(FollowersOf(root_.root()).size(), Sources(conclusion).size());
+}
+
 TEST_F(Terms, SwappedBodiesLeaveEachStatementInItsPlace) {
   const OwnedTerm theory(NewCaseTheoryNode());
   AppendChild(theory, NewAssumption(NewOneTerm()));
