@@ -3,6 +3,7 @@
 #include "boxes/layout/characters.h"
 #include "boxes/layout/layout.h"
 #include "boxes/layout/marks.h"
+#include "portable/runtime/scoped.h"
 #include "portable/ui/ports/port.h"
 
 bool gDrawingForExport = false;
@@ -12,8 +13,10 @@ namespace {
 
 class BoxPainter {
  public:
-  BoxPainter(oGraphPort& port, bool showInvisibles)
+  BoxPainter(oGraphPort& port, bool showInvisibles, bool isPage)
       : port_(port),
+        shown_(port.clip),
+        isPage_(isPage),
         showAids_(!gDrawingForExport && !port.postScript),
         showInvisibles_(showAids_ && showInvisibles) {}
 
@@ -30,9 +33,9 @@ class BoxPainter {
   // Ink may pass a box a little, and a word too long for its paragraph a lot.
   bool mayShow(const eExpr& box, BoxPoint origin) const {
     BoxRect area{origin.x, origin.y, origin.x + box.width(), origin.y + box.height()};
-    InsetBoxRect(area, -box.size, -box.size);
-    if (box.isDxString() || box.boxClass == BoxClass::Document) area.right = port_.clip.right;
-    return BoxRectsMeet(area, port_.clip);
+    InsetBoxRect(area, -box.size, isPage_ ? 0 : -box.size);
+    if (box.isDxString() || box.boxClass == BoxClass::Document) area.right = shown_.right;
+    return BoxRectsMeet(area, shown_);
   }
 
   void drawOwn(const eExpr& box, BoxPoint origin) const {
@@ -78,6 +81,8 @@ class BoxPainter {
   }
 
   oGraphPort& port_;
+  BoxRect shown_;
+  bool isPage_;
   bool showAids_;
   bool showInvisibles_;
 };
@@ -91,8 +96,12 @@ void DrawShapesOf(const eExpr& box, oGraphPort& port, BoxPoint origin, const Por
   }
 }
 
-void DrawExprAt(eExpr& box, oGraphPort& port, bool showInvisibles, int x, int y) {
+void DrawExprAt(eExpr& box, oGraphPort& port, bool showInvisibles, int x, int y, bool isPage) {
   if (!box.laidOut && box.setting.scale == port.scale) RefreshLayout(box);
   if (!box.laidOut) RelayoutExpr(box, port);
-  BoxPainter(port, showInvisibles || GetExprDrawOptions().showInvisibles).draw(box, {x, y});
+  const BoxPainter painter(port, showInvisibles || GetExprDrawOptions().showInvisibles, isPage);
+  BoxRect reach = port.clip;
+  if (isPage) InsetBoxRect(reach, 0, -box.size);
+  const ScopedSet clip(port.clip, reach);
+  painter.draw(box, {x, y});
 }

@@ -13,8 +13,10 @@ extern bool gDrawingForExport;
 // Set around a drawing: empty slots are filled squares.
 extern bool gPaletteDrawing;
 
-// With the top left corner at (x, y). The background is the caller's to fill.
-void DrawExprAt(eExpr& box, oGraphPort& port, bool showInvisibles, int x, int y);
+// With the top left corner at (x, y). The background is the caller's to fill. When the clip is a
+// page, its lines are drawn whole, the dots of an Ü as well, and nothing of the others.
+void DrawExprAt(eExpr& box, oGraphPort& port, bool showInvisibles, int x, int y,
+                bool isPage = false);
 
 // The brackets, bars and signs that belong to the box itself.
 void DrawShapesOf(const eExpr& box, oGraphPort& port, BoxPoint origin, const PortColor& colour);

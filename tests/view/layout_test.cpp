@@ -202,6 +202,24 @@ TEST_F(LayoutTest, ATallCommentBeginsOnTheCurrentPageAndIsCutBetweenItsLines) {
   EXPECT_EQ(tops[1], box.top + CommentTextOrigin(comment).y + 4 * line);
 }
 
+TEST_F(LayoutTest, ACutCommentHasTheDotsOfItsUmlautsOnTheirOwnPage) {
+  Open("");
+  const Term comment = InsertNewStatement(NewCommentFromText("\xDC\n\xDC\n\xDC\n\xDC\n\xDC"));
+  const int scale = 4 * gDisplayMetrics.physScale;
+  const BoxRect page{0, 0, 5 * BoxOf(comment).right, 3 * BoxOf(comment).bottom};
+  const PaperLayout paper(*gCurrentNotebook, scale, {page.width(), page.height()});
+  ASSERT_EQ(paper.pageCount(), 2);
+  const int top = BoxOf(comment).top + CommentTextOrigin(comment).y;
+  const int line = CommentRecordOf(comment)->text->child(1)->at.y;
+  const int cut = top + (page.height() - top) / line * line;
+  oPixMap first(page, scale, PixelKind::Bgr24), second(page, scale, PixelKind::Bgr24);
+  paper.drawPage(first, 1);
+  EXPECT_TRUE(HasInk(first, {0, cut - line, page.right, cut - line / 4}));
+  EXPECT_FALSE(HasInk(first, {0, cut - line / 4, page.right, page.bottom}));
+  paper.drawPage(second, 2, line);
+  EXPECT_TRUE(HasInk(second, {0, 0, page.right, line}));
+}
+
 TEST_F(LayoutTest, AWideFormulaGoesOnAcrossFurtherPages) {
   Open("~A : x^2 + 2*x*y + y^2 + 2*x + 2*y + 1\n~B\n~A : x\n");
   const int width = 3 * BoxOf(At(0)).right / 4;

@@ -183,7 +183,7 @@ void DrawCommentStatement(Term comment) {
   const int y = gTermRect.top + CommentTextOrigin(comment).y;
   if (text.background.set)
     gDrawPort->fillRect({x, y, x + text.width(), y + text.height()}, text.background);
-  DrawExprAt(text, *gDrawPort, false, x, y);
+  DrawExprAt(text, *gDrawPort, false, x, y, gRootBeingPrinted != nullptr);
   if (HasRuler(comment) && comment == gEditedComment) DrawExprRuler(*gDrawPort, x, y);
 }
 
