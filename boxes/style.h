@@ -22,13 +22,16 @@ inline constexpr int kMaxSizeSteps = 20;
 inline constexpr int kMinPoints = 4;
 inline constexpr int kMaxPoints = 127;
 inline constexpr std::uint8_t kForegroundInk = 1;
+inline constexpr std::uint8_t kNameInk = 2;
 
 struct ExprStyle {
   std::string font = kOpenFont;
   int size = kOpenSize;
   std::uint8_t colour = 0;  // 3-3-2 bits of red, green and blue
   ColourUse colourUse = ColourUse::Inherit;
-  std::uint8_t ink = 0;  // kForegroundInk: palettes ignore the colour
+  // kForegroundInk: palettes ignore the colour. kNameInk: each letter is a name of a formula, so
+  // that the x y in it can be told from a word.
+  std::uint8_t ink = 0;
   StyleSwitch bold = StyleSwitch::Inherit;
   StyleSlant italic = StyleSlant::Inherit;
   StyleSwitch underline = StyleSwitch::Inherit;

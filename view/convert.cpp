@@ -128,7 +128,15 @@ ExprPtr TextInRuns(std::string_view text, bool upright) {
 }
 
 ExprPtr OfName(Term name) {
-  return TextInRuns(ShownText(name), IsFunctionName(name) && !IsItalicName(name));
+  const std::string text = ShownText(name);
+  ExprPtr row = TextInRuns(text, IsFunctionName(name) && !IsItalicName(name));
+  const bool isOneLetter = text.find_first_not_of(kPrimeSign, 1) == text.npos;
+  if (auto* letter = BoxAs<eChar>(row->child(0)); letter && isOneLetter) {
+    ExprStyle style = UnpackStyle(letter->style);
+    style.ink = kNameInk;
+    letter->style = PackStyle(style);
+  }
+  return row;
 }
 
 ExprPtr OfNumber(Term number) {

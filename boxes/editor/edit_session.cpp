@@ -86,6 +86,7 @@ void EditSession::collectTypingStyle() {
       }
     });
   if (common) gTypingStyle = *common;
+  gTypingStyle.ink = 0;  // words behind a formula are none of its names
 }
 
 void EditSession::holdTypingStyle() { typingStyleHeld_ = true; }

@@ -1,6 +1,7 @@
 #include "interchange/catalogs/catalog_writer.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <functional>
 #include <vector>
@@ -154,7 +155,7 @@ class Writer {
     while (!text.empty()) {
       const auto [character, isEscape] = TakePiece(text);
       if (!isEscape)
-        out_.writeChar(character);
+        out_.writeChar(last_ = character);
       else if (character == kPushStyle)
         styleStack_.push_back(style_);
       else if (character == kPopStyle)
@@ -205,14 +206,23 @@ class Writer {
     return table < std::ssize(gCatalog->tables) ? table : TranslationCatalog::kCharacters;
   }
 
+  bool endsInName() const {
+    constexpr int kFirstNonAscii = 0x80;
+    return last_ >= kFirstNonAscii || last_ == '\'' || std::isalpha(last_);
+  }
+
   void writeWord(const eWord& word) {
     const int table = takeOnStyle(word);
+    const bool holdsNames = UnpackStyle(word.style).ink == kNameInk;
     const auto spell = [&](int) {
-      for (const unsigned char byte : word.text) emitCatalogString(table, byte);
+      for (const unsigned char byte : word.text) {
+        if (holdsNames && endsInName()) emitTemplate(TemplateCode::ThinSpace);
+        emitCatalogString(table, byte);
+      }
     };
     // Until a file has given the words, their table holds the spellings of control characters.
     const int known = KnownFunctionIndex(word.text);
-    if (known < 0 ||
+    if (known < 0 || holdsNames ||
         gCatalog->tables[TranslationCatalog::kWords][known] == DefaultCatalogString(known))
       return spell(0);
     emitCatalogString(TranslationCatalog::kWords, known, spell);
@@ -316,6 +326,7 @@ class Writer {
   oOStream& out_;
   ExprStyle style_ = StyleOf(StandardStyle::Default);  // of the last character
   std::vector<ExprStyle> styleStack_;
+  unsigned char last_ = ' ';
 };
 
 }  // namespace

@@ -26,7 +26,9 @@ std::string Structure(Term term) {
 
 ExprStyle FirstStyle(std::string_view text) {
   const ExprPtr row = ConvertTermToExpr(ReadCaseTerm(text));
-  return UnpackStyle(BoxAs<eChar>(row->child(0))->style);
+  ExprStyle style = UnpackStyle(BoxAs<eChar>(row->child(0))->style);
+  style.ink = 0;
+  return style;
 }
 
 }  // namespace
