@@ -245,7 +245,8 @@ std::optional<FoundRoot> SecantSolve(double a, double b, double c, Term variable
   FoundRoot left = start, right = end;
   for (int step = 1; step <= kMostSteps; ++step) {
     const FoundRoot next = at(b);
-    if (next.value == 0) return next;
+    // A straight line leads at once to its zero, wherever that lies.
+    if (next.value == 0) return (b - a) * (b - c) <= 0 ? std::optional(next) : std::nullopt;
     if (std::min(std::abs(b - left.at), std::abs(right.at - b)) < kSettled * std::abs(b)) break;
     if (!LiesBetween(b, a, c) || !LiesBetween(next.value, start.value, end.value))
       return std::nullopt;
