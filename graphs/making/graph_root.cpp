@@ -5,16 +5,19 @@
 #include <cmath>
 
 #include "engine/names/declarations.h"
+#include "engine/names/names.h"
 #include "engine/numeric/evaluator.h"
 #include "engine/numeric/range.h"
 #include "engine/numeric/rounding.h"
 #include "engine/terms/match.h"
+#include "engine/terms/sources.h"
 #include "graphs/graph_node.h"
 #include "graphs/graph_view.h"
 #include "graphs/making/plot_terms.h"
 #include "notebook/comments.h"
 #include "notebook/name_questions.h"
 #include "notebook/notebook_calls.h"
+#include "notebook/selection.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
 #include "portable/runtime/scoped.h"
@@ -60,6 +63,25 @@ void AppendValue(Term theory, Term name, double value) {
 Term FunctionOfCurve(Term curve) {
   const Term point = PointOfPlot(curve);
   return Is(point, Kind::Matrix) ? LastChild(point) : point;
+}
+
+// The curve that is selected, be it in the graph or by the formula that it draws; else null.
+Term SelectedCurve(Term graph) {
+  const auto isSelected = [selected = SelectedStatements()](Term statement) {
+    return std::ranges::count(selected, statement) > 0;
+  };
+  Term found = nullptr;
+  ForEachPlot(graph, [&](Term plot) {
+    if (found || !Is(plot, Kind::CurvePlot)) return;
+    std::vector<Term> names;
+    AddNamesIn(PointOfPlot(plot), names);
+    const auto isDrawn = [&, running = FindRangeVariable(RangeOfPlot(plot))](Term name) {
+      const Term definition = TermsEqual(name, running) ? nullptr : DefinitionInSight(name);
+      return definition && FindOrigin(definition, isSelected);
+    };
+    if (isSelected(plot) || std::ranges::any_of(names, isDrawn)) found = plot;
+  });
+  return found;
 }
 
 struct RootPlots {
@@ -123,12 +145,13 @@ double WithoutRounding(FoundRoot root, Term variable, Term function) {
   return VanishesWithinRounding(function) ? 0 : root.value;
 }
 
+// Null when there is none.
 OwnedTerm FindCurveRoot(Term curve) {
   const ScopedSet context(gNameContextTheory, Parent(curve));
   const Domain domain(RangeOfPlot(curve));
   const Term function = FunctionOfCurve(curve);
   const std::optional<FoundRoot> root = SolveInDomain(domain, function);
-  if (!root) oRaiseError(Message::RootNotFound);
+  if (!root) return {};
   OwnedTerm theory(NewCaseTheoryNode());
   AppendValue(theory, domain.variable, root->at);
   AppendValue(theory, function, WithoutRounding(*root, domain.variable, function));
@@ -204,8 +227,11 @@ OwnedTerm FindRootOf(Term graph) {
   const ScopedSet context(gNameContextTheory, graph);
   const RootPlots plots = FindRootPlots(graph, GetRangeBounds(GraphRange(graph, GraphAxis::Y)));
   if (plots.secondContours) return FindContourRoot(plots.firstContours, plots.secondContours);
-  if (plots.firstContours || !plots.curve) oRaiseError(Message::RootNeedsCurve);
-  return FindCurveRoot(plots.curve);
+  if (plots.firstContours) oRaiseError(Message::RootNeedsCurve);
+  // One may have zoomed in on another curve than the one that was typed last.
+  for (Term curve : {SelectedCurve(graph), plots.curve})
+    if (OwnedTerm root = curve ? FindCurveRoot(curve) : OwnedTerm()) return root;
+  oRaiseError(plots.curve ? Message::RootNotFound : Message::RootNeedsCurve);
 }
 
 // After the first end, up to and with the second.

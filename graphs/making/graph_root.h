@@ -5,8 +5,8 @@
 
 #include "engine/terms/term.h"
 
-// The zero of the nearest graph's curve, or the common zero of its two contour plots, as a new case
-// theory after the graph.
+// The zero of the nearest graph's curve, of several the selected one, or the common zero of its two
+// contour plots, as a new case theory after the graph.
 void FindGraphRootCommand();
 
 struct FoundRoot {
