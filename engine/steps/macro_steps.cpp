@@ -60,6 +60,12 @@ Term RowOf(Terms elements) {
   return row;
 }
 
+// a = (5, 2, 8) -> a = (2, 5, 8)
+Term ChangeRightSide(OwnedTerm equation, Term (*step)(Term)) {
+  Put(equation, 1, Own(step(DetachChild(equation, 1))));
+  return equation.release();
+}
+
 // ---- Equations
 
 constexpr int kMostDefinitionsInARow = 8;
@@ -509,7 +515,8 @@ Term FactorPairStep(Term part) {
 }
 
 Term UnionListStep(Term part) {
-  const OwnedTerm list(part);
+  OwnedTerm list(part);
+  if (Is(list, Kind::Equal)) return ChangeRightSide(std::move(list), UnionListStep);
   if (!IsRowOf(list, std::not_fn(IsPlaceholderTerm))) return NewPlaceholderTerm();
   Terms kept;
   for (OwnedTerm& element : TakeChildren(list)) {
@@ -521,7 +528,8 @@ Term UnionListStep(Term part) {
 }
 
 Term SortListStep(Term part) {
-  const OwnedTerm list(part);
+  OwnedTerm list(part);
+  if (Is(list, Kind::Equal)) return ChangeRightSide(std::move(list), SortListStep);
   if (!IsRowOf(list, [](Term element) { return IsNumberTerm(WithoutSign(element)); }))
     return NewPlaceholderTerm();
   Terms elements = TakeChildren(list);

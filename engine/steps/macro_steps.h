@@ -18,7 +18,7 @@ int FactorPairCount(Term number);
 // 12 -> 12 1 -> 6 2 -> 4 3
 Term FactorPairStep(Term part);
 
-// These give a placeholder for what is no suitable row.
+// Of an equation, these change the right side. They give a placeholder for what is no suitable row.
 Term UnionListStep(Term part);
 Term SortListStep(Term part);
 // A new assumption "label = row of the values"; for anything but a table, a placeholder. The table
