@@ -22,6 +22,7 @@
 #include "engine/terms/options.h"
 #include "engine/terms/sources.h"
 #include "engine/terms/special_names.h"
+#include "notebook/cascade/cascade.h"
 #include "notebook/declaring.h"
 #include "notebook/tree.h"
 #include "notebook/undo.h"
@@ -155,6 +156,22 @@ Term RequireLimit() {
   return limit;
 }
 
+// T(x) has made a function of T. Unless the page calls it, T = (...) is a list like any other.
+void LetNameStandForList(Term label) {
+  const Term name = Is(label, Kind::Application) ? Child(label, 0) : nullptr;
+  if (!Is(name, Kind::DeclaredName) || !Is(name, Predefined::None) || !NamesFunction(name)) return;
+  bool isCalled = false;
+  WalkTermTree(gCurrentNotebookRoot, [&](Term call) {
+    isCalled |= call != label && Is(call, Kind::Application) && TermsEqual(Child(call, 0), name);
+  });
+  if (isCalled) return;
+  const Term declaration = DeclarationOf(name);
+  RecordUndoReplace(declaration);
+  ClassOfDeclaration(declaration) = NameClass::Variable;
+  NoteStatementEdited(declaration);
+  gNotebookCalls.relayoutTerm(declaration);
+}
+
 const SelectionEntry& RequireSelection() {
   if (SelectedEntries().empty()) oRaiseError(Message::NothingSelected);
   return SelectedEntries().front();
@@ -215,6 +232,7 @@ void DoConvertTableListCommand() {
   ResetUndoList();
   InsertAtSelectionPlace(list, table);
   RecordUndoInsert(list);
+  LetNameStandForList(TableLabel(table));
   AddToSelection(list);
   ShowSelection();
 }
