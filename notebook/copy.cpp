@@ -100,12 +100,14 @@ void BringDeclarations(Term theory, Copies& copies) {
   }
 }
 
-// What only used the value of a name takes the one that the name has where it goes.
+// What only used the value of a name takes the one that the name has where it goes. Until then it
+// isn't among those who have the name's declaration, as it is where a result holds for any value.
 void LeaveDefinitionsBehind(Term conclusion, const Copies& copies) {
   const std::vector<Term> sources(Sources(conclusion).begin(), Sources(conclusion).end());
   for (Term source : sources) {
     if (copies.contains(source) || !CanBeMadeWithout(conclusion, source)) continue;
     ForgetSource(conclusion, source);
+    if (const Term name = NameToDefine(source)) ForgetSource(conclusion, DeclarationSeenBy(name));
     if (Is(source, Kind::Rule) || Is(source, Kind::Independence))
       SetStatementBit(conclusion, StatementBit::Stale);
     else
