@@ -94,18 +94,23 @@ Term NewIndependenceStatement(Term variables, IndependenceScope scope) {
 }
 
 std::string_view NameText(Term term) {
-  if (Is(term, Kind::DeclaredName)) {
-    const std::string_view text = NameText(DeclarationOf(term));
-    return text.empty() && DeclarationOf(term) ? LastDeclaredText(DeclarationOf(term)) : text;
-  }
+  if (Is(term, Kind::DeclaredName))
+    return DeclarationOf(term) ? LastDeclaredText(DeclarationOf(term)) : std::string_view{};
   if (Is(term, Kind::Declaration)) term = SkipParentheses(DeclaredNameOf(term));
   return Is(term, Kind::Name) ? LeafText(term) : std::string_view{};
 }
 
 void RememberDeclaredText(Term declaration) {
+  const std::string_view text = NameText(declaration);
+  if (text.empty()) return;
+  const Term theory = Parent(declaration);
+  bool isTaken = false;
+  WalkTermTree(theory, [&](Term name) {
+    isTaken |= Is(name, Kind::DeclaredName) && NameText(name) == text &&
+               DeclarationOf(name) != declaration && Parent(DeclarationOf(name)) == theory;
+  });
   NameBuffer& last = LastDeclaredText(declaration);
-  if (const std::string_view text = NameText(declaration); !text.empty())
-    last[text.copy(last, kMaxLeafText)] = '\0';
+  if (!isTaken || !*last) last[text.copy(last, kMaxLeafText)] = '\0';
 }
 
 Term FindDeclaration(Term container, std::string_view text) {

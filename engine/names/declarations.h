@@ -21,7 +21,8 @@ Term NewPageBreak();
 // ---- Names and their declarations
 
 // The text of a name, declared or not, or of the name that a declaration declares; else empty.
-// While a declaration holds no name, as when it is being retyped, its references keep the last one.
+// While a declaration holds no name, or one that others of another declaration have, its references
+// keep the last one.
 std::string_view NameText(Term term);
 // After a declaration has been edited.
 void RememberDeclaredText(Term declaration);

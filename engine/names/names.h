@@ -228,6 +228,8 @@ void ResolveNamesWalk(Term tree, bool full);
 // New tables and a full walk, until no declaration is added; then the declarations are checked.
 void ResolveNames(Term tree);
 void CheckDeclarations(Term tree);
+// A declaration that was renamed to what another one declares gets its name back, with a message.
+bool RefuseTakenName(Term declaration);
 
 // These work on the current notebook.
 void ResolvePendingNames();

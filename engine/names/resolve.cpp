@@ -358,6 +358,7 @@ void CheckDeclaration(Term declaration) {
     gEngineHost.revealStatement(declaration);
     RaiseErrorAtTerm(Message::BadDeclaredName, name);
   }
+  if (RefuseTakenName(declaration)) return;
   Term theory = Parent(declaration);
   Term first = FindDeclarationOfName(theory, name);
   if (first == declaration) first = FindDeclarationOfName(Parent(theory), name);
@@ -369,6 +370,16 @@ void CheckDeclaration(Term declaration) {
 void ClearResolutionMarks() { gNamesDirty = gDeclarationsChanged = false; }
 
 }  // namespace
+
+bool RefuseTakenName(Term declaration) {
+  const Term name = DeclaredNameOf(declaration);
+  if (!Is(name, Kind::Name) || LeafText(name) == LastDeclaredText(declaration)) return false;
+  gEngineHost.revealStatement(declaration);
+  ReportErrorAtTerm(Message::DeclaredTwice, name);
+  SetLeafText(name, LastDeclaredText(declaration));
+  Reshaped(name);
+  return true;
+}
 
 void NormalizeNameOrNumeral(Term term) {
   BindNameToDeclaration(term);

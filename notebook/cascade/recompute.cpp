@@ -365,7 +365,9 @@ void PassOn(Term conclusion) {
 bool StepRecompute(int milliseconds) {
   if (!gCurrentNotebook) return false;
   Notebook& notebook = *gCurrentNotebook;
+  const Term typed = notebook.halfTyped;
   NoteHalfTyped(notebook);
+  if (Is(typed, Kind::Declaration) && typed != notebook.halfTyped) RefuseTakenName(typed);
   if (notebook.pendingRecompute.empty()) {
     if (StepJudging(milliseconds)) return true;
     notebook.recomputedInWave.clear();
