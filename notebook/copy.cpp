@@ -8,6 +8,7 @@
 #include "engine/terms/term_text.h"
 #include "notebook/cascade/cascade.h"
 #include "notebook/cascade/definitions.h"
+#include "notebook/cascade/graph_definitions.h"
 #include "notebook/files/files.h"
 #include "notebook/format/record_text.h"
 #include "notebook/format/text_format.h"
@@ -15,6 +16,7 @@
 #include "notebook/notebook_calls.h"
 #include "notebook/paste.h"
 #include "notebook/tree.h"
+#include "notebook/undo.h"
 
 namespace {
 
@@ -36,6 +38,9 @@ struct CopiedFollower {
   int index = -1;
   std::vector<Source> sources;
   std::vector<DerivationStep> steps;
+  // Of a curve in a graph that was not copied. The graph is only compared.
+  Term graph = nullptr;
+  std::string curve;
 };
 struct {
   std::string text;
@@ -137,6 +142,14 @@ CopiedFollower FollowerFor(Term conclusion, std::span<const Term> all, const Cop
 void RemapCopiedSourceLists(Term theory, const Copies& copies) {
   const std::vector<Term> all = AllStatementsIn(theory);
   gCopiedFollowers = {};
+  for (const auto& [line, copy] : copies)
+    for (Term curve : DependentsOf(line))
+      if (IsOwnCurve(curve) && !copies.contains(curve)) {
+        CopiedFollower& follower =
+            gCopiedFollowers.followers.emplace_back(FollowerFor(curve, all, copies));
+        follower.graph = Parent(curve);
+        follower.curve = TermText(StatementBody(curve));
+      }
   ForEachStatement(theory, [&](Term statement) {
     if (!HasSourceList(statement)) return;
     if (Is(statement, Kind::Conclusion)) LeaveDefinitionsBehind(statement, copies);
@@ -186,7 +199,17 @@ bool FollowAsCopied(std::string_view text, std::span<const Term> pasted) {
       if (original ? std::ranges::count(here, original) > 0 && ToldBy(original) == told
                    : index < std::ssize(pasted))
         sources.push_back(original ? original : pasted[index]);
-    const Term statement = follower.index < std::ssize(pasted) ? pasted[follower.index] : nullptr;
+    Term statement = follower.index < std::ssize(pasted) ? pasted[follower.index] : nullptr;
+    if (follower.graph) {
+      // With a line that was cut, its curve has gone.
+      OwnedTerm curve(NewAssumption(ParseTermText(follower.curve).term));
+      if (!std::ranges::count(here, follower.graph) || !IsGraphTerm(follower.graph) ||
+          FindRival(follower.graph, curve))
+        continue;
+      SetWorkingBit(curve, true);
+      InsertStatementIntoContainer(statement = curve.release(), follower.graph);
+      RecordUndoInsert(statement);
+    }
     if (sources.size() != follower.sources.size() || !Is(statement, Kind::Assumption)) {
       allFollow = false;
       continue;
