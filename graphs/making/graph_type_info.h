@@ -8,15 +8,16 @@
 
 // How the coordinate variables make a point.
 enum class CoordinateSystem { Plane, LogY, LogX, LogLog, Polar, Space, Spherical, Cylindrical };
+constexpr bool HasRadius(CoordinateSystem system) {
+  return system == CoordinateSystem::Polar || system > CoordinateSystem::Space;
+}
 // The plot with which a new graph begins.
 enum class FirstPlot { None, Curve, Surface, Contours, Scatter, Field };
 
 struct GraphTypeInfo {
   bool is3D() const { return system >= CoordinateSystem::Space; }
   int coordinateCount() const { return is3D() ? 3 : 2; }
-  bool hasRadius() const {
-    return system == CoordinateSystem::Polar || system > CoordinateSystem::Space;
-  }
+  bool hasRadius() const { return HasRadius(system); }
   bool plotsData() const { return firstPlot == FirstPlot::Scatter; }
   bool isParametric() const;
   bool hasGrid() const;
