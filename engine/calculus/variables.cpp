@@ -354,7 +354,9 @@ OwnedTerm FreeUsualVariableOf(Term term) {
 
 OwnedTerm UsualVariableOf(Term term) {
   if (HasFreeName(term)) return {};
-  return UsualVariable(term, [=](Term name) { return Occurs(name, term); });
+  const OwnedTerm value = Int(1);  // which the label of F_x does not take
+  return UsualVariable(
+      term, [&](Term name) { return !TermsEqual(Substituted(term, name, value), term); });
 }
 
 OwnedTerm WithUsualVariableKept(OwnedTerm opened, Term written) {
