@@ -141,7 +141,8 @@ class SelectionReader {
     if (wanted_.type.isParametric() && (isPoint || TermClass(defined) == NameClass::Matrix))
       selected_.vector = defined;
     selected_.formulas.emplace_back();
-    note(runningNames(source, defined), isImplicit ? nullptr : defined, selected_.formulas.back());
+    note(runningNames(source, isImplicit ? defined : nullptr), isImplicit ? nullptr : defined,
+         selected_.formulas.back());
   }
 
   void readTable(Term table) {
