@@ -31,6 +31,10 @@ bool HasFreeName(Term term) {
   return FindVariableInTerm(term, {.alsoClass = NameClass::Constant, .withoutValue = true});
 }
 
+bool Holds(std::span<const Term> names, Term name) {
+  return std::ranges::any_of(names, [=](Term other) { return TermsEqualNumerically(other, name); });
+}
+
 class SelectionReader {
  public:
   SelectionReader(const WantedNames& wanted, SelectedData& selected)
@@ -76,12 +80,14 @@ class SelectionReader {
                    .excluded2 = found(1),
                    .alsoClass = mayBeConstant ? NameClass::Constant : NameClass::None})));
     }
+    const bool isOpen = std::ranges::any_of(
+        names, [&](Term name) { return HasFreeName(name) && Holds(wanted_.coordinates, name); });
     const auto runs = [&](Term name) {
       const bool isValue = defined && TermsEqual(name, defined);
-      return HasFreeName(name) || (isValue ? isImplicit() : isAxis(name));
+      return HasFreeName(name) || (isValue ? isImplicit() : isAxis(name) && !isOpen);
     };
-    // In a graph, what has a value stands for that, unless it is an axis. With r_0 = 3, r = r_0 is
-    // a circle, and with F_x = 3 and F_y = 4, F = (F_x, F_y) is one arrow.
+    // In a graph, what has a value stands for that, unless only an axis is left to run. With
+    // r_0 = 3, r = r_0 is a circle, and with F_x = 3 and F_y = 4, F = (F_x, F_y) is one arrow.
     const bool isField = wanted_.type.firstPlot == FirstPlot::Field;
     const bool isArrow = isField && std::ranges::none_of(names, runs);
     const bool isParameter = FindVarRecord(source) && (Is(source, Kind::Subscript) ||
@@ -101,10 +107,7 @@ class SelectionReader {
     return names;
   }
 
-  bool isAxis(Term name) const {
-    return std::ranges::any_of(wanted_.axes,
-                               [=](Term axis) { return TermsEqualNumerically(axis, name); });
-  }
+  bool isAxis(Term name) const { return Holds(wanted_.axes, name); }
 
   // False when the head is not that of a function that this type can plot.
   bool readFunction(Term head) {

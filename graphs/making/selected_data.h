@@ -33,7 +33,8 @@ struct WantedNames {
   const GraphTypeInfo& type;
   bool isNewGraph;
   int independents, dependents;
-  std::vector<Term> axes;  // over which a plot of this type runs
+  std::vector<Term> axes;         // over which a plot of this type runs
+  std::vector<Term> coordinates;  // with those on which its values lie
 };
 
 void ReadSelection(const WantedNames& wanted, SelectedData& selected);
