@@ -156,10 +156,6 @@ bool SpeaksOfAxis(Term term, std::string_view axes) {
   return std::ranges::any_of(Children(term), [=](Term part) { return SpeaksOfAxis(part, axes); });
 }
 
-bool HasFreeName(Term term) {
-  return FindVariableInTerm(term, {.alsoClass = NameClass::Constant, .withoutValue = true});
-}
-
 void CollectMatrixNames(Term term, std::vector<Term>& found) {
   const auto isSame = [&](Term other) { return TermsEqual(other, term); };
   if (!FindVarRecord(term)) {
@@ -265,6 +261,10 @@ bool IsLabel(Term term) {
   const Term name = Parent(term);
   return Is(term, Kind::DeclaredName) && Is(name, Kind::Subscript) && IndexInParent(term) == 1 &&
          NameText(term) != "n" && FindVarRecord(name) && !IsElement(name);
+}
+
+bool HasFreeName(Term term) {
+  return FindVariableInTerm(term, {.alsoClass = NameClass::Constant, .withoutValue = true});
 }
 
 bool HasName(Term term) {

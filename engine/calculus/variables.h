@@ -19,7 +19,8 @@ bool IsElement(Term name);
 // Whether the term is the R of U_R, which R = 100 doesn't change. But the n of a_n counts.
 bool IsLabel(Term term);
 
-bool HasName(Term term);  // of the user's
+bool HasName(Term term);      // of the user's
+bool HasFreeName(Term term);  // one that has no value
 // Whether the part is written anywhere in the term. The x of x_0 is not, unless x is a list.
 bool Occurs(Term part, Term term);
 // Whether the name is written in the term, or behind a name there: w in y, with y = 7 x + w.

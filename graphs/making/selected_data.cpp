@@ -18,10 +18,6 @@ using namespace formula;
 
 namespace {
 
-bool HasFreeName(Term term) {
-  return FindVariableInTerm(term, {.alsoClass = NameClass::Constant, .withoutValue = true});
-}
-
 bool Holds(std::span<const Term> names, Term name) {
   return std::ranges::any_of(names, [=](Term other) { return TermsEqualNumerically(other, name); });
 }
