@@ -7,17 +7,11 @@
 #include <utility>
 
 #include "engine/algebra/formula.h"
-#include "engine/calculus/variables.h"
 #include "engine/names/declarations.h"
-#include "engine/names/dependence.h"
-#include "engine/names/names.h"
-#include "engine/names/term_class.h"
 #include "engine/terms/match.h"
-#include "graphs/graph_strings.h"
 #include "graphs/making/graph_dialogs.h"
 #include "graphs/making/plot_terms.h"
 #include "notebook/selection.h"
-#include "portable/runtime/scoped.h"
 #include "portable/ui/dialogs/message_box.h"
 
 namespace {

@@ -93,11 +93,11 @@ class SelectionReader {
   // In a graph, what has a value stands for that, unless only an axis is left to run. With r_0 = 3,
   // r = r_0 is a circle, and with F_x = 3 and F_y = 4, F = (F_x, F_y) is one arrow.
   void leaveOutValues(std::vector<OwnedTerm>& names, Term source, Term defined) const {
-    const bool isOpen = std::ranges::any_of(
+    const bool hasFreeAxis = std::ranges::any_of(
         names, [&](Term name) { return HasFreeName(name) && Holds(wanted_.coordinates, name); });
     const auto runs = [&](Term name) {
       const bool isValue = defined && TermsEqual(name, defined);
-      return HasFreeName(name) || (isValue ? isImplicit() : isAxis(name) && !isOpen);
+      return HasFreeName(name) || (isValue ? isImplicit() : isAxis(name) && !hasFreeAxis);
     };
     const bool isArrow = isField() && std::ranges::none_of(names, runs);
     const bool isParameter = FindVarRecord(source) && (Is(source, Kind::Subscript) ||
@@ -132,7 +132,7 @@ class SelectionReader {
     return true;
   }
 
-  // With what its names stand for, as far as only that runs.
+  // Opened where only what its names stand for can run.
   OwnedTerm withVariableShown(Term written, Term defined) const {
     // y = y_1 - y_2 is a curve over the x of both, and over the t of two tables. But in a graph
     // over x, x = v^2 is one of v.

@@ -6,7 +6,7 @@
 #include "engine/terms/owned.h"
 #include "graphs/making/graph_type_info.h"
 
-// The names of a formula that belong on axes.
+// The names over which a formula or a table runs, and those whose values lie along an axis.
 struct SelectedFormula {
   std::vector<OwnedTerm> running;  // the likeliest first
   std::vector<OwnedTerm> defined;
