@@ -617,7 +617,6 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
     RecordUndoReplace(statement);
     NoteBeforeEdit(target.term);
     results.push_back(ReplaceSelectedPartInPlace(PlaceInRow(target, formula), CopyTerm(formula)));
-    gNotebookCalls.relayoutTerm(results.back().term);
     if (Is(statement, Kind::Conclusion)) SetStatusText(oLoadResString(NotebookString::WasResult));
     ConclusionToAssumption(statement);
   }
@@ -625,7 +624,10 @@ void PasteFormula(OwnedTerm formula, const std::function<void(int)>& type = {}) 
   for (const SelectionEntry& result : results)
     if (IsInNotebook(result.term)) NoteStatementEdited(result.term);
   for (const SelectionEntry& result : results)
-    if (IsInNotebook(result.term)) AddToSelection(result.term, result.code);
+    if (IsInNotebook(result.term)) {
+      gNotebookCalls.relayoutTerm(result.term);
+      AddToSelection(result.term, result.code);
+    }
   // What is typed next goes on after it: 3 x^2 + 1, not 3 (x^2 + 1).
   if (isInside) type(Command::CaretRight);
 }
