@@ -73,9 +73,12 @@ Term SelectedCurve(Term graph) {
   Term found = nullptr;
   ForEachPlot(graph, [&](Term plot) {
     if (found || !Is(plot, Kind::CurvePlot)) return;
+    const Term running = FindRangeVariable(RangeOfPlot(plot));
+    // The upright x = 2 has no zero of its own.
+    if (TermsEqual(FunctionOfCurve(plot), running)) return;
     std::vector<Term> names;
     AddNamesIn(PointOfPlot(plot), names);
-    const auto isDrawn = [&, running = FindRangeVariable(RangeOfPlot(plot))](Term name) {
+    const auto isDrawn = [&](Term name) {
       const Term definition = TermsEqual(name, running) ? nullptr : DefinitionInSight(name);
       return definition && FindOrigin(definition, isSelected);
     };
