@@ -10,7 +10,6 @@
 #include "engine/names/names.h"
 #include "engine/names/term_class.h"
 #include "engine/terms/match.h"
-#include "engine/terms/term_text.h"
 #include "notebook/selection.h"
 #include "portable/runtime/scoped.h"
 
@@ -105,15 +104,13 @@ class SelectionReader {
     if (!wanted_.isNewGraph || isArrow || isParameter) std::erase_if(names, std::not_fn(runs));
   }
 
-  // Those of the axes come first, and then x or t: y = k x is a line over x. A field takes them in
-  // alphabetical order: (-v, u) turns around the origin, as (-y, x) does.
+  // Those of the axes come first, and then x or t: y = k x is a line over x.
   void sortByLikelihood(std::vector<OwnedTerm>& names, Term source) const {
     const OwnedTerm usual = FreeUsualVariableOf(source);
     std::ranges::stable_sort(names, {}, [&](Term name) {
       const bool isFree = HasFreeName(name);
       const bool isOnAxis = isAxis(name) && (isFree || !wanted_.isNewGraph);
-      return std::tuple(!isOnAxis, !(usual && TermsEqual(name, usual)), !isFree,
-                        isField() ? TermText(name) : std::string());
+      return std::tuple(!isOnAxis, !(usual && TermsEqual(name, usual)));
     });
   }
 
