@@ -102,12 +102,6 @@ OwnedTerm WithStandIns(OwnedTerm f, const Terms& names,
   return f;
 }
 
-// As y in a second partial derivative by x and y.
-bool IsHeldStill(Term name) {
-  const VarRecord* record = FindVarRecord(name);
-  return record && WithheldBy(record->temporary) == Withheld::ValueAndTies;
-}
-
 // Who writes dN/dt = -k N does not take N for a constant.
 bool MayMove(Term f, Term d) {
   const Term x = Child(d, 0);

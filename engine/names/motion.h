@@ -22,6 +22,8 @@ bool HoldsMovingName(Term op, Term f);
 
 // x, y or z
 bool IsCoordinate(Term name);
+// As y in a second partial derivative by x and y.
+bool IsHeldStill(Term name);
 
 // The names that stand still beside x in what a partial derivative by x acts on, whatever the page
 // says of both: y, solved for in x + y = 4, or with y = 2 x + 1. But z = x u moves with u = x^2.
