@@ -454,6 +454,8 @@ void Fit(Term graph) {
   const std::optional<Extent> extent = FittedExtent(graph);
   if (!extent) return;
   SetBounds(graph, *extent);
+  // A vault such as z = sqrt(4 - x^2) has its feet at the ends of the range that was just found.
+  if (Is(graph, Kind::Graph3D)) SetBounds(graph, FittedExtent(graph).value_or(*extent));
   if (CountPlots(graph, Kind::ScatterPlot) > 0) FitToLongerCurves(graph, *extent);
   if (Is(graph, Kind::Graph2D)) WidenMargins(graph);
 }
