@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "engine/terms/term.h"
@@ -19,13 +20,16 @@ inline constexpr std::uint32_t kSlowDrawing = 2000;
 
 struct PlotItem {
   Term plot;
-  int code;   // the plot's own number for the item
-  int depth;  // of `PointDepth`
+  int code;                   // the plot's own number for the item
+  std::pair<int, int> depth;  // of `PointDepth`: of the item, and of its nearest point
 };
 
 class PlotItemList {
  public:
-  void add(Term plot, int code, int depth) { items_.push_back({plot, code, depth}); }
+  // Cells that share their farthest corner, as on a peak, need their nearest point as well.
+  void add(Term plot, int code, int depth, int nearest = 0) {
+    items_.push_back({plot, code, {depth, nearest}});
+  }
   // The farthest first; those of one depth stay in the order of adding.
   const std::vector<PlotItem>& sorted();
 
