@@ -130,6 +130,7 @@ class Notebook {
   // A half-typed declaration would catch other names on its way, and y = 2 may become y = 2 x. What
   // such a line does to others, it does once it is left.
   Term halfTyped = nullptr;
+  std::string nameBeforeTyping;  // of a half-typed declaration; empty for a new one
   RetypedDefinition retyped;
   std::unordered_set<Term> pendingRecompute;
   std::unordered_map<Term, int> recomputedInWave;
