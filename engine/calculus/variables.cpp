@@ -89,11 +89,21 @@ class DefinitionOpener {
   int definitionsLeft_ = 1000;
 };
 
+// p(?n) = w(?n) + 1, where w calls p, ends by w(0) = 1 only, which no opening gets to.
+bool EndsByAnother(Term function, Term body) {
+  const bool hasCases = Contains(body, [](Term part) { return Is(part, Kind::Conditional); });
+  return !hasCases &&
+         CallsItself(LookupVarRecord(function), function, DefinitionInSight(function)) &&
+         !FindStartOfFunction(function, [](Term) { return true; });
+}
+
 OwnedTerm WithCallsOpened(OwnedTerm term, int definitionsLeft) {
   ChangeChildren(term,
                  [&](OwnedTerm part) { return WithCallsOpened(std::move(part), definitionsLeft); });
   Term body = Is(term, Kind::Application) ? DefinitionOf(Child(term, 0)) : nullptr;
-  if (!body || definitionsLeft == 0 || !RecordDependency(nullptr, body)) return term;
+  if (!body || definitionsLeft == 0 || EndsByAnother(Child(term, 0), body) ||
+      !RecordDependency(nullptr, body))
+    return term;
   LookupNameValue(Child(term, 0));  // what is used becomes working
   // With g(?x) = d/d?x f(?x), g(2) is the slope at 2, so that is found before the 2 is put in.
   return WithCallsOpened(
